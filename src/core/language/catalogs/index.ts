@@ -1,0 +1,72 @@
+/** All texts, joined from the areas that own them. */
+
+import { agent } from './agent.ts';
+import { audio } from './audio.ts';
+import { desktop } from './desktop.ts';
+import { document } from './document.ts';
+import { draw } from './draw.ts';
+import { editors } from './editors.ts';
+import { effects } from './effects.ts';
+import { exporting } from './exporting.ts';
+import { files } from './files.ts';
+import { formats } from './formats.ts';
+import { gpu } from './gpu.ts';
+import { graphics } from './graphics.ts';
+import { importing } from './importing.ts';
+import { inspector } from './inspector.ts';
+import { kit } from './kit.ts';
+import { language } from './language.ts';
+import { library } from './library.ts';
+import { link } from './link.ts';
+import { media } from './media.ts';
+import { menus } from './menus.ts';
+import { panels } from './panels.ts';
+import { scene } from './scene.ts';
+import { service } from './service.ts';
+import { session } from './session.ts';
+import { sound } from './sound.ts';
+import { stage } from './stage.ts';
+import type { Texts } from './texts.ts';
+import { timeline } from './timeline.ts';
+import { windows } from './windows.ts';
+
+export const areas: Readonly<Record<string, Texts>> = {
+  language,
+  document,
+  effects,
+  graphics,
+  sound,
+  scene,
+  media,
+  formats,
+  agent,
+  kit,
+  session,
+  draw,
+  gpu,
+  audio,
+  exporting,
+  importing,
+  files,
+  link,
+  stage,
+  timeline,
+  library,
+  inspector,
+  menus,
+  editors,
+  panels,
+  desktop,
+  service,
+  windows,
+};
+
+const entries = Object.values(areas).flatMap((texts) => Object.entries(texts));
+
+export const catalogs: {
+  readonly en: ReadonlyMap<string, string>;
+  readonly ja: ReadonlyMap<string, string>;
+} = {
+  en: new Map(entries.map(([key, [en]]) => [key, en])),
+  ja: new Map(entries.map(([key, [, ja]]) => [key, ja])),
+};

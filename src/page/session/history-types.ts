@@ -1,0 +1,24 @@
+/** The entries of the undo history. */
+import type { Project } from '#core/document/types.ts';
+
+/** A copy of the document with the selection of that moment. */
+export interface Snapshot extends Omit<Project, 'selectedLayerId' | 'selectedTrackId' | 'selectedEffectTrackId'> {
+  selectedLayerId?: string | null;
+  selectedTrackId?: string | null;
+  selectedEffectTrackId?: string | null;
+  selectedEffectId?: string | null;
+}
+
+/** An entry of a saved history whose media are loaded when it is first needed. */
+export interface LazyHistoryEntry {
+  expand(): Promise<Snapshot>;
+  promise: Promise<Snapshot> | null;
+}
+
+export type HistoryEntry = Snapshot | LazyHistoryEntry;
+
+export interface StepLabel {
+  label: string;
+  /** The local time of day at which the step was recorded, or an empty text. */
+  time: string;
+}

@@ -57,3 +57,8 @@ declare class DecompressionStream {
   readonly readable: ReadableStream<Uint8Array<ArrayBuffer>>;
   readonly writable: unknown;
 }
+declare const URL: {
+  createObjectURL(blob: Blob): string;
+  revokeObjectURL(address: string): void;
+};
+declare function fetch(address: string): Promise<{ ok: boolean; status: number; blob(): Promise<Blob> }>;

@@ -1,0 +1,223 @@
+/**
+ * What each media source stands for: the registries that give a source its bytes, type and size.
+ *
+ * A source is a text: the object URL of a registered file, the address of a streamed project file,
+ * a data URL, or the sound view of a video, which is its sound as a source of its own.
+ */
+import { t } from '../language/i18n.ts';
+import type { LocalAdapter } from './types.ts';
+
+/** Marks the sound of a video in addresses and saved paths. */
+export const SOUND = '#audio';
+
+interface RemoteFile {
+  type: string;
+  size: number;
+  /** The one read of the whole file, pending or settled. A failure stays until the file's size changes. */
+  blob?: Promise<Blob>;
+}
+
+type Resolver = (source: string) => LocalAdapter | null | undefined;
+
+const files = new Map<string, Blob>();
+const addresses = new WeakMap<Blob, string>();
+const remotes = new Map<string, RemoteFile>();
+const soundViews = new Map<string, string>();
+const soundBases = new Map<string, string>();
+const adapters = new Map<string, LocalAdapter>();
+const releaseListeners = new Set<(source: string) => void>();
+const noAdapter: Resolver = () => null;
+let resolveAdapter = noAdapter;
+
+/** A file dropped on another window has that window's class, so its name is what tells. */
+function isBlob(value: unknown): value is Blob {
+  return /^\[object (Blob|File)\]$/.test(Object.prototype.toString.call(value));
+}
+
+export function registerMedia(file: Blob): string {
+  if (!isBlob(file)) throw new Error(t('미디어 파일이 필요합니다.'));
+  const known = addresses.get(file);
+  if (known !== undefined && files.has(known)) return known;
+  const source = URL.createObjectURL(file);
+  files.set(source, file);
+  addresses.set(file, source);
+  return source;
+}
+
+export function mediaBlob(source: string): Blob | null {
+  return files.get(source) ?? null;
+}
+
+export function registerRemote(address: string, { type, size }: { type: string; size: number }): string {
+  if (remotes.get(address)?.size !== size) remotes.set(address, { type, size });
+  return address;
+}
+
+export function isRemote(source: string): boolean {
+  return remotes.has(source);
+}
+
+export function isKnownMedia(source: string): boolean {
+  return files.has(source) || remotes.has(source);
+}
+
+/** The MIME type of a source, or an empty text when it names none. */
+export function mediaType(source: string): string {
+  return files.get(source)?.type ?? remotes.get(source)?.type ?? /^data:([^;,]*)/.exec(source)?.[1] ?? '';
+}
+
+export function mediaSize(source: string): number | null {
+  const known = files.get(source)?.size ?? remotes.get(source)?.size;
+  if (known !== undefined) return known;
+  const comma = source.startsWith('data:') ? source.indexOf(',') : -1;
+  return comma < 0 ? null : Math.max(0, Math.round(((source.length - comma - 1) * 3) / 4));
+}
+
+/** The sound of a video as a source of its own. Both share the same bytes. */
+export function soundOf(source: string): string | null {
+  const known = soundViews.get(source);
+  if (known !== undefined) return known;
+  const type = mediaType(source) === 'video/webm' ? 'audio/webm' : 'audio/mp4';
+  const remote = remotes.get(source);
+  const file = files.get(source);
+  let view: string;
+  if (remote) view = registerRemote(source + SOUND, { type, size: remote.size });
+  else if (file) view = registerMedia(file.slice(0, file.size, type));
+  else return null;
+  soundViews.set(source, view);
+  soundBases.set(view, source);
+  return view;
+}
+
+/** The video that a sound view belongs to. */
+export function soundBase(source: string): string | null {
+  return soundBases.get(source) ?? null;
+}
+
+/** Maps live sources to saved paths and back; the sound of a video follows its video. */
+export function mapSound<S>(source: S, map: (source: S | string) => S | string): S | string {
+  if (typeof source !== 'string') return map(source);
+  const video = soundBases.get(source);
+  if (video !== undefined) return `${map(video)}${SOUND}`;
+  if (!source.endsWith(SOUND)) return map(source);
+  const mapped = `${map(source.slice(0, -SOUND.length))}`;
+  return soundOf(mapped) ?? mapped + SOUND;
+}
+
+/** The source whose bytes a source uses. */
+export function fileSource<S>(source: S): S | string {
+  if (typeof source !== 'string') return source;
+  return soundBases.get(source) ?? (source.endsWith(SOUND) ? source.slice(0, -SOUND.length) : source);
+}
+
+/** The bytes of any source. A streamed file is fetched whole, once. */
+export async function sourceBlob(source: string): Promise<Blob> {
+  const file = files.get(source);
+  if (file) return file;
+  const remote = remotes.get(source);
+  if (remote) {
+    const video = soundBases.get(source);
+    if (video !== undefined) {
+      const bytes = await sourceBlob(video);
+      return bytes.slice(0, bytes.size, remote.type);
+    }
+    remote.blob ??= fetchWhole(source, remote.type);
+    return remote.blob;
+  }
+  const inline = /^data:(?:image|video|audio)\//.test(source) && dataBytes(source);
+  if (!inline) throw new Error(t('등록되지 않은 미디어입니다.'));
+  return new Blob([inline], { type: mediaType(source) });
+}
+
+async function fetchWhole(address: string, type: string): Promise<Blob> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(t`미디어를 읽지 못했습니다: ${response.status}`);
+  const bytes = await response.blob();
+  return bytes.slice(0, bytes.size, type);
+}
+
+/** The bytes that a data URL carries, or null when it is damaged. */
+function dataBytes(url: string): Uint8Array<ArrayBuffer> | null {
+  const comma = url.indexOf(',');
+  if (comma < 0) return null;
+  const data = percentDecoded(url.slice(comma + 1));
+  if (!/;\s*base64\s*$/i.test(url.slice(0, comma))) return data;
+  try {
+    const binary = atob(new TextDecoder().decode(data));
+    return Uint8Array.from(binary, (character) => character.charCodeAt(0));
+  } catch {
+    return null;
+  }
+}
+
+function percentDecoded(text: string): Uint8Array<ArrayBuffer> {
+  const bytes = new TextEncoder().encode(text);
+  const percent = 0x25;
+  if (!bytes.includes(percent)) return bytes;
+  let length = 0;
+  for (let at = 0; at < bytes.length; at++) {
+    const pair = String.fromCharCode(bytes[at + 1] ?? 0, bytes[at + 2] ?? 0);
+    const escaped = bytes[at] === percent && /^[\da-f]{2}$/i.test(pair);
+    bytes[length++] = escaped ? Number.parseInt(pair, 16) : bytes[at]!;
+    if (escaped) at += 2;
+  }
+  return bytes.subarray(0, length);
+}
+
+/** The bytes of a blob in order, each piece read only when it is asked for. */
+export async function* blobChunks(blob: Blob, size = 2 ** 20): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  for (let at = 0; at < blob.size; at += size) {
+    yield new Uint8Array(await blob.slice(at, at + size).arrayBuffer());
+  }
+}
+
+/** Sets who builds the adapter of a source that has none yet; nobody does by default. */
+export function configureLocalMediaResolver(resolve: Resolver = noAdapter): void {
+  resolveAdapter = resolve;
+}
+
+export function registerLocalMedia(source: string, adapter: LocalAdapter): string {
+  adapters.set(source, adapter);
+  return source;
+}
+
+export function localMediaFor(source: string | null | undefined): LocalAdapter | null {
+  if (!source) return null;
+  const known = adapters.get(source) ?? adapters.get(soundBases.get(source) ?? '');
+  if (known) return known;
+  const found = resolveAdapter(source);
+  if (!found) return null;
+  adapters.set(source, found);
+  return found;
+}
+
+/** Tells who keeps something for a source, such as its decoded picture, that the source goes. */
+export function onMediaRelease(listener: (source: string) => void): () => boolean {
+  releaseListeners.add(listener);
+  return () => releaseListeners.delete(listener);
+}
+
+/** Drops every source but these and the videos of these sound views. */
+export function forgetMedia(keep: Iterable<string>): void {
+  const kept = new Set(keep);
+  for (const source of [...kept]) {
+    const video = soundBases.get(source);
+    if (video !== undefined) kept.add(video);
+  }
+  for (const source of [...adapters.keys(), ...remotes.keys(), ...files.keys()]) {
+    if (!kept.has(source)) releaseMedia(source);
+  }
+}
+
+/** Drops this one source from every registry. */
+export function releaseMedia(source: string): void {
+  for (const listener of releaseListeners) listener(source);
+  if (files.delete(source)) URL.revokeObjectURL(source);
+  remotes.delete(source);
+  adapters.delete(source);
+  const video = soundBases.get(source);
+  if (video !== undefined) {
+    soundViews.delete(video);
+    soundBases.delete(source);
+  }
+}

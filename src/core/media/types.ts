@@ -1,0 +1,59 @@
+/** The desktop's access to one streamed media file, and the pictures, peaks and copies it hands out. */
+
+export interface FrameRequest {
+  /** Seconds of the file. */
+  time: number;
+  width?: number;
+  height?: number;
+}
+
+export interface FrameStreamRequest {
+  /** Seconds of the file; the stream begins with the first frame at or after it. */
+  start: number;
+  width: number;
+  height: number;
+  signal?: AbortSignal;
+}
+
+/** What a frame stream needs of a network response: raw RGBA frames, one after the other. */
+export interface FrameStream {
+  readonly body: ReadableStream<Uint8Array<ArrayBuffer>> | null;
+}
+
+export interface SoundRequest {
+  /** Seconds of the file. */
+  start: number;
+  length: number;
+  speed?: number;
+  rate?: number;
+  /** Semitones. */
+  pitch?: number;
+  /** Seconds decoded before `start` so that filters have settled there. */
+  lead?: number;
+}
+
+export interface WaveformPeaks {
+  /** One peak from 0 to 1 for each bucket. */
+  values: number[];
+  duration: number;
+}
+
+export type ScrubCopy =
+  { ready: true; key: string; name: string; width: number; height: number; url: string } | { ready: false };
+
+/** Absent on the web, where every consumer decodes in the page. */
+export interface LocalAdapter {
+  /** The file's path inside the project folder. */
+  readonly path: string;
+  /** Frame number floor(time × fps) of the file, or its last one: a PNG picture, or RGBA bytes. */
+  frame(request: FrameRequest & { raw: true }): Promise<ArrayBuffer>;
+  frame(request: FrameRequest & { raw?: false }): Promise<Blob>;
+  frames?(request: FrameStreamRequest): Promise<FrameStream>;
+  /** Null when the file has no sound. */
+  waveform(buckets?: number): Promise<WaveformPeaks | null>;
+  /** Interleaved 16-bit little-endian stereo samples; none only at the end of the file. */
+  audio(request: SoundRequest): Promise<ArrayBuffer>;
+  /** The address of a copy with its pitch moved by so many semitones. */
+  pitched(semitones: number): string;
+  scrub?(): Promise<ScrubCopy>;
+}

@@ -2,41 +2,28 @@
 import type { Rect, Size } from '../document/types.ts';
 import type {
   BlendMode,
+  BlurMode,
   BrushMask,
   ChromaKey,
   GradeValues,
+  Homography,
   LampStyle,
-  LightFrame,
+  LightSample,
   LightStyle,
   LutTable,
   Mask,
   Rgb,
   Shadow,
   ShadowStyle,
-} from '../effects/look-types.ts';
+  WarpField,
+} from '../effects/types.ts';
 import type { ShapeRecord, TextRecord } from '../graphics/types.ts';
 
 /** [a, b, c, d, e, f] maps (x, y) to (a·x + c·y + e, b·x + d·y + f). */
 export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
 
-export interface Point {
-  x: number;
-  y: number;
-}
-
 /** A window of a texture in fractions of its size; it may reach past the picture. */
 export type UvWindow = [u: number, v: number, width: number, height: number];
-
-/** Row by row 3 × 3 matrices between a picture's rectangle and its pinned quadrilateral. */
-export interface Homography {
-  h: number[];
-  inv: number[];
-}
-
-/** How far a picture's points are pushed about, without the picture form of the field. */
-export type WarpField =
-  | { kind: 'wave'; r: number[]; g: number[] }
-  | { kind: 'symmetric'; time: number; direction: 'both' | 'horizontal' | 'vertical'; random: boolean };
 
 export interface SceneWarp {
   /** Box pixels of displacement over a channel's full range. */
@@ -47,7 +34,7 @@ export interface SceneWarp {
 export interface SceneBlur {
   /** Standard deviation in stage pixels. */
   amount: number;
-  mode?: 'gaussian' | 'directional' | 'focus' | 'motion';
+  mode?: BlurMode;
   /** Degrees, 0 to the right and 90 up. */
   angle?: number;
   strength?: number;
@@ -95,9 +82,6 @@ export interface ContourOutline extends TintedBand {
   far: number;
 }
 
-/** A shape with its colours at one frame. A contour's traced loops are in shape pixels. */
-export type SceneShape = ShapeRecord & { paths?: [x: number, y: number][][] };
-
 export interface SceneLayer {
   /** The clip's id; ghosts carry `#view` behind it, past copies `#trail-…`. */
   id: string;
@@ -109,7 +93,8 @@ export interface SceneLayer {
   afterimage?: true;
   /** A focus clip: `children` are what lies below it, drawn blurred. */
   adjustment?: true;
-  shape?: SceneShape;
+  /** The shape with its colours at this frame. */
+  shape?: ShapeRecord;
   /** The size the shape is laid out at. */
   shapeSize?: Size;
   children?: FrameScene;
@@ -123,7 +108,7 @@ export interface SceneLayer {
   mesh?: SceneMesh;
   lamp?: LampStyle;
   /** Lights and shadow as sampled; they need the whole scene to be resolved. */
-  pendingLight?: { lights: (LightFrame & { source?: string })[]; shadow?: Shadow };
+  pendingLight?: { lights: LightSample[]; shadow?: Shadow };
   uv?: UvWindow;
   homography?: Homography;
   blurs?: SceneBlur[];

@@ -1,0 +1,40 @@
+/** Errors that name the place of a fault in a document. */
+import type { Diagnostic } from './types.ts';
+
+export type ProjectError = Error & { code: string; diagnostic: Diagnostic };
+
+/** An error about one field. `details.field` is its path inside the item that is being checked. */
+export function projectError(message: string, details: Partial<Diagnostic> = {}): ProjectError {
+  const field = details.field ?? 'project';
+  const diagnostic: Diagnostic = {
+    code: 'VALIDATION_ERROR',
+    path: field,
+    field,
+    value: null,
+    allowed: null,
+    ...details,
+    message,
+  };
+  return Object.assign(new Error(message), { code: details.code ?? 'VALIDATION_ERROR', diagnostic });
+}
+
+/**
+ * The diagnostic of any error. What the error says about itself is completed by `context`, whose `path`
+ * leads to the item in which the error's own field lies.
+ */
+export function errorDiagnostic(error: unknown, context: Partial<Diagnostic> = {}): Diagnostic {
+  const source = (error ?? {}) as Partial<ProjectError>;
+  const own = source.diagnostic;
+  const diagnostic: Diagnostic = {
+    code: source.code ?? 'VALIDATION_ERROR',
+    path: 'project',
+    field: 'project',
+    value: null,
+    allowed: null,
+    ...own,
+    ...context,
+    message: source.message ?? String(error),
+  };
+  if (context.path && own?.field) diagnostic.path = `${context.path}.${own.field}`;
+  return diagnostic;
+}

@@ -1,0 +1,77 @@
+/** Translates the Korean editor page as a text, so that each language has a page of its own. */
+import { copyBlocksFor } from './copy-blocks.ts';
+import { catalogFor, catalogs } from './i18n.ts';
+import { defaultLocale, type LanguageCode, localeCodes, localeInfo } from './locales.ts';
+
+const references: Readonly<Record<string, string>> = {
+  '&amp;': '&',
+  '&quot;': '"',
+  '&#39;': "'",
+  '&lt;': '<',
+  '&gt;': '>',
+};
+
+const copyBlock = /<!--copy:([a-z.-]+)-->[\s\S]*?<!--\/copy-->/g;
+const languageLink = /(<a\b[^>]*\bdata-language=[^>]*>)([^<]*)(<\/a>)/g;
+/** Scripts, styles and comments as a whole, tags, and the texts between them. */
+const tokens =
+  /<script\b[\s\S]*?<\/script>|<style\b[\s\S]*?<\/style>|<!--[\s\S]*?-->|<(?:"[^"]*"|'[^']*'|[^"'>])*>|[^<]+/g;
+const spokenAttribute = /(\s(?:title|aria-label|placeholder|alt)=")([^"]*)(")/g;
+
+/** The page in a language. A text without a translation stays as it is; a missing paragraph is an error. */
+export function localizeHtml(html: string, language: LanguageCode): string {
+  if (language === defaultLocale) return html;
+  const blocks = copyBlocksFor(language);
+  const names: string[] = [];
+  return html
+    .replace(copyBlock, (_, key: string) => {
+      const paragraph = blocks?.get(key);
+      if (paragraph === undefined) throw new Error(`Missing ${language} paragraph: ${key}`);
+      return paragraph;
+    })
+    .replace(languageLink, (_, open: string, name: string, close: string) => {
+      names.push(name);
+      return `${open}\u{e000}${names.length - 1}\u{e000}${close}`;
+    })
+    .replace(tokens, (token) => translateToken(token, language))
+    .replace(/\u{e000}(\d+)\u{e000}/gu, (_, index: string) => names[Number(index)] ?? '');
+}
+
+function translateToken(token: string, language: LanguageCode): string {
+  if (/^<(?:script|style|!)/.test(token)) return token;
+  if (token.startsWith('<')) {
+    return token.replace(
+      spokenAttribute,
+      (_, open: string, value: string, close: string) => open + translateValue(value, language) + close,
+    );
+  }
+  const text = token.trim();
+  if (!text) return token;
+  const start = token.indexOf(text);
+  return token.slice(0, start) + translateValue(text, language) + token.slice(start + text.length);
+}
+
+function translateValue(value: string, language: LanguageCode): string {
+  const key = value.replace(/&(?:amp|quot|#39|lt|gt);/g, (reference) => references[reference] ?? reference);
+  const text = catalogFor(language)?.get(key) ?? catalogs.en.get(key);
+  return text === undefined ? value : escapeHtml(text);
+}
+
+export function escapeHtml(text: string): string {
+  return text
+    .replaceAll('&', '&amp;')
+    .replaceAll('"', '&quot;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;');
+}
+
+/** The editor's page in each language, with the site path that it belongs to. */
+export function localizedPages(html: string): { path: string; html: string }[] {
+  return localeCodes.map((language) => {
+    const { path, tag } = localeInfo(language);
+    const page = localizeHtml(html, language)
+      .replace(/<html\b[^>]*>/, `<html lang="${tag}">`)
+      .replace(`data-language="${language}"`, (link) => `${link} aria-current="page"`);
+    return { path, html: page };
+  });
+}

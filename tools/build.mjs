@@ -1,0 +1,160 @@
+/**
+ * Writes everything that ships to `dist/`:
+ * `dist/site/` holds what a browser is served (`/edit/`, `/en/edit/`, `/ja/edit/`, `/image-effects/…`),
+ * `dist/desktop/` the programs that Node runs.
+ */
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, relative, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build as bundle, runnerImport } from 'vite';
+import { nodeEntries, pageEntries } from './entries.mjs';
+import { joinPage } from './page-markup.mjs';
+
+export const projectRoot = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+export const defaultOutput = join(projectRoot, 'dist');
+const stampName = 'sources.sha256';
+
+/** @param {Record<string, string>} entries @returns the same, with full paths */
+const fullPaths = (entries) =>
+  Object.fromEntries(
+    Object.entries(entries)
+      .map(([name, path]) => [name, join(projectRoot, path)])
+      .filter(([, path]) => existsSync(path)),
+  );
+
+const shared = { configFile: false, root: projectRoot, logLevel: 'warn', publicDir: false };
+
+/** @param {string} outDir */
+async function bundlePage(outDir) {
+  await bundle({
+    ...shared,
+    // Every address between the files is relative, so that their folder can be named after their content.
+    base: './',
+    worker: { format: 'es' },
+    build: {
+      outDir,
+      emptyOutDir: false,
+      target: 'chrome120',
+      modulePreload: false,
+      cssCodeSplit: false,
+      assetsInlineLimit: 0,
+      chunkSizeWarningLimit: 4000,
+      rolldownOptions: {
+        input: fullPaths(pageEntries),
+        preserveEntrySignatures: 'allow-extension',
+        output: {
+          entryFileNames: '[name].js',
+          chunkFileNames: 'parts/[name]-[hash].js',
+          assetFileNames: ({ names }) =>
+            names[0]?.endsWith('.css') ? '[name][extname]' : 'files/[name]-[hash][extname]',
+        },
+      },
+    },
+  });
+}
+
+/** @param {string} outDir */
+async function bundleDesktop(outDir) {
+  await bundle({
+    ...shared,
+    ssr: { noExternal: true, target: 'node' },
+    build: {
+      outDir,
+      emptyOutDir: false,
+      ssr: true,
+      target: 'node20',
+      rolldownOptions: {
+        input: fullPaths(nodeEntries),
+        output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
+      },
+    },
+  });
+}
+
+/** A name for a folder of files that changes with any of them. @param {string} folder */
+async function contentVersion(folder) {
+  const hash = createHash('sha256');
+  const files = await readdir(folder, { recursive: true, withFileTypes: true });
+  const paths = files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name));
+  for (const path of paths.sort()) hash.update(relative(folder, path)).update(await readFile(path));
+  return `v-${hash.digest('hex').slice(0, 16)}`;
+}
+
+/** @param {string} site @param {string} version */
+async function writePages(site, version) {
+  const { module } = await runnerImport(join(projectRoot, 'src/core/language/localize-page.ts'), {
+    ...shared,
+  });
+  const source = await joinPage(join(projectRoot, 'src/page/page.html'), {
+    build: `/image-effects/${version}`,
+  });
+  for (const { path, html } of module.localizedPages(source)) {
+    const folder = join(site, path, 'edit');
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, 'index.html'), html);
+  }
+}
+
+/** @param {string} [output] the folder to write, replaced as a whole */
+export async function build(output = defaultOutput) {
+  const stamp = await sourceStamp();
+  await mkdir(dirname(output), { recursive: true });
+  const draft = await mkdtemp(join(dirname(output), '.building-'));
+  try {
+    const site = join(draft, 'site');
+    const effects = join(site, 'image-effects');
+    await Promise.all([bundlePage(join(draft, 'page')), bundleDesktop(join(draft, 'desktop'))]);
+    const version = await contentVersion(join(draft, 'page'));
+    await mkdir(effects, { recursive: true });
+    await rename(join(draft, 'page'), join(effects, version));
+    // The address that other programs know; the exporter itself lives with its build.
+    await writeFile(join(effects, 'exporter.js'), `export * from './${version}/exporter.js';\n`);
+    await cp(join(projectRoot, 'src/page/assets'), join(effects, 'assets'), { recursive: true });
+    await writePages(site, version);
+    await writeFile(join(draft, stampName), stamp);
+    await replaceFolder(output, draft);
+  } finally {
+    await rm(draft, { recursive: true, force: true });
+  }
+}
+
+/** Two builds may end at the same moment: the later one stays. @param {string} folder @param {string} draft */
+async function replaceFolder(folder, draft) {
+  for (let attempt = 1; ; attempt++) {
+    await rm(folder, { recursive: true, force: true });
+    try {
+      return await rename(draft, folder);
+    } catch (error) {
+      if (attempt === 5) throw error;
+    }
+  }
+}
+
+/** Changes with every file that the build reads. */
+async function sourceStamp() {
+  const hash = createHash('sha256');
+  for (const name of ['src', 'tools', 'package-lock.json']) {
+    const path = join(projectRoot, name);
+    const inside = name.includes('.') ? [''] : (await readdir(path, { recursive: true })).sort();
+    for (const file of inside) {
+      const { size, mtimeMs } = await stat(join(path, file));
+      hash.update(`${name}/${file} ${size} ${mtimeMs}\n`);
+    }
+  }
+  return hash.digest('hex');
+}
+
+export async function buildIfChanged() {
+  const built = await readFile(join(defaultOutput, stampName), 'utf8').catch(() => null);
+  if (built !== (await sourceStamp())) await build();
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const started = performance.now();
+  await build();
+  console.log(
+    `Built ${relative(process.cwd(), defaultOutput) || '.'} in ${((performance.now() - started) / 1000).toFixed(1)} s`,
+  );
+}

@@ -1,5 +1,5 @@
 /** The records of a clip's looks: masks, focus, light, lamps, shadow, colour, blending and pins. */
-import type { Effect } from './types.ts';
+import type { CurveName, Effect } from './types.ts';
 
 /** A point of a picture as fractions of its width and height from the top-left corner. */
 export type PicturePoint = [u: number, v: number];
@@ -96,8 +96,6 @@ export interface LightStyle {
 export type LightLook =
   'sun' | 'rim' | 'studio' | 'neon' | 'sunPass' | 'orbit' | 'rainbow' | 'flicker' | 'flash' | 'police';
 
-export type LookCurve = 'linear' | 'smooth' | 'easeIn' | 'easeOut';
-
 /** What a light range adds to its effect record. */
 export interface LightSettings {
   light?: ClipLight;
@@ -119,9 +117,9 @@ export interface LightSettings {
 }
 /** The easings of a light range; the effect record checks and orders them itself. */
 export interface LightCurves {
-  lightAngleCurve?: LookCurve;
-  lightLevelCurve?: LookCurve;
-  lightColorCurve?: LookCurve;
+  lightAngleCurve?: CurveName;
+  lightLevelCurve?: CurveName;
+  lightColorCurve?: CurveName;
 }
 
 export type LampKind = 'glow' | 'rays' | 'flare';

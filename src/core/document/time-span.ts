@@ -1,0 +1,37 @@
+/** The stretch of the timeline that a clip or an effect range covers, in seconds. */
+import type { TimeRange } from '../effects/types.ts';
+import type { Layer, Project } from './types.ts';
+
+export interface Span {
+  start: number;
+  end: number;
+}
+
+/** Rounding errors of sums and differences stay below this, every frame lies above it. */
+const ROUNDING = 1e-9;
+
+export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {
+  return project.durationInFrames / project.fps;
+}
+
+/** A clip without a range lasts from 0 to the end of the project, whose length is `seconds`. */
+export function clipSpan(clip: Pick<Layer, 'timing'>, seconds: number): Span {
+  return { start: clip.timing?.start ?? 0, end: clip.timing?.end ?? seconds };
+}
+
+/**
+ * Writes a new time into a range. Only a range that starts before the timeline carries the flag that allows
+ * it, and a start that misses 0 by a rounding error is 0.
+ */
+export function setSpan(range: TimeRange, start: number, end: number | null): void {
+  range.start = Math.abs(start) < ROUNDING ? 0 : start;
+  range.end = end;
+  if (range.start < 0) range.preRoll = true;
+  else delete range.preRoll;
+}
+
+export function timeRange(start: number, end: number | null): TimeRange {
+  const range: TimeRange = { start, end };
+  setSpan(range, start, end);
+  return range;
+}

@@ -1,5 +1,6 @@
 /** The records of texts, shapes, paints and sprites. Colours are "#rrggbb" and keep the case they came in. */
 import type { Size } from '../document/types.ts';
+import type { BlendMode } from '../effects/look-types.ts';
 
 /** A fraction of the painted box, or a place in pixels where that is said. */
 export interface Point {
@@ -13,23 +14,19 @@ export interface GradientStop {
 }
 
 export type GradientType = 'linear' | 'radial' | 'angular';
+
+/** A gradient in pixels: radial and angular ones are centred at `from`. */
+export interface Gradient {
+  type: GradientType;
+  from: Point;
+  to: Point;
+  stops: GradientStop[];
+}
+
 export type TextureName =
   'none' | 'halftone' | 'stripes' | 'grain' | 'crosshatch' | 'gloss' | 'chrome' | 'grid';
 
-export type FillBlendMode =
-  | 'normal'
-  | 'multiply'
-  | 'screen'
-  | 'overlay'
-  | 'darken'
-  | 'lighten'
-  | 'colorDodge'
-  | 'colorBurn'
-  | 'hardLight'
-  | 'softLight'
-  | 'difference'
-  | 'exclusion'
-  | 'add';
+export type FillBlendMode = 'normal' | BlendMode;
 
 interface FillLayer {
   /** The colour of a solid fill, the start colour of a gradient. */
@@ -112,7 +109,7 @@ export interface StyleShadow {
 }
 
 export interface InnerShadow extends StyleShadow {
-  blendMode?: Exclude<FillBlendMode, 'normal'>;
+  blendMode?: BlendMode;
   spread?: number;
   visible?: false;
 }

@@ -1,3 +1,82 @@
 import type { Texts } from './texts.ts';
 
-export const graphics: Texts = {};
+export const graphics: Texts = {
+  // What a refused record says.
+  '텍스트 설정 오류': ['Invalid text settings', 'テキスト設定のエラー'],
+  '텍스트 내용·설정을 확인하세요.': [
+    'Check the text and its settings.',
+    'テキストの内容と設定を確認してください。',
+  ],
+  '텍스트 크기·외곽선 범위를 확인하세요.': [
+    'Check the text size and outline ranges.',
+    'テキストのサイズとアウトラインの範囲を確認してください。',
+  ],
+  '텍스트 색상 오류': ['Invalid text color', 'テキストの色のエラー'],
+  '누적 표시 시간을 확인하세요.': ['Check the reveal timing.', '累積表示の時間を確認してください。'],
+  '텍스트 박스 설정을 확인하세요.': [
+    'Check the text box settings.',
+    'テキストボックスの設定を確認してください。',
+  ],
+  '글자 스타일 범위 오류': ['Invalid character style range', '文字スタイルの範囲エラー'],
+  '글자 스타일 설정 오류': ['Invalid character style settings', '文字スタイルの設定エラー'],
+  '숫자 카운트 설정을 확인하세요.': [
+    'Check the number counter settings.',
+    '数字カウントの設定を確認してください。',
+  ],
+  '이름표 설정을 확인하세요.': ['Check the name tag settings.', '名札の設定を確認してください。'],
+  '채우기 설정 오류': ['Invalid fill settings', '塗りの設定エラー'],
+  '표면 설정 오류': ['Invalid surface settings', '表面の設定エラー'],
+  '도형 설정 오류': ['Invalid shape settings', '図形の設定エラー'],
+  '스프라이트 설정을 확인하세요.': [
+    'Check the sprite sheet settings.',
+    'スプライトの設定を確認してください。',
+  ],
+  '스프라이트 동작 설정을 확인하세요.': [
+    'Check the sprite action settings.',
+    'スプライトの動作設定を確認してください。',
+  ],
+
+  // Fonts.
+  고딕: ['Sans serif', 'ゴシック'],
+  명조: ['Serif', '明朝'],
+  고정폭: ['Monospace', '等幅'],
+  프리텐다드: ['Pretendard', 'Pretendard'],
+  '본고딕 (Noto Sans KR)': ['Noto Sans KR', 'Noto Sans KR'],
+  나눔명조: ['Nanum Myeongjo', 'Nanum Myeongjo'],
+  고운돋움: ['Gowun Dodum', 'Gowun Dodum'],
+  검은고딕: ['Black Han Sans', 'Black Han Sans'],
+  도현: ['Do Hyeon', 'Do Hyeon'],
+  주아: ['Jua', 'Jua'],
+  '나눔손글씨 펜': ['Nanum Pen Script', 'Nanum Pen Script'],
+
+  // Shapes.
+  도형: ['Shape', '図形'],
+  '윤곽 도형': ['Contour shape', '輪郭図形'],
+  '기본 도형': ['Basic shapes', '基本図形'],
+  화살표: ['Arrow', '矢印'],
+  별·기호: ['Stars and symbols', '星・記号'],
+  사각형: ['Rectangle', '四角形'],
+  '둥근 사각형': ['Rounded rectangle', '角丸四角形'],
+  타원: ['Ellipse', '楕円'],
+  삼각형: ['Triangle', '三角形'],
+  직각삼각형: ['Right triangle', '直角三角形'],
+  마름모: ['Diamond', 'ひし形'],
+  사다리꼴: ['Trapezoid', '台形'],
+  평행사변형: ['Parallelogram', '平行四辺形'],
+  오각형: ['Pentagon', '五角形'],
+  육각형: ['Hexagon', '六角形'],
+  칠각형: ['Heptagon', '七角形'],
+  팔각형: ['Octagon', '八角形'],
+  십각형: ['Decagon', '十角形'],
+  다각형: ['Polygon', '多角形'],
+  '오른쪽 화살표': ['Right arrow', '右矢印'],
+  '왼쪽 화살표': ['Left arrow', '左矢印'],
+  '위쪽 화살표': ['Up arrow', '上矢印'],
+  '아래쪽 화살표': ['Down arrow', '下矢印'],
+  '양방향 화살표': ['Double arrow', '両方向矢印'],
+  갈매기형: ['Chevron', '山形'],
+  별: ['Star', '星'],
+  폭발형: ['Starburst', '爆発'],
+  십자: ['Cross', '十字'],
+  말풍선: ['Speech bubble', '吹き出し'],
+};

@@ -337,7 +337,7 @@ export function snapDragEdge(
   }
   if (!best) return null;
   const slope = edgeAt(best.axis, best.key, 1) - best.at;
-  if (!Number.isFiniteNumber(slope) || Math.abs(slope) < 1e-6) return null;
+  if (!Number.isFinite(slope) || Math.abs(slope) < 1e-6) return null;
   return { axis: best.axis, target: best.line, delta: (best.line - best.at) / slope };
 }
 

@@ -20,6 +20,7 @@ import { library } from './library.ts';
 import { link } from './link.ts';
 import { media } from './media.ts';
 import { menus } from './menus.ts';
+import { names } from './names.ts';
 import { panels } from './panels.ts';
 import { scene } from './scene.ts';
 import { service } from './service.ts';
@@ -33,6 +34,7 @@ import { windows } from './windows.ts';
 export const areas: Readonly<Record<string, Texts>> = {
   language,
   document,
+  names,
   effects,
   graphics,
   sound,

@@ -1,0 +1,26 @@
+/** Times a piece of work and prints what it took. */
+
+export interface Measurement {
+  /** The median of all runs, in milliseconds. */
+  median: number;
+}
+
+/** Runs `work` for about `duration` ms after a warm-up, at least five times. */
+export function measure(name: string, work: () => unknown, duration = 600): Measurement {
+  for (const until = performance.now() + duration / 3; performance.now() < until; ) work();
+  const times: number[] = [];
+  for (const until = performance.now() + duration; times.length < 5 || performance.now() < until; ) {
+    const start = performance.now();
+    work();
+    times.push(performance.now() - start);
+  }
+  times.sort((a, b) => a - b);
+  const median = times[times.length >> 1]!;
+  console.log(`  ${name.padEnd(48)} ${median.toFixed(3).padStart(9)} ms`);
+  return { median };
+}
+
+/** Prints how many times longer one work took than another, which holds on any machine. */
+export function ratio(name: string, long: Measurement, short: Measurement): void {
+  console.log(`  ${name.padEnd(48)} ${(long.median / short.median).toFixed(2).padStart(9)} times`);
+}

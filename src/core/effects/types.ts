@@ -1,5 +1,6 @@
 /** The records of what moves, lights, masks and colours a clip, and of a clip's sample at one frame. */
 import type { NameFields } from '../document/types.ts';
+import type { SpriteMode } from '../graphics/types.ts';
 import type {
   ChromaKey,
   ChromaKeySettings,
@@ -83,7 +84,6 @@ export type FadeMode = 'both' | 'in' | 'out' | 'none';
 export type ZoomAnchor =
   'top-left' | 'top' | 'top-right' | 'left' | 'center' | 'right' | 'bottom-left' | 'bottom' | 'bottom-right';
 export type BlurMode = 'gaussian' | 'directional' | 'focus' | 'motion';
-export type SpriteMode = 'loop' | 'pingpong' | 'once';
 
 /** Plays a range's motion several times, or forwards and back, inside the range. */
 export interface Repeat {

@@ -1,0 +1,186 @@
+/** Stretches of time on the main timeline, the effect ranges that lie in them, and how a drag changes them. */
+import { isFiniteNumber, isId, isRecord } from '../document/checks.ts';
+import { MAX_SECONDS } from '../document/limits.ts';
+import { indexed, trackById } from '../document/project-index.ts';
+import { clipSpan, timeRange } from '../document/time-span.ts';
+import type { Layer, Track } from '../document/types.ts';
+import { t } from '../language/i18n.ts';
+import { normalizeEffect } from './effects.ts';
+import type { EffectSegment, FrameRange, TimeRange } from './types.ts';
+
+/** How many effect ranges a clip's own list or a lane may hold. */
+export const MAX_SEGMENTS = 16;
+
+export function normalizeTimeRange(value: unknown = {}): TimeRange {
+  if (typeof value !== 'object' || value === null) throw new Error(t('적용 구간 형식 오류'));
+  const { start = 0, end = null, preRoll } = value as Record<string, unknown>;
+  if (
+    !isFiniteNumber(start) ||
+    start < (preRoll === true ? -MAX_SECONDS : 0) ||
+    start >= MAX_SECONDS ||
+    (end !== null && (!isFiniteNumber(end) || end <= start || end > MAX_SECONDS))
+  ) {
+    throw new Error(t('적용 구간은 0초 이상이며 종료가 시작보다 뒤여야 합니다'));
+  }
+  return preRoll === true ? { start, end, preRoll } : { start, end };
+}
+
+export function normalizeEffectSegments(list: unknown): EffectSegment[] {
+  if (!Array.isArray(list) || list.length > MAX_SEGMENTS) {
+    throw new Error(t('레이어당 효과 구간은 최대 16개입니다'));
+  }
+  const ids = new Set<string>();
+  return Array.from(list as unknown[], (value, index) => {
+    if (!isRecord(value)) throw new Error(t('효과 구간 오류'));
+    const { id = `effect-${index + 1}`, clipId, enabled = true } = value;
+    if (!isId(id) || ids.has(id)) throw new Error(t('효과 구간 ID 오류'));
+    ids.add(id);
+    if (typeof enabled !== 'boolean') throw new Error(t('효과 표시 설정 오류'));
+    if (clipId !== undefined && !isId(clipId)) throw new Error(t('효과 클립 ID 오류'));
+    return {
+      id,
+      ...(clipId !== undefined && { clipId }),
+      ...normalizeTimeRange(value),
+      effect: normalizeEffect(value.effect),
+      enabled,
+    };
+  });
+}
+
+/** A range in frames of a project that is `durationInFrames` long. */
+export function rangeFrames(range: unknown, durationInFrames: number, fps: number): FrameRange {
+  const { start: from, end: to } = normalizeTimeRange(range);
+  const start = Math.round(from * fps) + 0;
+  const end = to === null ? durationInFrames : Math.min(durationInFrames, Math.round(to * fps));
+  return { start, end, duration: Math.max(0, end - start) };
+}
+
+export type RangedClip = Pick<Layer, 'id' | 'trackId' | 'effects'>;
+
+const NO_TRACKS: readonly Track[] = [];
+
+/**
+ * The effect ranges of a clip in the order in which samplers meet them, or nothing when it has no list of its
+ * own and its track has no lanes. An empty list still switches off the clip's older single effect. The list
+ * is shared inside an indexing pass: never change it.
+ */
+export function effectsForLayer(
+  clip: RangedClip,
+  tracks: readonly Track[] = NO_TRACKS,
+): readonly EffectSegment[] | undefined {
+  const known = indexed(
+    tracks,
+    'effectsForLayer',
+    () => new Map<RangedClip, readonly EffectSegment[] | undefined>(),
+  );
+  if (known?.has(clip)) return known.get(clip);
+  const list = gatherEffects(clip, tracks);
+  known?.set(clip, list);
+  return list;
+}
+
+function gatherEffects(clip: RangedClip, tracks: readonly Track[]): readonly EffectSegment[] | undefined {
+  const lanes = trackById(tracks, clip.trackId ?? clip.id)?.effectTracks;
+  if (!lanes?.length) return clip.effects;
+  const list = [...(clip.effects ?? [])];
+  for (const lane of lanes) {
+    if (lane.visible === false) continue;
+    for (const range of lane.effects) {
+      if (!range.clipId || range.clipId === clip.id) list.push(range);
+    }
+  }
+  return list;
+}
+
+export type DragEdge = 'start' | 'end' | 'move';
+
+/** A range that ends before the project does. */
+export interface ClosedRange extends TimeRange {
+  end: number;
+}
+
+/** Allows the start before zero that the ranges of a group's early members need. */
+export function closedRange(start: number, end: number): ClosedRange {
+  return timeRange(start, end) as ClosedRange;
+}
+
+/**
+ * Confines an effect range to its clip, at least one frame long. A moved range keeps its length, a resized
+ * one its start. Null when the clip is shorter than a frame.
+ */
+export function constrainEffectRange(
+  range: Readonly<TimeRange>,
+  clip: Pick<Layer, 'timing'>,
+  seconds: number,
+  fps: number,
+  edge: DragEdge | 'resize' = 'resize',
+): ClosedRange | null {
+  const room = clipSpan(clip, seconds);
+  const last = Math.min(seconds, room.end);
+  const frame = 1 / fps;
+  if (last - room.start < frame - 1e-8) return null;
+  const wantedEnd = range.end ?? last;
+  const length = Math.min(last - room.start, Math.max(frame, wantedEnd - range.start));
+  const wanted = edge === 'move' ? Math.min(range.start, last - length) : range.start;
+  const start = Math.max(room.start, Math.min(last - frame, wanted));
+  const end = edge === 'move' ? start + length : Math.max(start + frame, Math.min(last, wantedEnd));
+  return closedRange(start, end);
+}
+
+/** Drags a range, or one edge of it, by whole frames inside a time space of `seconds`. */
+export function dragTimeRange(
+  range: unknown,
+  edge: DragEdge,
+  delta: number,
+  seconds: number,
+  fps: number,
+): TimeRange {
+  const { start, end } = normalizeTimeRange(range);
+  const length = Math.max(1, Math.round(seconds * fps));
+  const s = Math.min(length - 1, Math.round(start * fps));
+  const e = Math.max(s + 1, Math.min(length, Math.round((end ?? seconds) * fps)));
+  const d = Math.round(delta * fps);
+  if (edge === 'start') return { start: Math.max(0, Math.min(e - 1, s + d)) / fps, end };
+  if (edge === 'end') return { start, end: Math.max(s + 1, Math.min(length, e + d)) / fps };
+  const from = Math.max(0, Math.min(length - (e - s), s + d));
+  return { start: from / fps, end: (from + e - s) / fps };
+}
+
+/** Lengthens or shortens a drag so that the nearest moving edge lands on a target within the threshold. */
+export function snapTimeDelta(
+  range: Readonly<TimeRange>,
+  edge: DragEdge,
+  delta: number,
+  targets: readonly number[],
+  threshold: number,
+  seconds: number,
+): { delta: number; target: number | null } {
+  const end = range.end ?? seconds;
+  const edges = edge === 'start' ? [range.start] : edge === 'end' ? [end] : [range.start, end];
+  let best: { offset: number; target: number } | null = null;
+  for (const moving of edges) {
+    for (const target of targets) {
+      const offset = target - (moving + delta);
+      if (Math.abs(offset) > threshold) continue;
+      if (!best || Math.abs(offset) < Math.abs(best.offset)) best = { offset, target };
+    }
+  }
+  return best ? { delta: delta + best.offset, target: best.target } : { delta, target: null };
+}
+
+/** The drag that puts the range's end, or its start for any other edge, on a grid. */
+export function gridDelta(
+  range: Readonly<TimeRange>,
+  edge: DragEdge,
+  delta: number,
+  step: number,
+  seconds: number,
+): number {
+  if (!(step > 0)) return delta;
+  const base = edge === 'end' ? (range.end ?? seconds) : range.start;
+  return snapToGrid(base + delta, step) - base;
+}
+
+export function snapToGrid(time: number, step: number): number {
+  return step > 0 ? Math.round(time / step) * step : time;
+}

@@ -1,12 +1,8 @@
 /** The records of texts, shapes, paints and sprites. Colours are "#rrggbb" and keep the case they came in. */
 import type { Size } from '../document/types.ts';
-import type { BlendMode } from '../effects/look-types.ts';
+import type { BlendMode, CurveName, Point } from '../effects/types.ts';
 
-/** A fraction of the painted box, or a place in pixels where that is said. */
-export interface Point {
-  x: number;
-  y: number;
-}
+export type { Point };
 
 export interface GradientStop {
   offset: number;
@@ -79,6 +75,7 @@ export interface Paint {
   colorTo: string | null;
   gradientAngle: number;
   gradientType: GradientType;
+  /** Fractions of the painted box, as all points of paint are. */
   gradientFrom: Point | null;
   gradientTo: Point | null;
   /** Colours between the base colour and `colorTo`. */
@@ -160,8 +157,6 @@ export interface TextLabel {
   side: 'left' | 'right';
 }
 
-export type CounterCurve = 'linear' | 'smooth' | 'easeIn' | 'easeOut';
-
 /** The first number of a text counts from `from` to `to`. */
 export interface TextCounter {
   from: number;
@@ -170,7 +165,7 @@ export interface TextCounter {
   grouping: boolean;
   timing: 'clip' | 'custom';
   duration: number;
-  curve: CounterCurve;
+  curve: CurveName;
 }
 
 /** What a text looks like apart from its characters' styles: the keys that word art replaces. */

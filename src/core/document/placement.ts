@@ -77,7 +77,7 @@ function inRange(value: unknown, key: keyof Placement, min: number, max: number)
 }
 
 /** The stretch along the clip's own axes, negative where it is mirrored. */
-function axisScales(placement: Partial<Placement>): [x: number, y: number] {
+export function axisScales(placement: Partial<Placement>): [x: number, y: number] {
   return [
     (placement.scaleX ?? 1) * (placement.flipX ? -1 : 1),
     (placement.scaleY ?? 1) * (placement.flipY ? -1 : 1),
@@ -178,7 +178,8 @@ export function visualBounds(
   );
 }
 
-function turn(placement: Placement): { cos: number; sin: number } {
+/** A placement's rotation, clockwise on the screen. */
+export function turn(placement: Placement): { cos: number; sin: number } {
   const radians = ((placement.rotation ?? 0) * Math.PI) / 180;
   return { cos: Math.cos(radians), sin: Math.sin(radians) };
 }

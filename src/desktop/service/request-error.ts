@@ -1,0 +1,21 @@
+/** An error that tells the answer of the request it ends: its HTTP status and, where clients act on it, a code. */
+export class RequestError extends Error {
+  readonly status: number;
+  readonly code?: string;
+
+  constructor(status: number, message: string, code?: string) {
+    super(message);
+    this.status = status;
+    if (code) this.code = code;
+  }
+}
+
+/** The code of a system error, such as `ENOENT`, or of one of our own. */
+export function errorCode(error: unknown): string | undefined {
+  const code = (error as { code?: unknown } | null)?.code;
+  return typeof code === 'string' ? code : undefined;
+}
+
+export const isMissing = (error: unknown) => errorCode(error) === 'ENOENT';
+
+export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,231 @@
+/** Checks one clip of a document and writes its record anew, with its keys in their fixed order. */
+import { normalizeBlend } from '../effects/blend-mode.ts';
+import { normalizeEffect } from '../effects/effects.ts';
+import { FOCUS_PLACEHOLDER, normalizeFocus } from '../effects/focus-clip.ts';
+import { normalizeLamp } from '../effects/lamp.ts';
+import { normalizeLight } from '../effects/light.ts';
+import { normalizeBrushMask, normalizeMask } from '../effects/mask.ts';
+import { normalizeShadow } from '../effects/shadow.ts';
+import { normalizeEffectSegments, normalizeTimeRange } from '../effects/time-range.ts';
+import { normalizeCorners } from '../effects/transform.ts';
+import { normalizeTransition } from '../effects/transition.ts';
+import type { Effect } from '../effects/types.ts';
+import { normalizeAlpha } from '../graphics/alpha-geometry.ts';
+import { normalizeShape } from '../graphics/shapes.ts';
+import { normalizeSprite } from '../graphics/sprite.ts';
+import { normalizeText } from '../graphics/text.ts';
+import type { ShapeRecord } from '../graphics/types.ts';
+import { t } from '../language/i18n.ts';
+import { isKnownMedia } from '../media/media-store.ts';
+import type { CanvasConfig } from './canvas.ts';
+import { isFiniteNumber, isId, isIntegerIn, isNumberIn, isRecord } from './checks.ts';
+import { isFullFrame, validFrame } from './group-frame.ts';
+import { nameFields } from './names.ts';
+import { normalizePlacement } from './placement.ts';
+import { isAudioSource, isTimedSource, normalizeVideo } from './playback.ts';
+import type { FollowContour, Layer, Placement, Size, VideoSettings } from './types.ts';
+
+/** A record from outside, of which nothing is known yet. */
+export type Fields = Record<string, unknown>;
+
+const MEDIA_URL =
+  /^data:(?:image\/(?:png|jpeg|webp)|video\/(?:mp4|webm|quicktime)|audio\/(?:mpeg|mp3|wav|x-wav|wave|mp4|x-m4a|aac|ogg|flac|x-flac|webm));base64,[a-zA-Z0-9+/=]+$/;
+const POSTER_URL = /^data:image\/(?:png|jpeg|webp);base64,[a-zA-Z0-9+/=]+$/;
+const POSTER_LENGTH = 1048576;
+const MAX_PICTURE_SIDE = 32768;
+
+export interface MediaFields {
+  src: string;
+  effect: Effect;
+  placement: Placement;
+  video?: VideoSettings;
+}
+
+export function mediaSource({ src }: Fields): string {
+  if (typeof src === 'string' && (isKnownMedia(src) || MEDIA_URL.test(src))) return src;
+  throw new Error(t('PNG · JPG · WebP, 지원하는 영상 또는 음성이 포함된 프로젝트가 필요합니다'));
+}
+
+/** The fields that every clip shares with the oldest documents, which held a single picture, video or sound. */
+export function mediaFields(value: Fields, canvas: CanvasConfig): MediaFields {
+  const src = mediaSource(value);
+  const video = isTimedSource(src) ? normalizeVideo(value.video) : undefined;
+  const effect = normalizeEffect(value.effect);
+  const placement = normalizePlacement(value.placement, canvas);
+  return { src, effect, placement, ...(video && { video }) };
+}
+
+/** The clip at `position`, counted from 0. `taken` holds the ids of the clips before it and gains this one's. */
+export function normalizeLayer(
+  entry: unknown,
+  position: number,
+  canvas: CanvasConfig,
+  taken: Set<unknown>,
+): Layer {
+  const value: Fields = isRecord(entry) ? entry : {};
+  const media = mediaFields(value.focus ? { ...value, src: FOCUS_PLACEHOLDER } : value, canvas);
+
+  const id = value.id ?? `layer-${position + 1}`;
+  if (taken.has(id)) {
+    throw new Error(t('클립 id "{0}"가 두 번 쓰였습니다. 클립마다 다른 id가 필요합니다.', id));
+  }
+  if (!isId(id)) throw new Error(t('이미지 레이어 ID 오류'));
+  taken.add(id);
+
+  const dimensions = pictureSize(value.dimensions ?? { width: 1024, height: 576 });
+  const { visible = true } = value;
+  if (typeof visible !== 'boolean') throw new Error(t('이미지 표시 설정 오류'));
+  if ((media.video?.reverse || media.video?.freeze !== undefined) && isAudioSource(media.src)) {
+    throw new Error(t('역재생·프리즈는 영상 클립에만 쓸 수 있습니다.'));
+  }
+  const assetId = optionalId(value.assetId, 'Invalid asset ID');
+  const trackId = optionalId(value.trackId, t('영상 트랙 ID 오류'));
+  const groupId = optionalId(value.groupId, t('그룹 ID 오류'));
+  const group = groupFields(value, canvas);
+
+  const focus = value.focus === undefined ? undefined : focusRecord(value);
+  const shape = value.shape === undefined ? undefined : shapeRecord(value);
+  if (value.lamp && (value.text || value.video || value.group || value.shape)) {
+    throw new Error(t('광원 설정 오류'));
+  }
+  const lamp = normalizeLamp(value.lamp);
+  if (shape && (shape.width !== dimensions.width || shape.height !== dimensions.height)) {
+    throw new Error(t('도형 설정 오류'));
+  }
+  const followContour =
+    value.followContour === undefined ? undefined : contourLink(value.followContour, id, shape);
+
+  const corners = normalizeCorners(value.corners);
+  const shadow = normalizeShadow(value.shadow);
+  const light = normalizeLight(value.light);
+  const blend = normalizeBlend(value.blend);
+  const mask = normalizeMask(value.mask);
+  const brushMask = normalizeBrushMask(value.brushMask);
+  const sprite = normalizeSprite(value.sprite);
+  const transitionIn = value.transitionIn === undefined ? undefined : normalizeTransition(value.transitionIn);
+  const still = value.text === undefined && !shape && !value.group && !value.video && !lamp && !focus;
+  if (sprite && !still) throw new Error(t('스프라이트는 정지 이미지 클립에만 쓸 수 있습니다.'));
+
+  const { originalSrc } = value;
+  if (originalSrc !== undefined && !(typeof originalSrc === 'string' && originalSrc && media.video)) {
+    throw new Error(t('원본 미디어 정보 오류'));
+  }
+
+  const alphaSelection = normalizeAlpha(value.alphaSelection);
+  const text = value.text === undefined ? undefined : normalizeText(value.text);
+  const name = nameFields(value, { kind: 'clip', fallback: 'image', number: position + 1 });
+  const timing = value.timing === undefined ? undefined : normalizeTimeRange(value.timing);
+  const effects = value.effects === undefined ? undefined : normalizeEffectSegments(value.effects);
+
+  return {
+    id,
+    ...(assetId !== undefined && { assetId }),
+    // The rules of scenes test both once all clips are known.
+    ...(value.sceneId !== undefined && { sceneId: value.sceneId as string }),
+    ...(value.sceneOverflow !== undefined && { sceneOverflow: value.sceneOverflow as boolean }),
+    ...(focus && { focus }),
+    ...(followContour && { followContour }),
+    ...(alphaSelection && { alphaSelection }),
+    ...(shape && { shape }),
+    ...(lamp && { lamp }),
+    ...group,
+    ...(corners && { corners }),
+    ...(shadow && { shadow }),
+    ...(blend && { blend }),
+    ...(mask && { mask }),
+    ...(brushMask && { brushMask }),
+    ...(sprite && { sprite }),
+    ...(transitionIn && { transitionIn }),
+    ...(light && { light }),
+    ...(originalSrc !== undefined && { originalSrc }),
+    ...(text && { text }),
+    ...(trackId !== undefined && { trackId }),
+    ...(groupId !== undefined && { groupId }),
+    ...name,
+    src: media.src,
+    effect: media.effect,
+    placement: media.placement,
+    dimensions,
+    visible,
+    ...(timing && { timing }),
+    ...(effects && { effects }),
+    ...(media.video && { video: media.video }),
+    ...(isPoster(value.poster) && { poster: value.poster }),
+  };
+}
+
+function isPoster(value: unknown): value is string {
+  return typeof value === 'string' && value.length < POSTER_LENGTH && POSTER_URL.test(value);
+}
+
+function optionalId(value: unknown, message: string): string | undefined {
+  if (value !== undefined && !isId(value)) throw new Error(message);
+  return value;
+}
+
+function pictureSize(value: unknown): Size {
+  if (
+    !isRecord(value) ||
+    !isIntegerIn(value.width, 1, MAX_PICTURE_SIDE) ||
+    !isIntegerIn(value.height, 1, MAX_PICTURE_SIDE)
+  ) {
+    throw new Error(t('이미지 크기 정보 오류'));
+  }
+  return { width: value.width, height: value.height };
+}
+
+type GroupFields = Pick<
+  Layer,
+  'group' | 'audioMuted' | 'groupSpeed' | 'groupOrigin' | 'groupTrimmed' | 'frame'
+>;
+
+/** Tests the fields of a group on every clip and returns those of a group. */
+function groupFields(value: Fields, canvas: CanvasConfig): GroupFields {
+  const { group, groupSpeed, groupOrigin, audioMuted } = value;
+  if (group !== undefined && typeof group !== 'boolean') throw new Error('Invalid group flag');
+  if (
+    (groupSpeed !== undefined && !isNumberIn(groupSpeed, 0.25, 8)) ||
+    (groupOrigin !== undefined && !isFiniteNumber(groupOrigin)) ||
+    (audioMuted !== undefined && typeof audioMuted !== 'boolean')
+  ) {
+    throw new Error('Invalid group playback');
+  }
+  const frame = value.frame === undefined ? null : validFrame(value.frame, canvas);
+  if (value.frame !== undefined && !(group && frame)) throw new Error('Invalid group frame');
+  if (!group) return {};
+  return {
+    group,
+    ...(audioMuted && { audioMuted }),
+    ...(groupSpeed !== undefined && { groupSpeed }),
+    ...(groupOrigin !== undefined && { groupOrigin }),
+    ...(value.groupTrimmed === true && { groupTrimmed: true }),
+    ...(frame && !isFullFrame(frame, canvas) && { frame }),
+  };
+}
+
+function focusRecord(value: Fields) {
+  if (value.text || value.video || value.group || value.shape || value.lamp || value.followContour) {
+    throw new Error('Invalid focus clip');
+  }
+  return normalizeFocus(value.focus);
+}
+
+function shapeRecord(value: Fields): ShapeRecord {
+  if (value.text || value.video || value.group) throw new Error(t('도형 설정 오류'));
+  return normalizeShape(value.shape);
+}
+
+function contourLink(value: unknown, clipId: string, shape: ShapeRecord | undefined): FollowContour {
+  if (isRecord(value) && shape?.type === 'path') {
+    const { sourceId, threshold = 8, tolerance = 1 } = value;
+    if (
+      isId(sourceId) &&
+      sourceId !== clipId &&
+      isIntegerIn(threshold, 1, 255) &&
+      isNumberIn(tolerance, 0, 32)
+    ) {
+      return { sourceId, threshold, tolerance };
+    }
+  }
+  throw new Error('Invalid contour link');
+}

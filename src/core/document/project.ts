@@ -1,0 +1,269 @@
+/** The one gate into a document: `normalizeProject` checks every field and writes the document anew. */
+import { bindEffectTracks, normalizeEffectTracks } from '../effects/effect-tracks.ts';
+import { normalizeLuts } from '../effects/lut.ts';
+import { t } from '../language/i18n.ts';
+import { TRACK_GAIN_MAX, TRACK_GAIN_MIN, TRACK_ROLES } from '../sound/audio-dsp.ts';
+import { type CanvasConfig, canvasConfig } from './canvas.ts';
+import { isFiniteNumber, isId, isNumberIn, isRecord, roundTo } from './checks.ts';
+import { clone } from './clone.ts';
+import { groupProblems, syncGroupTracks } from './group-model.ts';
+import { type Fields, type MediaFields, mediaFields, mediaSource, normalizeLayer } from './layer-record.ts';
+import { assetFolders, libraryAssets, listedFolders, normalizeFonts } from './library.ts';
+import { MAX_SECONDS } from './limits.ts';
+import { normalizeMarkers } from './markers.ts';
+import { nameFields } from './names.ts';
+import { errorDiagnostic, projectError } from './project-diagnostics.ts';
+import { assertScenes } from './scene-model.ts';
+import type { Layer, Master, Output, Project, Scene, Track, TrackRole } from './types.ts';
+
+/** The oldest form of a document: one picture, video or sound with its effect. */
+export interface SingleMediaProject extends CanvasConfig, MediaFields {
+  durationInFrames: number;
+  transparent: true;
+}
+
+/**
+ * The checked and completed document, a new record whose keys stand in a fixed order; a document without a
+ * list of clips stays in its own older form. Throws on the first fault. Normalising twice changes nothing.
+ */
+export function normalizeProject(value: { layers: readonly unknown[] }): Project;
+export function normalizeProject(value: unknown): Project | SingleMediaProject;
+export function normalizeProject(value: unknown): Project | SingleMediaProject {
+  const input = isRecord(value) ? value : {};
+  const canvas = canvasConfig(input);
+  if (Array.isArray(input.layers)) return normalizeDocument(input, input.layers, canvas);
+  mediaSource(input);
+  const durationInFrames = documentLength(input, canvas);
+  const { src, effect, placement, video } = mediaFields(input, canvas);
+  return {
+    ...canvas,
+    ...(video && { video }),
+    src,
+    effect,
+    placement,
+    durationInFrames,
+    transparent: true,
+  };
+}
+
+function normalizeDocument(input: Fields, entries: readonly unknown[], canvas: CanvasConfig): Project {
+  const durationInFrames = documentLength(input, canvas);
+  const seconds = durationInFrames / canvas.fps;
+  const clips = normalizeClips(entries, canvas);
+  const tracks = input.tracks === undefined ? undefined : normalizeTracks(input.tracks);
+  const layers = settleGroups(tracks ? sortByTrack(clips, tracks) : clips, tracks);
+  if (tracks) bindEffectTracks(tracks, layers, seconds, canvas.fps);
+  checkPins(layers);
+
+  const assetClips = input.assets === undefined ? undefined : libraryClips(input.assets, canvas);
+  const listed = input.assetFolders === undefined ? [] : listedFolders(input.assetFolders);
+  const markers = input.markers === undefined ? [] : normalizeMarkers(input.markers);
+  const luts = input.luts === undefined ? [] : normalizeLuts(input.luts);
+  const fonts = input.fonts === undefined ? [] : normalizeFonts(input.fonts);
+  const output = input.output === undefined ? undefined : normalizeOutput(input.output, seconds);
+  const master = input.master === undefined ? undefined : normalizeMaster(input.master);
+  if (assetClips) assertScenes({ ...canvas, durationInFrames, layers: assetClips, scenes: [] });
+  const assets = assetClips && libraryAssets(input.assets as unknown[], assetClips, normalizeNested);
+  const folders = assetFolders(listed, assets);
+
+  const scenes = (input.scenes ?? []) as Scene[];
+  assertScenes({ ...canvas, durationInFrames, layers, tracks, scenes: input.scenes as Scene[] | undefined });
+
+  const lanes = tracks?.flatMap((track) => track.effectTracks ?? []);
+  const selectedEffectTrackId = lanes?.find((lane) => lane.id === input.selectedEffectTrackId)?.id;
+  const selectedTrackId = tracks?.find((track) => track.id === input.selectedTrackId)?.id;
+  const selectedLayerId = layers.find((layer) => layer.id === input.selectedLayerId)?.id;
+  return {
+    version: 2,
+    ...canvas,
+    layers,
+    scenes: clone(scenes),
+    ...(output && { output }),
+    ...(master && { master }),
+    ...(assets && { assets }),
+    ...(folders.length && { assetFolders: folders }),
+    ...(fonts.length && { fonts }),
+    ...(luts.length && { luts }),
+    ...(markers.length && { markers }),
+    ...(tracks && { tracks }),
+    ...(selectedEffectTrackId !== undefined && { selectedEffectTrackId }),
+    ...(selectedTrackId !== undefined && { selectedTrackId }),
+    durationInFrames,
+    transparent: true,
+    ...(selectedLayerId !== undefined && { selectedLayerId }),
+  };
+}
+
+/** The project of a scene asset. */
+function normalizeNested(value: Fields): Project {
+  if (!Array.isArray(value.layers)) throw new Error('Invalid scene asset');
+  return normalizeDocument(value, value.layers, canvasConfig(value));
+}
+
+function documentLength({ durationInFrames }: Fields, { fps }: CanvasConfig): number {
+  if (Number.isSafeInteger(durationInFrames) && isNumberIn(durationInFrames, 1, MAX_SECONDS * fps)) {
+    return durationInFrames;
+  }
+  throw new Error(t('길이는 1프레임 이상이며 지원하는 시간 범위 안이어야 합니다'));
+}
+
+function normalizeClips(entries: readonly unknown[], canvas: CanvasConfig, overlay?: Fields): Layer[] {
+  const taken = new Set<unknown>();
+  const clips: Layer[] = [];
+  // Not `map`, which would first make room for as many clips as a list claims to hold.
+  for (const [position, entry] of entries.entries()) {
+    try {
+      const clip = overlay && isRecord(entry) ? { ...entry, ...overlay } : entry;
+      clips.push(normalizeLayer(clip, position, canvas, taken));
+    } catch (error) {
+      const id = isRecord(entry) && typeof entry.id === 'string' ? entry.id : `layer-${position + 1}`;
+      const diagnostic = errorDiagnostic(error, { path: `layers.${position}`, layerId: id });
+      throw Object.assign(error as Error, { diagnostic });
+    }
+  }
+  dissolveLoneMembers(clips);
+  return clips;
+}
+
+/** A selection group of one is an ordinary clip. Groups that are clips themselves may have one member. */
+function dissolveLoneMembers(clips: readonly Layer[]): void {
+  const members = new Map<string, number>();
+  for (const { groupId } of clips) if (groupId) members.set(groupId, (members.get(groupId) ?? 0) + 1);
+  for (const clip of clips) if (clip.group) members.delete(clip.id);
+  for (const clip of clips) if (clip.groupId && members.get(clip.groupId) === 1) delete clip.groupId;
+}
+
+function normalizeTracks(value: unknown): Track[] {
+  if (!Array.isArray(value)) throw new Error(t('트랙 목록 오류'));
+  const taken = new Set<string>();
+  const tracks: Track[] = [];
+  for (const entry of value as unknown[]) {
+    const track = normalizeTrack(entry, taken);
+    taken.add(track.id);
+    tracks.push(track);
+  }
+  return tracks;
+}
+
+function normalizeTrack(entry: unknown, taken: ReadonlySet<string>): Track {
+  const value: Fields = isRecord(entry) ? entry : {};
+  const { id, visible, kind, gain = 0, pan = 0, solo, role } = value;
+  if (!isId(id) || taken.has(id)) throw new Error(t('트랙 ID 오류'));
+  if (visible !== undefined && typeof visible !== 'boolean') throw new Error(t('트랙 표시 설정 오류'));
+  if (kind !== undefined && kind !== 'media' && kind !== 'audio') throw new Error(t('트랙 종류 오류'));
+  if (
+    !isNumberIn(gain, TRACK_GAIN_MIN, TRACK_GAIN_MAX) ||
+    !isNumberIn(pan, -1, 1) ||
+    (solo !== undefined && typeof solo !== 'boolean') ||
+    (role !== undefined && !TRACK_ROLES.includes(role as TrackRole))
+  ) {
+    throw new Error(t('트랙 믹서 설정 오류'));
+  }
+  const roundGain = roundTo(gain, 10);
+  const roundPan = roundTo(pan, 100);
+  return {
+    id,
+    // The rules of groups test it once all clips are known.
+    ...(value.groupId !== undefined && { groupId: value.groupId as string }),
+    ...(kind !== undefined && { kind }),
+    ...(visible !== undefined && { visible }),
+    ...(roundGain && { gain: roundGain }),
+    ...(roundPan && { pan: roundPan }),
+    ...(solo && { solo }),
+    ...(role !== undefined && { role: role as TrackRole }),
+    ...nameFields(value, { kind: 'track', fallback: 'track' }),
+    ...(value.effectTracks !== undefined && { effectTracks: normalizeEffectTracks(value.effectTracks) }),
+  };
+}
+
+/** Clips in the stacking order of their tracks; those of unlisted tracks come last. */
+function sortByTrack(clips: readonly Layer[], tracks: readonly Track[]): Layer[] {
+  const places = new Map(tracks.map((track, place) => [track.id, place]));
+  const place = (clip: Layer) => places.get(clip.trackId ?? clip.id) ?? tracks.length;
+  return clips.toSorted((a, b) => place(a) - place(b));
+}
+
+/** Tests the links between clips, and lets clips and tracks agree on the groups that they belong to. */
+function settleGroups(clips: readonly Layer[], tracks: Track[] | undefined): Layer[] {
+  const byId = new Map(clips.map((clip) => [clip.id, clip]));
+  for (const { followContour } of clips) {
+    const source = followContour && byId.get(followContour.sourceId);
+    if (source && (source.shape || source.text || source.group || source.lamp)) {
+      throw new Error('Invalid contour source');
+    }
+  }
+  syncGroupTracks({ layers: clips as Layer[], tracks });
+  tracks?.forEach((track, place) => {
+    tracks[place] = withGroupInPlace(track, () => 1);
+  });
+  const layers = clips.map((clip) => withGroupInPlace(clip, (keys) => keys.indexOf('name')));
+  const [problem] = groupProblems({ layers, tracks });
+  if (problem) throw new Error(problem);
+  return layers;
+}
+
+/**
+ * A group that a record took over from its track or clips stands after its other keys. It moves to where a
+ * stored one is written, or normalising the result would give other bytes.
+ */
+function withGroupInPlace<T extends Layer | Track>(record: T, place: (keys: string[]) => number): T {
+  const entries = Object.entries(record);
+  if (entries.at(-1)?.[0] !== 'groupId') return record;
+  const group = entries.splice(-1);
+  entries.splice(place(entries.map(([key]) => key)), 0, ...group);
+  return Object.fromEntries(entries) as T;
+}
+
+function checkPins(layers: readonly Layer[]): void {
+  for (const layer of layers) {
+    const still = !(
+      layer.video ||
+      layer.group ||
+      layer.shape ||
+      layer.text ||
+      layer.lamp ||
+      layer.focus ||
+      layer.followContour
+    );
+    if (!still && layer.effects?.some((range) => range.effect.preset === 'pin')) {
+      throw new Error(t('퍼펫 핀은 정적 PNG에 적용할 수 있습니다.'));
+    }
+  }
+}
+
+/** The entries of the library, checked by every rule of clips. */
+function libraryClips(value: unknown, canvas: CanvasConfig): Layer[] {
+  if (!Array.isArray(value)) throw new Error(t('에셋 목록 오류'));
+  const asClip = { effect: { preset: 'none' }, placement: { x: 0, y: 0, scale: 1 }, visible: true };
+  const clips = normalizeClips(value, canvas, asClip);
+  const layers = settleGroups(clips, undefined);
+  checkPins(layers);
+  return layers;
+}
+
+function normalizeOutput(value: unknown, seconds: number): Output {
+  const { start, end }: Fields = isRecord(value) ? value : {};
+  if (
+    isFiniteNumber(start) &&
+    isFiniteNumber(end) &&
+    start >= 0 &&
+    start < end &&
+    end <= seconds + 0.000001
+  ) {
+    return { start, end };
+  }
+  throw projectError(t('출력 구간 오류'), {
+    field: 'output',
+    value,
+    allowed: { start: { min: 0, maxExclusive: end }, end: { minExclusive: start, max: seconds } },
+  });
+}
+
+/** The stage that the whole mix passes, or nothing at its defaults. */
+function normalizeMaster(value: unknown): Master | undefined {
+  if (!isRecord(value)) throw new Error(t('마스터 설정 오류'));
+  const { gain = 0, limiter = true } = value;
+  if (!isNumberIn(gain, -24, 24) || typeof limiter !== 'boolean') throw new Error(t('마스터 설정 오류'));
+  const master = { gain: roundTo(gain, 100), limiter };
+  return master.gain || !limiter ? master : undefined;
+}

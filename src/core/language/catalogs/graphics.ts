@@ -27,6 +27,14 @@ export const graphics: Texts = {
   '채우기 설정 오류': ['Invalid fill settings', '塗りの設定エラー'],
   '표면 설정 오류': ['Invalid surface settings', '表面の設定エラー'],
   '도형 설정 오류': ['Invalid shape settings', '図形の設定エラー'],
+  '기울기를 줄이거나 도형의 너비를 늘려 주세요.': [
+    'Reduce the slant or make the shape wider.',
+    '傾きを小さくするか、図形の幅を広げてください。',
+  ],
+  '선 끝 장식은 아직 편집기에서 표시할 수 없습니다.': [
+    'Line ending decorations cannot be shown in the editor yet.',
+    '線の端の装飾はまだエディターで表示できません。',
+  ],
   '스프라이트 설정을 확인하세요.': [
     'Check the sprite sheet settings.',
     'スプライトの設定を確認してください。',

@@ -18,6 +18,7 @@ import { kit } from './kit.ts';
 import { language } from './language.ts';
 import { library } from './library.ts';
 import { link } from './link.ts';
+import { looks } from './looks.ts';
 import { media } from './media.ts';
 import { menus } from './menus.ts';
 import { names } from './names.ts';
@@ -36,6 +37,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   document,
   names,
   effects,
+  looks,
   graphics,
   sound,
   scene,

@@ -24,10 +24,8 @@ export interface Box extends Size {
 }
 
 /** What of a clip decides its box. */
-export type PlacedLayer = Pick<Layer, 'placement'> &
-  Partial<
-    Pick<Layer, 'id' | 'src' | 'dimensions' | 'group' | 'frame' | 'alphaSelection' | 'shape' | 'visible'>
-  >;
+export type PlacedLayer = Pick<Layer, 'placement' | 'src'> &
+  Partial<Pick<Layer, 'id' | 'dimensions' | 'group' | 'frame' | 'alphaSelection' | 'shape' | 'visible'>>;
 
 export type Axis = 'x' | 'y';
 type Edge = 'left' | 'right' | 'top' | 'bottom';

@@ -34,7 +34,6 @@ export const document: Texts = {
   '반전 설정 오류': ['Invalid flip or aspect setting', '反転・縦横比の設定が正しくありません'],
   '영상 트랙 ID 오류': ['Invalid track ID on a clip', 'クリップのトラックIDが正しくありません'],
   '그룹 ID 오류': ['Invalid group ID', 'グループIDが正しくありません'],
-  '도형 설정 오류': ['Invalid shape settings', '図形の設定が正しくありません'],
   '광원 설정 오류': ['Invalid light source settings', '光源の設定が正しくありません'],
   '원본 미디어 정보 오류': ['Invalid original media', '元のメディアの情報が正しくありません'],
   '스프라이트는 정지 이미지 클립에만 쓸 수 있습니다.': [

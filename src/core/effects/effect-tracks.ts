@@ -1,0 +1,221 @@
+/** Effect lanes: their check, the binding of their ranges to clips, and the separation of overlapping ranges. */
+import { isId, isRecord } from '../document/checks.ts';
+import { MAX_SECONDS } from '../document/limits.ts';
+import { automaticName, nameFields } from '../document/names.ts';
+import { clipSpan } from '../document/time-span.ts';
+import type { Layer, Track } from '../document/types.ts';
+import { t } from '../language/i18n.ts';
+import { entrySide } from './effect-defaults.ts';
+import { anchorTransitionRange, overlaps } from './lane-room.ts';
+import {
+  type ClosedRange,
+  closedRange,
+  constrainEffectRange,
+  MAX_SEGMENTS,
+  normalizeEffectSegments,
+} from './time-range.ts';
+import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from './types.ts';
+
+export const MAX_LANES = 16;
+
+export function normalizeEffectTracks(value: unknown = []): EffectTrack[] {
+  if (!Array.isArray(value) || value.length > MAX_LANES) {
+    throw new Error(t('미디어 트랙당 효과 트랙은 최대 16개입니다.'));
+  }
+  const ids = new Set<string>();
+  return Array.from(value as unknown[], (lane, index) => {
+    if (!isRecord(lane) || !isId(lane.id) || ids.has(lane.id)) throw new Error(t('효과 트랙 ID 오류'));
+    const { id, visible, effects = [] } = lane;
+    ids.add(id);
+    if (visible !== undefined && typeof visible !== 'boolean') {
+      throw new Error(t('효과 트랙 표시 설정 오류'));
+    }
+    return {
+      id,
+      ...(visible !== undefined && { visible }),
+      ...nameFields(lane, { kind: 'lane', fallback: 'effects', number: index + 1 }),
+      effects: normalizeEffectSegments(effects),
+    };
+  });
+}
+
+/** The ranges that lanes are about to hold. Nothing is written before all of them are known. */
+type Plan = Map<EffectTrack, EffectSegment[]>;
+
+/**
+ * Binds every lane range to a clip of its track, keeps it inside that clip and lets it follow the clip's
+ * moves since `previous`. Ranges without a clip are dropped. Throws, with nothing changed, when a track has
+ * too few lanes for ranges that overlap.
+ */
+export function bindEffectTracks(
+  tracks: readonly Track[],
+  clips: readonly Layer[],
+  seconds: number,
+  fps: number,
+  previous: ReadonlyMap<string, Pick<TimeRange, 'start'>> = new Map(),
+): void {
+  const byTrack = new Map<string, Layer[]>(tracks.map((track) => [track.id, []]));
+  for (const clip of clips) byTrack.get(clip.trackId ?? clip.id)?.push(clip);
+  const plan: Plan = new Map();
+  for (const track of tracks) {
+    const own = byTrack.get(track.id)!;
+    for (const lane of track.effectTracks ?? []) {
+      const bound = lane.effects.map((range) => bindRange(range, own, seconds, fps, previous));
+      const kept = bound.filter((range) => range !== null);
+      plan.set(lane, kept);
+    }
+  }
+  separate(tracks, plan, seconds);
+}
+
+function bindRange(
+  range: EffectSegment,
+  clips: readonly Layer[],
+  seconds: number,
+  fps: number,
+  previous: ReadonlyMap<string, Pick<TimeRange, 'start'>>,
+): EffectSegment | null {
+  const clip = range.clipId
+    ? clips.find((other) => other.id === range.clipId)
+    : mostCovered(range, clips, seconds);
+  if (!clip) return null;
+  const before = range.clipId ? previous.get(clip.id) : undefined;
+  const shift = before ? (clip.timing?.start ?? 0) - before.start : 0;
+  const wanted = { start: range.start + shift, end: range.end === null ? null : range.end + shift };
+  const { id, effect, enabled } = range;
+  const place = placeOnClip(wanted, clip, seconds, fps, effect.preset);
+  return place && { id, clipId: clip.id, ...place, effect, enabled };
+}
+
+function placeOnClip(
+  wanted: TimeRange,
+  clip: Layer,
+  seconds: number,
+  fps: number,
+  preset: PresetId,
+): TimeRange | null {
+  if (preset === 'enter' || preset === 'exit') {
+    // An anchored range stays as it is even where its clip's edge lies between two frames: confining it
+    // again would shorten it, and reading a saved project twice must change nothing.
+    const anchored = anchorTransitionRange(wanted, clip, seconds, fps, preset);
+    if (anchored?.start === wanted.start && anchored.end === wanted.end) return anchored;
+  }
+  const confined = constrainEffectRange(wanted, clip, seconds, fps);
+  return confined && anchorTransitionRange(confined, clip, seconds, fps, preset);
+}
+
+/** The clip that a range covers longest. */
+function mostCovered(range: TimeRange, clips: readonly Layer[], seconds: number): Layer | undefined {
+  let best: Layer | undefined;
+  let most = 0;
+  for (const clip of clips) {
+    const span = clipSpan(clip, seconds);
+    const covered = Math.min(range.end ?? seconds, span.end) - Math.max(range.start, span.start);
+    if (covered > most) {
+      best = clip;
+      most = covered;
+    }
+  }
+  return best;
+}
+
+/** Moves ranges that overlap another one of their lane to other lanes, and adds lanes where none has room. */
+export function separateOverlappingEffects(tracks: readonly Track[], seconds: number): void {
+  const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
+  separate(tracks, new Map(lanes.map((lane) => [lane, [...lane.effects]])), seconds);
+}
+
+function separate(tracks: readonly Track[], plan: Plan, seconds: number): void {
+  const stacks = new Map<Track, EffectTrack[]>();
+  for (const track of tracks) {
+    if (track.effectTracks) stacks.set(track, separateTrack([...track.effectTracks], plan, seconds));
+  }
+  for (const [track, lanes] of stacks) {
+    for (const lane of lanes) lane.effects = inOrder(plan.get(lane)!);
+    track.effectTracks!.push(...lanes.slice(track.effectTracks!.length));
+  }
+}
+
+function inOrder(ranges: readonly EffectSegment[]): EffectSegment[] {
+  return [...ranges].sort((a, b) => a.start - b.start);
+}
+
+/** Plans the lanes of one track; returns them with those that had to be added. */
+function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number): EffectTrack[] {
+  const hasRoom = (lane: EffectTrack, range: EffectSegment) => {
+    const others = plan.get(lane)!;
+    return (
+      others.length < MAX_SEGMENTS &&
+      others.every((other) => other.id !== range.id && !overlaps(range, other, seconds))
+    );
+  };
+  for (const lane of lanes.slice()) {
+    const accepted: EffectSegment[] = [];
+    for (const range of inOrder(plan.get(lane)!)) {
+      if (!accepted.some((other) => overlaps(range, other, seconds))) {
+        accepted.push(range);
+        continue;
+      }
+      const target = lanes.find((other) => other !== lane && hasRoom(other, range)) ?? addLane(lanes, plan);
+      plan.get(target)!.push(range);
+    }
+    plan.set(lane, accepted);
+  }
+  return lanes;
+}
+
+function addLane(lanes: EffectTrack[], plan: Plan): EffectTrack {
+  if (lanes.length >= MAX_LANES) {
+    throw new Error(t('겹치는 효과를 분리할 효과 트랙 공간이 부족합니다.'));
+  }
+  const used = new Set(Array.from(plan.keys(), (lane) => lane.id));
+  let number = lanes.length + 1;
+  while (used.has(`fx-separated-${number}`)) number++;
+  const lane: EffectTrack = {
+    id: `fx-separated-${number}`,
+    ...automaticName('effects', number),
+    effects: [],
+  };
+  lanes.push(lane);
+  plan.set(lane, []);
+  return lane;
+}
+
+/** An entry or exit range made from the settings that older documents kept on the clip itself. */
+export interface LegacyTransition extends ClosedRange {
+  effect: Pick<Effect, 'preset' | 'strength' | 'transitionMotion' | 'transitionFade' | 'curve'>;
+}
+
+/** The entry and exit settings of a clip's own effect as ranges; a clip that is too short shortens both alike. */
+export function legacyTransitionSegments(
+  clip: Pick<Layer, 'timing' | 'video' | 'effect'>,
+  fps: number,
+  seconds: number = MAX_SECONDS,
+): LegacyTransition[] {
+  const { start, end: clipEnd } = clipSpan(clip, seconds);
+  let end = Math.min(seconds, clipEnd);
+  const { video, effect } = clip;
+  if (video?.oneShot && !video.loop) {
+    end = Math.min(end, start + ((video.end ?? video.duration) - video.start) / video.speed);
+  }
+  const sides = (['start', 'end'] as const).map((side) => {
+    const settings = entrySide(effect, side);
+    return { side, ...settings, length: settings.active ? settings.duration : 0 };
+  });
+  const wanted = sides.reduce((sum, { length }) => sum + length, 0);
+  const room = Math.max(0, end - start - 1 / fps);
+  const fit = wanted > room ? room / wanted : 1;
+  return sides
+    .map((side) => ({ ...side, length: side.length * fit }))
+    .filter(({ length }) => length > 0)
+    .map(({ side, length, motion, fade, curve = 'linear' }) => ({
+      ...(side === 'start' ? closedRange(start, start + length) : closedRange(end - length, end)),
+      effect: {
+        preset: side === 'start' ? 'enter' : 'exit',
+        strength: effect.strength,
+        transitionMotion: motion === 'none' ? 'fade' : motion,
+        transitionFade: fade,
+        curve,
+      },
+    }));
+}

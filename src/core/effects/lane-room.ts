@@ -1,0 +1,189 @@
+/** Room on an effect lane: where a new, dropped or dragged range may lie. Places are compared in whole frames. */
+import { clipSpan, type Span } from '../document/time-span.ts';
+import type { Layer } from '../document/types.ts';
+import { type ClosedRange, closedRange, type DragEdge } from './time-range.ts';
+import type { EffectTrack, PresetId, TimeRange } from './types.ts';
+
+type Lane = Pick<EffectTrack, 'effects'>;
+type Clip = Pick<Layer, 'timing'>;
+/** What of a range decides where it may lie. */
+export interface PlacedRange extends TimeRange {
+  id: string;
+  effect: { preset: PresetId };
+}
+
+/** The first frame of a clip and the one after its last, inside a time space of `seconds`. */
+function clipFrames(clip: Clip, seconds: number, fps: number): Span {
+  const { start, end } = clipSpan(clip, seconds);
+  return { start: Math.round(start * fps), end: Math.round(Math.min(seconds, end) * fps) };
+}
+
+function frames(range: TimeRange, seconds: number, fps: number): Span {
+  return { start: Math.round(range.start * fps), end: Math.round((range.end ?? seconds) * fps) };
+}
+
+function inSeconds({ start, end }: Span, fps: number): ClosedRange {
+  return closedRange(start / fps, end / fps);
+}
+
+/** The frames that a lane's ranges of all clips take, in order; `except` names one to leave out. */
+function occupied(lane: Lane, seconds: number, fps: number, except?: string): Span[] {
+  return lane.effects
+    .filter((range) => range.id !== except)
+    .map((range) => frames(range, seconds, fps))
+    .sort((a, b) => a.start - b.start);
+}
+
+/** Ranges that only meet don't overlap. */
+export function overlaps(a: TimeRange, b: TimeRange, seconds: number): boolean {
+  return a.start < (b.end ?? seconds) - 1e-8 && (a.end ?? seconds) > b.start + 1e-8;
+}
+
+function isTransition(preset: PresetId): boolean {
+  return preset === 'enter' || preset === 'exit';
+}
+
+/**
+ * Ties an entry range to its clip's start and an exit range to its end. Other ranges stay as they are. Null
+ * when the clip has no frame.
+ */
+export function anchorTransitionRange<Range extends TimeRange>(
+  range: Range,
+  clip: Clip,
+  seconds: number,
+  fps: number,
+  preset: PresetId,
+): Range | ClosedRange | null {
+  if (!isTransition(preset)) return range;
+  const { start, end } = clipFrames(clip, seconds, fps);
+  const wanted = Math.round(((range.end ?? seconds) - range.start) * fps);
+  const span = Math.min(end - start, Math.max(1, wanted));
+  if (span < 1) return null;
+  return inSeconds(preset === 'enter' ? { start, end: start + span } : { start: end - span, end }, fps);
+}
+
+/**
+ * The first free place on a lane for a range of `span` seconds, from a preferred time on or else from the
+ * clip's start. It may be shorter than wanted. Null when the clip has no free frame.
+ */
+export function nextLaneRange(
+  lane: Lane,
+  clip: Clip,
+  seconds: number,
+  fps: number,
+  span = 1,
+  preferred: number = clip.timing?.start ?? 0,
+): ClosedRange | null {
+  const room = clipFrames(clip, seconds, fps);
+  const length = Math.max(1, Math.round(span * fps));
+  const taken = occupied(lane, seconds, fps);
+  for (const time of [preferred, clip.timing?.start ?? 0]) {
+    const slot = firstSlot(taken, room, length, Math.max(room.start, Math.round(time * fps)));
+    if (slot.start < room.end && slot.end > slot.start) return inSeconds(slot, fps);
+  }
+  return null;
+}
+
+function firstSlot(taken: readonly Span[], room: Span, length: number, from: number): Span {
+  let start = from;
+  for (const other of taken) {
+    if (other.end <= start) continue;
+    if (other.start > start) return { start, end: Math.min(room.end, other.start, start + length) };
+    start = other.end;
+  }
+  return { start, end: Math.min(room.end, start + length) };
+}
+
+/** Where a dropped range lands: in the gap nearest to its own time that holds it whole. Null without one. */
+export function laneDropRange(
+  lane: Lane,
+  clip: Clip,
+  range: PlacedRange,
+  seconds: number,
+  fps: number,
+): ClosedRange | null {
+  const { preset } = range.effect;
+  if (isTransition(preset)) {
+    const anchored = anchorTransitionRange(range, clip, seconds, fps, preset) as ClosedRange | null;
+    const others = lane.effects.filter((other) => other.id !== range.id);
+    return anchored && others.some((other) => overlaps(anchored, other, seconds)) ? null : anchored;
+  }
+  const room = clipFrames(clip, seconds, fps);
+  const span = Math.max(1, Math.round(((range.end ?? seconds) - range.start) * fps));
+  const wanted = Math.round(range.start * fps);
+  const starts = gaps(occupied(lane, seconds, fps, range.id), room)
+    .filter((gap) => gap.end - gap.start >= span)
+    .map((gap) => Math.max(gap.start, Math.min(gap.end - span, wanted)));
+  if (!starts.length) return null;
+  const start = starts.reduce((best, at) => (Math.abs(at - wanted) < Math.abs(best - wanted) ? at : best));
+  return inSeconds({ start, end: start + span }, fps);
+}
+
+function gaps(taken: readonly Span[], room: Span): Span[] {
+  const free: Span[] = [];
+  let { start } = room;
+  for (const other of taken) {
+    if (other.end <= room.start || other.start >= room.end) continue;
+    free.push({ start, end: other.start });
+    start = Math.max(start, other.end);
+  }
+  free.push({ start, end: room.end });
+  return free;
+}
+
+/** The place of a new effect on a lane. */
+export function createLaneRange(
+  lane: Lane,
+  clip: Clip,
+  seconds: number,
+  fps: number,
+  preset: PresetId,
+  span = 1,
+  preferred: number = clip.timing?.start ?? 0,
+): ClosedRange | null {
+  if (!isTransition(preset)) return nextLaneRange(lane, clip, seconds, fps, span, preferred);
+  const range = { id: 'new-effect', start: preferred, end: preferred + span, effect: { preset } };
+  return laneDropRange(lane, clip, range, seconds, fps);
+}
+
+/**
+ * Limits a dragged range to its clip and to the room between its neighbours on the lane, which it can't jump
+ * over. `was` is the range before the drag.
+ */
+export function constrainLaneRange(
+  wanted: TimeRange,
+  clip: Clip,
+  lane: Lane,
+  was: PlacedRange,
+  seconds: number,
+  fps: number,
+  edge: DragEdge = 'move',
+): ClosedRange | null {
+  const room = clipFrames(clip, seconds, fps);
+  const old = frames(was, seconds, fps);
+  const next = frames(wanted, seconds, fps);
+  let { start: lower, end: upper } = room;
+  for (const other of occupied(lane, seconds, fps, was.id)) {
+    if (other.end <= old.start) lower = Math.max(lower, other.end);
+    if (other.start >= old.end) upper = Math.min(upper, other.start);
+  }
+  if (upper - lower < 1) return null;
+  const { preset } = was.effect;
+  if (preset === 'enter') {
+    const end = edge === 'end' ? next.end : old.end;
+    return inSeconds({ start: room.start, end: Math.min(upper, Math.max(room.start + 1, end)) }, fps);
+  }
+  if (preset === 'exit') {
+    const start = edge === 'start' ? next.start : old.start;
+    return inSeconds({ start: Math.max(lower, Math.min(room.end - 1, start)), end: room.end }, fps);
+  }
+  if (edge === 'start') {
+    return inSeconds({ start: Math.max(lower, Math.min(old.end - 1, next.start)), end: old.end }, fps);
+  }
+  if (edge === 'end') {
+    return inSeconds({ start: old.start, end: Math.min(upper, Math.max(old.start + 1, next.end)) }, fps);
+  }
+  const span = Math.min(upper - lower, old.end - old.start);
+  const start = Math.min(upper - span, Math.max(lower, next.start));
+  return inSeconds({ start, end: start + span }, fps);
+}

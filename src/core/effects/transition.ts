@@ -1,0 +1,115 @@
+/** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
+import { isId, isRecord } from '../document/checks.ts';
+import { firstById, indexed } from '../document/project-index.ts';
+import { clipSpan, projectSeconds, type Span } from '../document/time-span.ts';
+import type { Layer, Project, Size } from '../document/types.ts';
+import { isOneOf } from '../graphics/value-forms.ts';
+import type { Point, TransitionIn, TransitionOffset, TransitionType } from './types.ts';
+
+export const TRANSITIONS: readonly TransitionType[] = [
+  'dissolve',
+  'slide-left',
+  'slide-right',
+  'slide-up',
+  'slide-down',
+  'push-left',
+  'push-right',
+  'push-up',
+  'push-down',
+];
+
+/** Which way the pictures travel on the canvas. */
+const DIRECTIONS: Readonly<Record<string, Readonly<Point>>> = {
+  left: { x: -1, y: 0 },
+  right: { x: 1, y: 0 },
+  up: { x: 0, y: -1 },
+  down: { x: 0, y: 1 },
+};
+
+/** Shorter overlaps count as none. */
+export const SAME_TIME = 1e-6;
+
+export type TransitionProject = Pick<Project, 'layers' | 'durationInFrames' | 'fps' | 'width' | 'height'>;
+
+export function normalizeTransition(value: unknown): TransitionIn {
+  if (!isRecord(value) || Object.keys(value).some((key) => key !== 'from' && key !== 'type')) {
+    throw new Error('Invalid transition');
+  }
+  const { from, type } = value;
+  if (!isId(from) || !isOneOf(TRANSITIONS, type)) throw new Error('Invalid transition');
+  return { from, type };
+}
+
+function clipById(layers: readonly Layer[], id: string | undefined): Layer | undefined {
+  if (id === undefined) return undefined;
+  const index = indexed(layers, 'clipById', (list) => firstById(list));
+  return index ? index.get(id) : layers.find((clip) => clip.id === id);
+}
+
+/** When clip `b` takes over from clip `a`, or null when they don't overlap as a transition needs it. */
+export function transitionSpan(
+  project: Pick<Project, 'layers' | 'durationInFrames' | 'fps'>,
+  b: Layer,
+  a: Layer | undefined = clipById(project.layers, b.transitionIn?.from),
+): (Span & { a: Layer }) | null {
+  if (!a || a === b) return null;
+  const seconds = projectSeconds(project);
+  const earlier = clipSpan(a, seconds);
+  const later = clipSpan(b, seconds);
+  const end = Math.min(earlier.end, later.end);
+  const overlaps = earlier.start < later.start - SAME_TIME && end > later.start + SAME_TIME;
+  return overlaps ? { start: later.start, end, a } : null;
+}
+
+/** The clips that take over from a clip. */
+function successors(layers: readonly Layer[], id: string): readonly Layer[] {
+  const index = indexed(layers, 'transitions', (list) => {
+    const later = new Map<string, Layer[]>();
+    for (const clip of list) {
+      if (!clip.transitionIn) continue;
+      const others = later.get(clip.transitionIn.from);
+      if (others) others.push(clip);
+      else later.set(clip.transitionIn.from, [clip]);
+    }
+    return later;
+  });
+  return index ? (index.get(id) ?? []) : layers.filter((clip) => clip.transitionIn?.from === id);
+}
+
+/** How much of the taking over is done, or nothing while it doesn't run. */
+function progressAt(span: Span | null, time: number): number | undefined {
+  if (!span || time < span.start || time >= span.end) return undefined;
+  const x = (time - span.start) / (span.end - span.start);
+  return x * x * (3 - 2 * x);
+}
+
+/** Moves a clip by a part of the canvas in the direction of a transition. */
+function moved(
+  { opacity, dx, dy }: TransitionOffset,
+  type: TransitionType,
+  part: number,
+  canvas: Size,
+): TransitionOffset {
+  const { x, y } = DIRECTIONS[type.slice(type.indexOf('-') + 1)]!;
+  return { opacity, dx: dx + x * part * canvas.width, dy: dy + y * part * canvas.height };
+}
+
+/** What the transitions in which a clip takes part do to it at a time in seconds; null when none runs. */
+export function transitionAt(project: TransitionProject, clip: Layer, time: number): TransitionOffset | null {
+  const still: TransitionOffset = { opacity: 1, dx: 0, dy: 0 };
+  let result: TransitionOffset | null = null;
+  if (clip.transitionIn) {
+    const { type } = clip.transitionIn;
+    const q = progressAt(transitionSpan(project, clip), time);
+    if (q !== undefined) {
+      result = type === 'dissolve' ? { ...still, opacity: q } : moved(still, type, q - 1, project);
+    }
+  }
+  for (const later of successors(project.layers, clip.id)) {
+    const { type } = later.transitionIn!;
+    if (!type.startsWith('push-')) continue;
+    const q = progressAt(transitionSpan(project, later, clip), time);
+    if (q !== undefined) result = moved(result ?? still, type, q, project);
+  }
+  return result;
+}

@@ -1,0 +1,160 @@
+/**
+ * The one compositor: draws a frame's scene onto a canvas for the preview, exports, thumbnails and hit tests.
+ * Preview and export run the same code, so an exported frame equals the preview at the same view.
+ */
+
+import { t } from '#core/language/i18n.ts';
+import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
+import type { FrameSources } from './frame-source.ts';
+import {
+  type Background,
+  type ClipFailure,
+  createScenePainter,
+  type ScenePainter,
+  type View,
+} from './scene-painter.ts';
+
+export interface CompositorOptions {
+  antialias?: boolean;
+  /** Bytes of pictures to keep on the GPU although no clip shows them at the moment. */
+  retainBytes?: number;
+  /** The GPU took everything away and gave it back: draw again. */
+  onRestore?: () => void;
+}
+
+export interface RenderOptions {
+  view?: View;
+  /** Premultiplied; null is transparent. */
+  background?: Background | null;
+}
+
+/** A clip that could not be drawn. The rest of its frame is on the canvas. */
+export interface ClipError extends Error {
+  clipId: string;
+}
+
+export interface Compositor {
+  gl: WebGL2RenderingContext;
+  canvas: HTMLCanvasElement | OffscreenCanvas;
+  /**
+   * Draws a scene at the canvas's current size. A clip that can't be drawn is left out, or shown by its saved
+   * picture; once the frame is complete, the first such error is thrown as a `ClipError`.
+   */
+  render(scene: FrameScene, sources: FrameSources, options?: RenderOptions): void;
+  /** Frees what is kept for clips whose ids aren't in `keep`. To be called after each frame. */
+  forget(keep: ReadonlySet<string>): void;
+  /** Uploads a picture, decoded ahead of its first frame into a premultiplied bitmap. */
+  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
+  preloaded(id: string): boolean;
+  /**
+   * The coverage, 0 to 255, of one stage pixel without blurs, colours, blending, shadows and lights.
+   * It leaves the canvas at one pixel, so a compositor that answers this serves nothing else.
+   */
+  alphaAtScene(scene: FrameScene, sources: FrameSources, x: number, y: number): number;
+  alphaAt(node: SceneLayer, sources: FrameSources, x: number, y: number): number;
+  /** Resolves once the GPU can be drawn with: at once, unless its context is lost at the moment. */
+  ready(): Promise<void>;
+  dispose(): void;
+}
+
+export function createCompositor(
+  canvas: HTMLCanvasElement | OffscreenCanvas,
+  { antialias = true, retainBytes = 0, onRestore }: CompositorOptions = {},
+): Compositor {
+  // The picture has to stay readable after a render.
+  const attributes = { alpha: true, premultipliedAlpha: true, preserveDrawingBuffer: true, antialias };
+  const gl = openContext(canvas, attributes);
+
+  let painter: ScenePainter | null = createScenePainter(gl, antialias);
+  let waiting: (() => void)[] = [];
+
+  const onLost = (event: Event) => {
+    // Without this the browser never gives the context back.
+    event.preventDefault();
+    painter = null;
+  };
+  const onRestored = () => {
+    // Everything on the GPU is gone; pictures upload again as clips show them.
+    painter = createScenePainter(gl, antialias);
+    for (const resolve of waiting) resolve();
+    waiting = [];
+    onRestore?.();
+  };
+  canvas.addEventListener('webglcontextlost', onLost);
+  canvas.addEventListener('webglcontextrestored', onRestored);
+
+  function paint(scene: FrameScene, sources: FrameSources, view: View, background: Background | null) {
+    if (!painter || gl.isContextLost()) throw new Error(t('그래픽 장치가 다시 준비되는 중입니다.'));
+    return painter.paint(scene, sources, canvas, view, background);
+  }
+
+  const compositor: Compositor = {
+    gl,
+    canvas,
+    render(scene, sources, { view = { scale: 1, x: 0, y: 0 }, background = null } = {}) {
+      const failure = paint(scene, sources, view, background);
+      if (failure) throw clipError(failure);
+    },
+    forget(keep) {
+      painter?.forget(keep, retainBytes);
+    },
+    preload: (id, image, bitmap) => painter?.preload(id, image, bitmap) ?? false,
+    preloaded: (id) => painter?.preloaded(id) ?? false,
+    alphaAtScene(scene, sources, x, y) {
+      canvas.width = 1;
+      canvas.height = 1;
+      // A clip that can't be drawn covers nothing.
+      paint(plainScene(scene), sources, { scale: 1, x: -Math.floor(x), y: -Math.floor(y) }, null);
+      const pixel = new Uint8Array(4);
+      gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+      gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+      return pixel[3]!;
+    },
+    alphaAt(node, sources, x, y) {
+      const { width, height } = canvas;
+      return compositor.alphaAtScene({ width, height, layers: [node] }, sources, x, y);
+    },
+    ready() {
+      if (painter && !gl.isContextLost()) return Promise.resolve();
+      return new Promise((resolve) => waiting.push(resolve));
+    },
+    dispose() {
+      canvas.removeEventListener('webglcontextlost', onLost);
+      canvas.removeEventListener('webglcontextrestored', onRestored);
+      painter?.dispose();
+      painter = null;
+    },
+  };
+  return compositor;
+}
+
+function openContext(
+  canvas: HTMLCanvasElement | OffscreenCanvas,
+  attributes: WebGLContextAttributes,
+): WebGL2RenderingContext {
+  const gl = canvas.getContext('webgl2', attributes) as WebGL2RenderingContext | null;
+  if (!gl) throw new Error(t('WebGL2를 사용할 수 없는 브라우저입니다.'));
+  return gl;
+}
+
+function clipError({ clipId, error }: ClipFailure): ClipError {
+  const message = error instanceof Error ? error.message : String(error);
+  return Object.assign(new Error(message, { cause: error }), { clipId });
+}
+
+/** Every node fully there, without what colours it or lies around it. */
+function plainScene(scene: FrameScene): FrameScene {
+  const layers = scene.layers.map((node) => ({
+    ...node,
+    opacity: 1,
+    blur: 0,
+    blurs: [],
+    grade: undefined,
+    blend: undefined,
+    shadow: undefined,
+    lights: undefined,
+    lamp: undefined,
+    children: node.children && plainScene(node.children),
+  }));
+  return { ...scene, layers };
+}

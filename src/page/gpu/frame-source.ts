@@ -1,0 +1,53 @@
+/** The pictures that a frame's clips are drawn from, and what can be known of them before drawing. */
+import type { Size } from '#core/document/types.ts';
+import type { FrameSource as SceneFrameSource } from '#core/scene/types.ts';
+
+/** Decoded pixels, row by row from the top, colour not multiplied by alpha. */
+export interface RawFrame extends Size {
+  data: Uint8Array | Uint8ClampedArray;
+}
+
+export type FrameElement =
+  | HTMLImageElement
+  | HTMLCanvasElement
+  | OffscreenCanvas
+  | HTMLVideoElement
+  | ImageBitmap
+  | VideoFrame
+  | RawFrame;
+
+/** Clip id, or the id of a past copy, to its picture. */
+export type FrameSource = SceneFrameSource<FrameElement>;
+export type FrameSources = ReadonlyMap<string, FrameSource>;
+
+export function isRawFrame(element: FrameElement): element is RawFrame {
+  return 'data' in element;
+}
+
+/** An image element, whatever window it belongs to. */
+export function isImage(element: FrameElement): element is HTMLImageElement {
+  return 'naturalWidth' in element;
+}
+
+/** False while an image element loads or after it failed. */
+export function isLoaded(element: FrameElement): boolean {
+  return !isImage(element) || (element.complete && element.naturalWidth > 0);
+}
+
+/** False while a video element has no picture of its current time. */
+export function hasFrame(element: FrameElement): boolean {
+  return !('readyState' in element) || element.readyState >= 2;
+}
+
+export function elementSize(element: FrameElement): Size {
+  if ('videoWidth' in element) return atLeastOne(element.videoWidth, element.videoHeight);
+  if ('displayWidth' in element) return atLeastOne(element.displayWidth, element.displayHeight);
+  if (isImage(element)) {
+    return atLeastOne(element.naturalWidth || element.width, element.naturalHeight || element.height);
+  }
+  return atLeastOne(element.width, element.height);
+}
+
+function atLeastOne(width: number, height: number): Size {
+  return { width: width || 1, height: height || 1 };
+}

@@ -1,0 +1,84 @@
+/** Colour correction, chroma key and masks, applied to a clip's whole picture before anything moves it. */
+import type { Size } from '#core/document/types.ts';
+import { GRADE_DEFAULTS } from '#core/effects/color-grade.ts';
+import { maskShape } from '#core/effects/mask.ts';
+import type { ChromaKey, Mask } from '#core/effects/types.ts';
+import type { SceneGrade } from '#core/scene/types.ts';
+import type { Device } from './device.ts';
+import { createLutTextures } from './lut-textures.ts';
+import { createProgram, type Uniforms } from './program.ts';
+import gradeShader from './shaders/grade.glsl?raw';
+import type { Targets } from './targets.ts';
+
+const MASK_POINTS = 32;
+
+export interface GradeLooks {
+  grade?: SceneGrade;
+  key?: ChromaKey;
+  mask?: Mask;
+  /** The painted mask for a pass of this size. */
+  brush?: (width: number, height: number) => WebGLTexture;
+  /** Draws the pass this much larger than the picture, so that a mask's edge is as fine as the screen. */
+  up?: number;
+}
+
+export interface GradePass {
+  /** The graded picture. It holds until the next call. */
+  apply(texture: WebGLTexture, size: Size, looks: GradeLooks): WebGLTexture;
+  dispose(): void;
+}
+
+export function createGradePass(device: Device, targets: Targets): GradePass {
+  const { gl, maxSize } = device;
+  const program = createProgram(gl, gradeShader);
+  const luts = createLutTextures(device);
+
+  return {
+    apply(texture, size, { grade, key, mask, brush, up = 1 }) {
+      const width = Math.min(maxSize, Math.ceil(size.width * up));
+      const height = Math.min(maxSize, Math.ceil(size.height * up));
+      // Everything that may upload comes before the target is bound.
+      const brushTex = brush?.(width, height);
+      const { lut } = grade ?? {};
+      const lutTex = luts.get(lut);
+      const target = targets.pooled('grade', 0, width, height);
+      const values = { ...GRADE_DEFAULTS, ...grade };
+
+      targets.begin(target);
+      device.fullPass(program, {
+        source: texture,
+        gradeA: [values.brightness, values.contrast, values.saturation, (values.hue * Math.PI) / 180],
+        gradeB: [values.temperature, values.tint],
+        keyInfo: key ? [key.similarity, key.smoothness, key.spill, 1] : [0, 0, 0, 0],
+        keyColor: key?.color ?? [0, 0, 0],
+        ...maskUniforms(mask, size.width / size.height, 1 / height),
+        brushOn: brushTex ? 1 : 0,
+        brushTex: brushTex ?? texture,
+        lutTex,
+        lutInfo: lut ? [lut.size, values.lutMix] : [1, 0],
+      });
+      gl.activeTexture(gl.TEXTURE0);
+      gl.bindTexture(gl.TEXTURE_2D, target.texture);
+      gl.generateMipmap(gl.TEXTURE_2D);
+      return target.texture;
+    },
+    dispose() {
+      program.dispose();
+      luts.dispose();
+    },
+  };
+}
+
+function maskUniforms(mask: Mask | undefined, aspect: number, pixel: number): Uniforms {
+  if (!mask) return { maskA: [0, 0, 0, 0] };
+  const { type, invert, feather, expand, center, half, points } = maskShape(mask, aspect);
+  const maskPts = new Float32Array(MASK_POINTS * 2);
+  maskPts.set(points.flat());
+  return {
+    maskA: [type, invert, feather, expand],
+    maskB: [...center, ...half],
+    maskC: [aspect, pixel],
+    maskPts,
+    maskCount: points.length,
+  };
+}

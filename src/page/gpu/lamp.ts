@@ -1,0 +1,76 @@
+/** Light sources: a glow in the clip's box and the rings of a lens flare, added onto what is below. */
+import type { Rect } from '#core/document/types.ts';
+import type { LampStyle, Point, Rgb } from '#core/effects/types.ts';
+import { applyMatrix, identity, multiply } from '#core/scene/matrix.ts';
+import type { Matrix, SceneLayer } from '#core/scene/types.ts';
+import { clipMatrix, type Device, WHOLE } from './device.ts';
+import type { Output, PictureDrawing } from './picture.ts';
+import { createProgram } from './program.ts';
+import lampShader from './shaders/lamp.glsl?raw';
+
+/** Where a lamp stands on the output, for the shafts of light that it casts. */
+export interface PlacedLamp {
+  lamp: LampStyle;
+  centre: Point;
+  radius: number;
+  opacity: number;
+}
+
+export interface LampPass {
+  draw(node: SceneLayer & { lamp: LampStyle }, output: Output): PlacedLamp;
+  dispose(): void;
+}
+
+/** The rings of a flare: how far along the line through the output's centre, in lamp radii how big, and tinted how. */
+const GHOSTS: readonly [along: number, size: number, tint: Rgb][] = [
+  [0.45, 0.22, [1, 0.8, 0.6]],
+  [0.8, 0.12, [0.6, 1, 0.7]],
+  [1.25, 0.35, [0.6, 0.7, 1]],
+  [1.7, 0.18, [1, 0.6, 0.9]],
+  [2.1, 0.28, [0.8, 0.9, 1]],
+];
+const RING = 3;
+
+export function createLampPass(device: Device, drawing: PictureDrawing): LampPass {
+  const program = createProgram(device.gl, lampShader);
+
+  return {
+    draw({ lamp, matrix, content, opacity }, output) {
+      const full = multiply(output.view, matrix);
+      const centre = applyMatrix(full, content.x + content.width / 2, content.y + content.height / 2);
+      const radius = (Math.hypot(full[0], full[1]) * content.width) / 2;
+      const placed = { lamp, centre, radius, opacity };
+      if (!lamp.show) return placed;
+
+      drawing.onto(output);
+      device.blending('add');
+      const quad = (rect: Rect, toOutput: Matrix, kind: number, lampColor: Rgb) =>
+        device.quad(program, {
+          rect: [rect.x, rect.y, rect.width, rect.height],
+          uvRect: WHOLE,
+          useHomog: 0,
+          toClip: clipMatrix(toOutput, output.width, output.height, output.target === null),
+          lampColor,
+          kind,
+          opacity,
+          intensity: lamp.intensity,
+          rays: lamp.rays,
+          rayLength: lamp.rayLength,
+          rayWidth: lamp.rayWidth,
+          rotation: lamp.rotation,
+        });
+      quad(content, full, lamp.kind, lamp.rgb);
+      if (!lamp.ghosts) return placed;
+      const [r, g, b] = lamp.rgb;
+      for (const [along, size, tint] of GHOSTS) {
+        const ring = radius * size;
+        const x = centre.x + (output.width / 2 - centre.x) * along;
+        const y = centre.y + (output.height / 2 - centre.y) * along;
+        const rect = { x: x - ring, y: y - ring, width: 2 * ring, height: 2 * ring };
+        quad(rect, identity(), RING, [r * tint[0], g * tint[1], b * tint[2]]);
+      }
+      return placed;
+    },
+    dispose: () => program.dispose(),
+  };
+}

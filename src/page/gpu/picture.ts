@@ -1,0 +1,175 @@
+/** A node's picture on its way through the passes, and the one way to draw it. */
+import type { Rect } from '#core/document/types.ts';
+import { blendIndex } from '#core/effects/blend-mode.ts';
+import { project, toGl } from '#core/effects/transform.ts';
+import type { BlendMode, Homography, Point, Rgb } from '#core/effects/types.ts';
+import { applyMatrix, multiply } from '#core/scene/matrix.ts';
+import type { Matrix, UvWindow } from '#core/scene/types.ts';
+import { clipMatrix, type Device, WHOLE } from './device.ts';
+import { createProgram } from './program.ts';
+import blendShader from './shaders/blend.glsl?raw';
+import drawShader from './shaders/draw.glsl?raw';
+import pictureShader from './shaders/picture.glsl?raw';
+import softLightShader from './shaders/soft-light.glsl?raw';
+import type { Target, Targets } from './targets.ts';
+
+export interface Picture {
+  texture: WebGLTexture;
+  /** Where the texture window lies, in box pixels. */
+  rect: Rect;
+  /** The window, in fractions of the texture. */
+  uv: UvWindow;
+  /** Whether the window may reach past the texture, where nothing is shown. */
+  clip: boolean;
+  /** From the box to the parent stage. */
+  matrix: Matrix;
+  /** The corner pin, in box pixels. */
+  homography?: Homography;
+  /** Shows the picture's coverage in this one colour. */
+  flat?: Rgb;
+}
+
+/** What a level of the scene is drawn onto. */
+export interface Output {
+  /** Null is the canvas. */
+  target: Target | null;
+  width: number;
+  height: number;
+  /** Output pixels a stage pixel. */
+  scale: number;
+  /** From stage pixels to output pixels. */
+  view: Matrix;
+}
+
+export interface PictureDrawing {
+  /** Draws into whatever is bound, with the current blending. */
+  draw(picture: Picture, toClip: number[], opacity: number): void;
+  /** Draws onto the output, mixed with what is there. */
+  place(picture: Picture, output: Output, opacity: number, blend?: BlendMode): void;
+  /** Makes the output current for drawing over what is there. */
+  onto(output: Output): void;
+  dispose(): void;
+}
+
+/** A texture that fills a rectangle of the parent stage as it is. */
+export function stagePicture(texture: WebGLTexture, rect: Rect, flat?: Rgb): Picture {
+  return { texture, rect, uv: [...WHOLE], clip: false, matrix: [1, 0, 0, 1, 0, 0], flat };
+}
+
+export function outputMatrix(picture: Picture, output: Output): Matrix {
+  return multiply(output.view, picture.matrix);
+}
+
+/** The picture's corners after its pin and a matrix: top left, top right, bottom right, bottom left. */
+export function pictureCorners({ rect, homography }: Picture, matrix: Matrix): Point[] {
+  const { x, y, width, height } = rect;
+  const corners: [number, number][] = [
+    [x, y],
+    [x + width, y],
+    [x + width, y + height],
+    [x, y + height],
+  ];
+  return corners.map(([cx, cy]) => {
+    const [px, py] = homography ? project(homography.h, cx, cy) : [cx, cy];
+    return applyMatrix(matrix, px, py);
+  });
+}
+
+/** A box by its edges. */
+export interface Edges {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+}
+
+export function edgesOf(points: readonly Point[], pad = 0): Edges {
+  const xs = points.map((point) => point.x);
+  const ys = points.map((point) => point.y);
+  return {
+    x0: Math.min(...xs) - pad,
+    y0: Math.min(...ys) - pad,
+    x1: Math.max(...xs) + pad,
+    y1: Math.max(...ys) + pad,
+  };
+}
+
+/** The part of a padded box that can reach the output; nothing when it lies outside. */
+export function visibleEdges(points: readonly Point[], pad: number, output: Output): Edges | null {
+  const box = edgesOf(points, pad);
+  const x0 = Math.max(box.x0, -pad);
+  const y0 = Math.max(box.y0, -pad);
+  const x1 = Math.min(box.x1, output.width + pad);
+  const y1 = Math.min(box.y1, output.height + pad);
+  return x1 > x0 && y1 > y0 ? { x0, y0, x1, y1 } : null;
+}
+
+/** From output pixels to the pixels of a target that holds this box. */
+export function intoBox({ x0, y0, x1, y1 }: Edges, target: { width: number; height: number }): Matrix {
+  const sx = target.width / (x1 - x0);
+  const sy = target.height / (y1 - y0);
+  return [sx, 0, 0, sy, -x0 * sx, -y0 * sy];
+}
+
+export function createPictureDrawing(device: Device, targets: Targets): PictureDrawing {
+  const { gl } = device;
+  const plain = createProgram(gl, `${pictureShader}\n${drawShader}`);
+  const blended = createProgram(gl, `${pictureShader}\n${softLightShader}\n${blendShader}`);
+
+  function uniforms(picture: Picture, toClip: number[], opacity: number) {
+    const { texture, rect, uv, clip, homography, flat } = picture;
+    return {
+      source: texture,
+      rect: [rect.x, rect.y, rect.width, rect.height],
+      uvRect: uv,
+      toClip,
+      opacity,
+      clipUv: clip ? 1 : 0,
+      fillMix: flat ? [...flat, 1] : [0, 0, 0, 0],
+      useHomog: homography ? 1 : 0,
+      ...(homography && { homog: toGl(homography.h), invHomog: toGl(homography.inv) }),
+    };
+  }
+
+  /** What the output shows so far, in a texture that isn't drawn into meanwhile. */
+  function captureBackdrop({ target, width, height }: Output): WebGLTexture {
+    if (target?.multisampled) {
+      targets.resolve(target);
+      return target.texture;
+    }
+    const copy = targets.pooled('backdrop', 0, width, height);
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, target?.framebuffer ?? null);
+    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, copy.framebuffer);
+    gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
+    return copy.texture;
+  }
+
+  const drawing: PictureDrawing = {
+    draw(picture, toClip, opacity) {
+      device.quad(plain, uniforms(picture, toClip, opacity));
+    },
+    place(picture, output, opacity, blend) {
+      const { width, height, target } = output;
+      const toClip = clipMatrix(outputMatrix(picture, output), width, height, target === null);
+      const mode = blendIndex(blend);
+      const backdrop = mode > 0 ? captureBackdrop(output) : null;
+      drawing.onto(output);
+      if (!backdrop) {
+        drawing.draw(picture, toClip, opacity);
+        return;
+      }
+      // The program mixes by itself.
+      device.blending('replace');
+      device.quad(blended, { ...uniforms(picture, toClip, opacity), backdrop, mode });
+    },
+    onto({ target, width, height }) {
+      targets.bind(target, width, height);
+      device.blending('over');
+    },
+    dispose() {
+      plain.dispose();
+      blended.dispose();
+    },
+  };
+  return drawing;
+}

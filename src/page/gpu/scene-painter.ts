@@ -1,0 +1,325 @@
+/**
+ * Draws a frame's tree of nodes, back to front, each through the same passes in the same order.
+ * Nothing here remembers an earlier frame, except pictures that were drawn or uploaded under the same key.
+ */
+import type { Rect, Size } from '#core/document/types.ts';
+import type { LampStyle } from '#core/effects/types.ts';
+import { multiply } from '#core/scene/matrix.ts';
+import type { FrameScene, Matrix, SceneLayer } from '#core/scene/types.ts';
+import { textFontsReady } from '#page/draw/fonts.ts';
+import { createAlphaBlur } from './alpha-blur.ts';
+import { createBeamPass } from './beams.ts';
+import { createBlurPass } from './blur.ts';
+import { contourColor, createContourBands, isContour } from './contour.ts';
+import { createContourPaints } from './contour-paint.ts';
+import { createDevice, WHOLE } from './device.ts';
+import {
+  type FrameElement,
+  type FrameSource,
+  type FrameSources,
+  hasFrame,
+  isLoaded,
+} from './frame-source.ts';
+import { createGradePass } from './grade.ts';
+import { createLampPass, type PlacedLamp } from './lamp.ts';
+import { createLightPass } from './light.ts';
+import { createPictureDrawing, type Output, type Picture } from './picture.ts';
+import { createRasters } from './rasters.ts';
+import { createShadowPass } from './shadow.ts';
+import { createSilhouettes } from './silhouette.ts';
+import { createTargets } from './targets.ts';
+import { createTextures } from './textures.ts';
+import { createWarpPass } from './warp.ts';
+
+/** Stage pixels to output pixels: scale × point + (x, y). */
+export interface View {
+  scale: number;
+  x: number;
+  y: number;
+}
+
+export type Background = readonly [red: number, green: number, blue: number, alpha: number];
+
+/** The first clip that could not be drawn as it should; the rest of the frame is there all the same. */
+export interface ClipFailure {
+  clipId: string;
+  error: unknown;
+}
+
+export interface ScenePainter {
+  paint(
+    scene: FrameScene,
+    sources: FrameSources,
+    size: Size,
+    view: View,
+    background: Background | null,
+  ): ClipFailure | null;
+  /** Drops what is kept for clips that aren't shown, except for `retainBytes` of pictures. */
+  forget(keep: ReadonlySet<string>, retainBytes: number): void;
+  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
+  preloaded(id: string): boolean;
+  dispose(): void;
+}
+
+const BRUSH_MASK = '#brush-mask';
+/** A group that is shown enlarged is drawn larger, but never beyond this many pixels. */
+const GROUP_PIXELS = 16 * 1024 * 1024;
+
+/** What one frame's levels share. */
+interface Frame {
+  sources: FrameSources;
+  failure: ClipFailure | null;
+}
+
+/** A node's picture before any look, with the node as arrowheads may have widened it. */
+interface Drawable {
+  node: SceneLayer;
+  texture: WebGLTexture;
+  size: Size;
+}
+
+export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolean): ScenePainter {
+  const device = createDevice(gl, antialias);
+  const { maxSize } = device;
+  const targets = createTargets(device);
+  const textures = createTextures(device);
+  const rasters = createRasters(maxSize);
+  const drawing = createPictureDrawing(device, targets);
+  const silhouettes = createSilhouettes(device, targets, drawing);
+  const alphaBlur = createAlphaBlur(device, targets);
+  const grades = createGradePass(device, targets);
+  const warps = createWarpPass(device, targets, drawing);
+  const blurs = createBlurPass(device, targets, drawing);
+  const drawShadow = createShadowPass(device, targets, silhouettes, alphaBlur);
+  const contourBands = createContourBands(device, targets, silhouettes);
+  const contourPaints = createContourPaints(device, targets, textures);
+  const lights = createLightPass(device, targets, drawing, silhouettes, alphaBlur);
+  const lamps = createLampPass(device, drawing);
+  const beams = createBeamPass(device, targets, drawing);
+
+  /** Draws one level. `depth` keeps the targets of nested levels apart. */
+  function paintLevel(scene: FrameScene, output: Output, depth: number, frame: Frame): void {
+    const shafts: { placed: PlacedLamp; above: number }[] = [];
+    for (const [index, node] of scene.layers.entries()) {
+      if (node.opacity <= 0) continue;
+      attempt(node, frame, () => {
+        if (hasLamp(node)) {
+          const placed = lamps.draw(node, output);
+          if (node.lamp.beams > 0) shafts.push({ placed, above: index + 1 });
+        } else {
+          paintNode(node, scene, output, depth, frame);
+        }
+      });
+    }
+    for (const { placed, above } of shafts) {
+      const layers = scene.layers.slice(above).filter((node) => !node.lamp);
+      const blockers = targets.multisampled(`group${depth + 1}`, output.width, output.height);
+      targets.begin(blockers);
+      paintLevel({ ...scene, layers }, { ...output, target: blockers }, depth + 2, frame);
+      targets.resolve(blockers);
+      beams.draw(placed, blockers.texture, output);
+    }
+  }
+
+  /** Runs one step of a clip; what goes wrong is kept for the end of the frame. */
+  function attempt<Result>(node: SceneLayer, frame: Frame, step: () => Result): Result | null {
+    try {
+      return step();
+    } catch (error) {
+      const [clipId = node.id] = (node.originId ?? node.id).split('#');
+      frame.failure ??= { clipId, error };
+      return null;
+    }
+  }
+
+  function paintNode(
+    layer: SceneLayer,
+    scene: FrameScene,
+    output: Output,
+    depth: number,
+    frame: Frame,
+  ): void {
+    const full = multiply(output.view, layer.matrix);
+    const density = Math.max(Math.hypot(full[0], full[1]), Math.hypot(full[2], full[3]), 0.001);
+    const drawable = layer.children
+      ? drawGroup(layer, layer.children, output, density, depth, frame)
+      : findPicture(layer, scene, full, frame);
+    if (!drawable) return;
+    const { node, size } = drawable;
+    const contour = isContour(node);
+    const filled = !contour || node.fill !== undefined;
+    const opacity = node.opacity * (node.fill?.opacity ?? 1);
+
+    let picture: Picture = {
+      texture: drawable.texture,
+      rect: node.content,
+      uv: node.uv ?? [...WHOLE],
+      clip: node.uv !== undefined,
+      matrix: node.matrix,
+      homography: node.homography,
+      flat: node.fill && contourColor(node.fill.rgb, node.grade),
+    };
+    if ((node.grade && !contour) || node.key || node.mask || node.brushMask) {
+      picture.texture = grade(node, picture.texture, size, density, contour);
+    }
+    if (hasPaint(node)) {
+      const painted = contourPaints.apply(node, picture, output);
+      const { grade: correction } = node;
+      const texture = correction
+        ? grades.apply(painted.texture, painted, { grade: correction })
+        : painted.texture;
+      picture = { ...picture, texture, flat: undefined };
+    }
+    if (node.warps.length || node.mesh) picture = warps.apply(node, picture, density);
+    for (const pass of node.blurs ?? [{ amount: node.blur ?? 0 }]) {
+      if (pass.amount > 0) picture = blurs.apply(picture, output.scale, pass);
+    }
+
+    // A ghost shows the clip's picture alone.
+    const whole = contour || !node.sourceId || node.afterimage;
+    if (filled && whole && node.shadow) drawShadow(picture, output, node.shadow, opacity);
+    if (filled && whole && node.lights?.length) lights.place(picture, output, node.lights, opacity);
+    else if (filled) drawing.place(picture, output, opacity, node.blend);
+    if (contour) contourBands.draw(node, { ...picture, flat: undefined }, output);
+  }
+
+  function grade(
+    node: SceneLayer,
+    texture: WebGLTexture,
+    size: Size,
+    density: number,
+    contour: boolean,
+  ): WebGLTexture {
+    const { key, mask, brushMask, content } = node;
+    return grades.apply(texture, size, {
+      grade: contour ? undefined : node.grade,
+      key,
+      mask,
+      up: mask || brushMask ? Math.max(1, Math.min(4, (content.width * density) / size.width)) : 1,
+      brush:
+        brushMask &&
+        ((w, h) => textures.get(node.id + BRUSH_MASK, rasters.brushMask(node, w, h), false).texture),
+    });
+  }
+
+  /** The picture of a clip without children; nothing while there is none to show. */
+  function findPicture(node: SceneLayer, scene: FrameScene, full: Matrix, frame: Frame): Drawable | null {
+    const sourceId = node.sourceId ?? node.id;
+    const source = frame.sources.get(sourceId);
+    const { text, shape } = node;
+    if (shape) {
+      const raster = attempt(node, frame, () => rasters.shape(node, full));
+      if (raster) return uploaded(raster.node, node.id, raster.canvas, false);
+    } else if (text && textFontsReady(text)) {
+      const canvas = attempt(node, frame, () => rasters.text(node, sourceId, scene.width));
+      if (canvas) return uploaded(node, sourceId, canvas, false);
+    }
+    // A text whose fonts are still loading shows its saved picture, and so does one that can't be drawn.
+    return source ? sourcePicture(node, sourceId, source) : null;
+  }
+
+  function sourcePicture(
+    node: SceneLayer,
+    id: string,
+    { element, video = false }: FrameSource,
+  ): Drawable | null {
+    const ready = video ? hasFrame(element) : isLoaded(element);
+    return ready || textures.has(id) ? uploaded(node, id, element, video) : null;
+  }
+
+  function uploaded(node: SceneLayer, id: string, element: FrameElement, video: boolean): Drawable {
+    return { node, ...textures.get(id, element, video) };
+  }
+
+  /** A group's stage, or what lies below a focus clip, drawn as one picture. */
+  function drawGroup(
+    node: SceneLayer,
+    children: FrameScene,
+    output: Output,
+    density: number,
+    depth: number,
+    frame: Frame,
+  ): Drawable {
+    const area = node.adjustment
+      ? shownArea(node, output)
+      : { x: 0, y: 0, width: children.width, height: children.height };
+    const wanted = node.adjustment ? output.scale : density * stageDensity(node, children);
+    const scale = Math.min(
+      wanted,
+      maxSize / area.width,
+      maxSize / area.height,
+      Math.sqrt(GROUP_PIXELS / (area.width * area.height)),
+    );
+    const width = Math.max(1, Math.ceil(area.width * scale));
+    const height = Math.max(1, Math.ceil(area.height * scale));
+    const target = targets.multisampled(`group${depth}`, width, height);
+    targets.begin(target);
+    const view: Matrix = [scale, 0, 0, scale, -area.x * scale, -area.y * scale];
+    paintLevel(children, { target, width, height, scale, view }, depth + 1, frame);
+    targets.resolve(target);
+    return {
+      node: node.adjustment ? { ...node, content: area, region: area } : node,
+      texture: target.texture,
+      size: target,
+    };
+  }
+
+  return {
+    paint(scene, sources, { width, height }, { scale, x, y }, background) {
+      const frame: Frame = { sources, failure: null };
+      textures.nextFrame();
+      targets.bind(null, width, height);
+      gl.clearColor(...(background ?? [0, 0, 0, 0]));
+      gl.clear(gl.COLOR_BUFFER_BIT);
+      paintLevel(scene, { target: null, width, height, scale, view: [scale, 0, 0, scale, x, y] }, 0, frame);
+      targets.sweep();
+      return frame.failure;
+    },
+    forget(keep, retainBytes) {
+      rasters.forget(keep);
+      contourPaints.forget(keep);
+      textures.trim((id) => keep.has(id) || keep.has(ownerOf(id)), retainBytes);
+    },
+    preload: textures.preload,
+    preloaded: textures.has,
+    dispose() {
+      rasters.clear();
+      for (const part of [
+        ...[drawing, silhouettes, alphaBlur, grades, warps, blurs, contourBands, contourPaints],
+        ...[lights, lamps, beams, textures, targets, device],
+      ]) {
+        part.dispose();
+      }
+    },
+  };
+}
+
+function hasLamp(node: SceneLayer): node is SceneLayer & { lamp: LampStyle } {
+  return node.lamp !== undefined;
+}
+
+function hasPaint(node: SceneLayer): node is SceneLayer & { contourPaint: object } {
+  return node.contourPaint !== undefined;
+}
+
+/** Stage pixels that a group's stage is enlarged by, beyond the node's own matrix. */
+function stageDensity({ content, uv = [...WHOLE] }: SceneLayer, stage: Size): number {
+  return Math.max(content.width / (stage.width * uv[2]), content.height / (stage.height * uv[3]));
+}
+
+/** What the output shows of the stage, with room for the blurs to draw from. */
+function shownArea({ blurs = [] }: SceneLayer, { width, height, scale, view }: Output): Rect {
+  const pad = Math.ceil(3 * Math.max(0, ...blurs.map((pass) => pass.amount))) + 2;
+  return {
+    x: -view[4] / scale - pad,
+    y: -view[5] / scale - pad,
+    width: width / scale + 2 * pad,
+    height: height / scale + 2 * pad,
+  };
+}
+
+/** The node that a mask's or a paint's texture belongs to. A ghost's mask is its clip's. */
+function ownerOf(textureId: string): string {
+  const owner = /^(.*)#(?:brush-mask|contour-paint)$/.exec(textureId)?.[1] ?? textureId;
+  return owner.split('#view')[0]!;
+}

@@ -1,0 +1,167 @@
+/** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
+import type { Size } from '#core/document/types.ts';
+import type { Device } from './device.ts';
+import { elementSize, type FrameElement, hasFrame, isImage, isLoaded, isRawFrame } from './frame-source.ts';
+
+/** A picture as it was last uploaded; its element may have none at the moment. */
+export interface ClipTexture {
+  texture: WebGLTexture;
+  size: Size;
+}
+
+interface Entry extends ClipTexture {
+  element: FrameElement;
+  video: boolean;
+  uploaded: boolean;
+  /** The address an image element was last uploaded from. */
+  src?: string;
+  /** With mipmaps; only pictures, since idle videos aren't kept. */
+  bytes: number;
+  /** The frame in which a video was last uploaded. */
+  frame: number;
+  /** Orders the entries that aren't shown by when that began. */
+  idleSince?: number;
+}
+
+export interface Textures {
+  /** The texture of an element, uploaded where that is due. */
+  get(id: string, element: FrameElement, video: boolean): ClipTexture;
+  has(id: string): boolean;
+  /** The element behind a texture was drawn anew. */
+  expire(id: string): void;
+  /** Uploads a picture that was decoded ahead of its first frame. */
+  preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
+  /** Begins a frame: each video may upload once more. */
+  nextFrame(): void;
+  /** Frees what isn't shown, the longest unused first, down to `retainBytes` of pictures. */
+  trim(isShown: (id: string) => boolean, retainBytes: number): void;
+  dispose(): void;
+}
+
+/** Four bytes a pixel and a third more for the mipmaps. */
+function pictureBytes({ width, height }: Size): number {
+  return Math.round((width * height * 16) / 3);
+}
+
+export function createTextures(device: Device): Textures {
+  const { gl } = device;
+  const entries = new Map<string, Entry>();
+  let frame = 0;
+  let idleSerial = 0;
+
+  function remove(id: string): void {
+    const entry = entries.get(id);
+    if (!entry) return;
+    gl.deleteTexture(entry.texture);
+    entries.delete(id);
+  }
+
+  function add(id: string, element: FrameElement, video: boolean): Entry {
+    remove(id);
+    const texture = device.createTexture(video ? 'linear' : 'trilinear');
+    const entry: Entry = {
+      element,
+      video,
+      texture,
+      uploaded: false,
+      frame: -1,
+      size: { width: 1, height: 1 },
+      bytes: 0,
+    };
+    entries.set(id, entry);
+    return entry;
+  }
+
+  function upload(entry: Entry): void {
+    const { element } = entry;
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, entry.texture);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
+    try {
+      if (isRawFrame(element)) {
+        const { width, height, data } = element;
+        const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
+        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+      } else {
+        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, element);
+      }
+    } finally {
+      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+    }
+    entry.uploaded = true;
+    entry.frame = frame;
+    entry.size = elementSize(element);
+    if (entry.video) return;
+    gl.generateMipmap(gl.TEXTURE_2D);
+    entry.bytes = pictureBytes(entry.size);
+  }
+
+  /** An image element that was given another address is uploaded again once that has loaded. */
+  function noteAddress(entry: Entry): void {
+    const { element } = entry;
+    if (!isImage(element) || element.src === entry.src || !isLoaded(element)) return;
+    if (entry.src !== undefined) entry.uploaded = false;
+    entry.src = element.src;
+  }
+
+  return {
+    get(id, element, video) {
+      let entry = entries.get(id);
+      // The last picture stays until the next one has loaded.
+      if (entry?.uploaded && !video && !isLoaded(element)) return entry;
+      if (entry && entry.element !== element && entry.video && video) {
+        // A proxy and its original take turns: the last frame stays until the new element has one.
+        entry.element = element;
+      }
+      if (!entry || entry.element !== element) entry = add(id, element, video);
+      noteAddress(entry);
+      const due = video ? entry.frame !== frame && hasFrame(element) : !entry.uploaded;
+      if (due) upload(entry);
+      return entry;
+    },
+    has: (id) => entries.get(id)?.uploaded ?? false,
+    expire(id) {
+      const entry = entries.get(id);
+      if (entry) entry.uploaded = false;
+    },
+    preload(id, image, bitmap) {
+      if (entries.get(id)?.uploaded || !isLoaded(image)) return false;
+      const entry = add(id, image, false);
+      gl.activeTexture(gl.TEXTURE0);
+      gl.bindTexture(gl.TEXTURE_2D, entry.texture);
+      // The bitmap's colour is already multiplied by its alpha; no unpacking option applies to it.
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, bitmap);
+      gl.generateMipmap(gl.TEXTURE_2D);
+      const size = elementSize(image);
+      const bytes = pictureBytes(size);
+      Object.assign(entry, { uploaded: true, src: image.src, size, bytes, idleSince: ++idleSerial });
+      return true;
+    },
+    nextFrame() {
+      frame++;
+    },
+    trim(isShown, retainBytes) {
+      const idle: [id: string, entry: Entry & { idleSince: number }][] = [];
+      for (const [id, entry] of entries) {
+        if (isShown(id)) {
+          entry.idleSince = undefined;
+        } else if (entry.video || !entry.uploaded || retainBytes <= 0) {
+          remove(id);
+        } else {
+          entry.idleSince ??= ++idleSerial;
+          idle.push([id, entry as Entry & { idleSince: number }]);
+        }
+      }
+      let total = idle.reduce((sum, [, entry]) => sum + entry.bytes, 0);
+      idle.sort(([, a], [, b]) => a.idleSince - b.idleSince);
+      for (const [id, { bytes }] of idle) {
+        if (total <= retainBytes) break;
+        remove(id);
+        total -= bytes;
+      }
+    },
+    dispose() {
+      for (const id of [...entries.keys()]) remove(id);
+    },
+  };
+}

@@ -1,0 +1,95 @@
+/** Bends a clip's picture in its own box: a mesh pulled by pins, then waves over the surface. */
+import type { Rect } from '#core/document/types.ts';
+import { warpFieldPixels } from '#core/effects/surface-warp.ts';
+import { translate } from '#core/scene/matrix.ts';
+import type { MeshGeometry, SceneLayer, SceneWarp } from '#core/scene/types.ts';
+import { clipMatrix, type Device, WHOLE } from './device.ts';
+import type { Picture, PictureDrawing } from './picture.ts';
+import { createProgram } from './program.ts';
+import displaceShader from './shaders/displace.glsl?raw';
+import meshShader from './shaders/mesh.glsl?raw';
+import meshVertex from './shaders/mesh.vert.glsl?raw';
+import type { Target, Targets } from './targets.ts';
+
+export interface WarpPass {
+  /** The bent picture, over the node's whole region. `density` is output pixels a box pixel. */
+  apply(node: SceneLayer, picture: Picture, density: number): Picture;
+  dispose(): void;
+}
+
+export function createWarpPass(device: Device, targets: Targets, drawing: PictureDrawing): WarpPass {
+  const { gl, maxSize } = device;
+  const meshProgram = createProgram(gl, meshShader, meshVertex);
+  const displace = createProgram(gl, displaceShader);
+  const field = device.createTexture();
+
+  function uploadField(warp: SceneWarp): void {
+    const { width, height, data } = warpFieldPixels(warp.field);
+    const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, field);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+  }
+
+  function push(warp: SceneWarp, region: Rect, fieldRegion: Rect, from: Target, to: Target): void {
+    uploadField(warp);
+    targets.begin(to);
+    device.fullPass(displace, {
+      source: from.texture,
+      field,
+      region: [region.x, region.y, region.width, region.height],
+      fieldMap: [
+        (region.x - fieldRegion.x) / fieldRegion.width,
+        (region.y - fieldRegion.y) / fieldRegion.height,
+        region.width / fieldRegion.width,
+        region.height / fieldRegion.height,
+      ],
+      scale: warp.scale,
+    });
+  }
+
+  return {
+    apply(node, picture, density) {
+      const { region, fieldRegion = region, mesh, warps } = node;
+      const width = Math.max(1, Math.min(maxSize, Math.ceil(region.width * density)));
+      const height = Math.max(1, Math.min(maxSize, Math.ceil(region.height * density)));
+      const intoRegion = translate(-region.x, -region.y);
+      const toClip = clipMatrix(intoRegion, region.width, region.height, false);
+
+      let current = targets.pooled('picture', 0, width, height);
+      targets.begin(current);
+      if (mesh) {
+        // Folds of the mesh cover each other in the order of the triangles.
+        device.blending('over');
+        device.triangles(meshProgram, { source: picture.texture, toClip }, meshVertices(mesh.render));
+      } else {
+        // The pin follows later, so that the waves run along the pinned surface.
+        drawing.draw({ ...picture, homography: undefined }, toClip, 1);
+      }
+      for (const [index, warp] of warps.entries()) {
+        const next = targets.pooled('picture', index % 2 ? 0 : 1, width, height);
+        push(warp, region, fieldRegion, current, next);
+        current = next;
+      }
+      return { ...picture, texture: current.texture, rect: region, uv: [...WHOLE], clip: false };
+    },
+    dispose() {
+      meshProgram.dispose();
+      displace.dispose();
+      gl.deleteTexture(field);
+    },
+  };
+}
+
+function meshVertices({ positions, uv, triangles }: MeshGeometry): Float32Array {
+  const vertices = new Float32Array(triangles.length * 12);
+  let offset = 0;
+  for (const triangle of triangles) {
+    for (const corner of triangle) {
+      vertices.set(positions[corner]!, offset);
+      vertices.set(uv[corner]!, offset + 2);
+      offset += 4;
+    }
+  }
+  return vertices;
+}

@@ -72,6 +72,54 @@ describe('the order of merged lists', () => {
   });
 });
 
+/** The votes of every pair and the order they give, in the plainest form. */
+function votedOrder(base: string, local: string, remote: string): string | null {
+  const rest = new Set(
+    [...base, ...local, ...remote].filter(
+      (id) => (local.includes(id) && remote.includes(id)) || !base.includes(id),
+    ),
+  );
+  const relation = (side: string, a: string, z: string) =>
+    side.includes(a) && side.includes(z) ? Math.sign(side.indexOf(a) - side.indexOf(z)) : 0;
+  const vote = (a: string, z: string) => {
+    const [b, l, r] = [base, local, remote].map((side) => relation(side, a, z));
+    if (l === r) return l;
+    if (l === b) return r;
+    return r === b ? l : l || r;
+  };
+  let order = '';
+  while (rest.size) {
+    const next = [...rest].find((id) => ![...rest].some((other) => other !== id && vote(other, id) === -1));
+    if (!next) return null;
+    order += next;
+    rest.delete(next);
+  }
+  return order;
+}
+
+it('orders lists as the votes of all pairs say', () => {
+  const random = randomSource(3);
+  const shuffled = (ids: string, moves: number) => {
+    const order = [...ids];
+    for (; moves > 0; moves--)
+      order.splice(random.integer(order.length), 0, ...order.splice(random.integer(order.length), 1));
+    return order;
+  };
+  const edited = (ids: string, added: string) => {
+    const order = shuffled(ids, random.pick([0, 0, 1]));
+    for (const id of added) if (random.chance(0.5)) order.splice(random.integer(order.length + 1), 0, id);
+    return order.filter(() => random.chance(0.95)).join('');
+  };
+  for (let round = 0; round < 2000; round++) {
+    const base = shuffled('abcdef', 3).join('');
+    const [local, remote] = [edited(base, 'uvx'), edited(base, 'xyz')];
+    const { project, conflicts } = mergeProject(list(...base), list(...local), list(...remote));
+    const expected = votedOrder(base, local, remote);
+    if (expected === null) expect(conflicts).toHaveLength(1);
+    else expect([ids(project), conflicts]).toEqual([expected, []]);
+  }
+});
+
 it('compares numbers, lists and missing members', () => {
   expect(projectEqual({ a: Number.NaN, b: undefined }, { a: Number.NaN })).toBe(true);
   expect(projectEqual(0, -0)).toBe(false);

@@ -29,6 +29,8 @@ export interface PinMesh {
   grid?: RenderGrid;
   /** What each pin moves, for the latest places of the pins. */
   weights: Map<string, PinWeights>;
+  /** The ways from the points under the latest pins, so that dragging one pin measures only its own. */
+  distances: Map<string, Float64Array>;
 }
 
 interface RenderGrid {
@@ -47,6 +49,8 @@ interface PinWeights {
 
 const MAX_MESHES = 2;
 const MAX_WEIGHTS = 2;
+/** Twice as many as an effect has pins. */
+const MAX_DISTANCES = 64;
 const WHOLE_PICTURE: UvWindow = [0, 0, 1, 1];
 
 const meshes = new WeakMap<Contour, Map<string, PinMesh>>();
@@ -85,6 +89,7 @@ function buildMesh(contour: Contour, density: number, uv: UvWindow): PinMesh {
     height,
     uv,
     weights: new Map(),
+    distances: new Map(),
   };
   const pointAt = (x: number, y: number): number => {
     const vertex = y * (nx + 1) + x;
@@ -188,21 +193,29 @@ export function nearestMeshPoint(mesh: PinMesh, u: number, v: number): number {
   return nearestOf(mesh, mesh.points.keys(), [u, v]);
 }
 
-/** The ways along the mesh from one point to all that lie nearer than `reach` pixels; infinite to others. */
+/**
+ * The length of the way along the mesh from one point to each that lies nearer than `reach` pixels; infinite
+ * for the others.
+ */
 function distancesAlong(mesh: PinMesh, start: number, reach: number): Float64Array {
+  const key = `${start} ${reach}`;
+  const known = mesh.distances.get(key);
+  if (known) return known;
   const distances = new Float64Array(mesh.points.length).fill(Infinity);
-  if (start < 0) return distances;
-  distances[start] = 0;
   const queue = createQueue();
-  queue.add(start, 0);
-  for (let next = queue.take(); next; next = queue.take()) {
-    const [id, distance] = next;
+  if (start >= 0) {
+    distances[start] = 0;
+    queue.add(start, 0);
+  }
+  while (queue.size()) {
+    const distance = queue.nearest();
+    const id = queue.take();
     if (distance > distances[id]!) continue;
     const [u, v] = mesh.points[id]!;
     for (const neighbour of mesh.edges[id]!) {
-      const [neighbourU, neighbourV] = mesh.points[neighbour]!;
-      const across = (neighbourU - u) * mesh.width;
-      const down = (neighbourV - v) * mesh.height;
+      const point = mesh.points[neighbour]!;
+      const across = (point[0] - u) * mesh.width;
+      const down = (point[1] - v) * mesh.height;
       const way = distance + Math.sqrt(across * across + down * down);
       if (way < reach && way < distances[neighbour]!) {
         distances[neighbour] = way;
@@ -210,40 +223,45 @@ function distancesAlong(mesh: PinMesh, start: number, reach: number): Float64Arr
       }
     }
   }
-  return distances;
+  return remember(mesh.distances, key, distances, MAX_DISTANCES);
 }
 
-/** A binary heap that gives the nearest entry first. */
+/** A binary heap of mesh points, the nearest on top. Two lists of numbers spare an object for each entry. */
 function createQueue() {
-  const heap: [id: number, distance: number][] = [];
-  const swap = (a: number, b: number) => {
-    [heap[a], heap[b]] = [heap[b]!, heap[a]!];
-  };
+  const ids: number[] = [];
+  const ways: number[] = [];
   return {
-    add(id: number, distance: number): void {
-      let at = heap.length;
-      heap.push([id, distance]);
+    size: () => ids.length,
+    nearest: () => ways[0]!,
+    add(id: number, way: number): void {
+      let at = ids.length;
       while (at > 0) {
         const parent = (at - 1) >> 1;
-        if (heap[parent]![1] <= distance) break;
-        swap(at, parent);
+        if (ways[parent]! <= way) break;
+        ids[at] = ids[parent]!;
+        ways[at] = ways[parent]!;
         at = parent;
       }
+      ids[at] = id;
+      ways[at] = way;
     },
-    take(): [id: number, distance: number] | undefined {
-      const first = heap[0];
-      const last = heap.pop();
-      if (!first || !last || first === last) return first;
-      heap[0] = last;
-      for (let at = 0; ; ) {
-        let least = at;
-        for (const child of [2 * at + 1, 2 * at + 2]) {
-          if (child < heap.length && heap[child]![1] < heap[least]![1]) least = child;
-        }
-        if (least === at) return first;
-        swap(at, least);
-        at = least;
+    take(): number {
+      const first = ids[0]!;
+      const id = ids.pop()!;
+      const way = ways.pop()!;
+      const count = ids.length;
+      if (!count) return first;
+      let at = 0;
+      for (let child = 1; child < count; child = 2 * at + 1) {
+        if (child + 1 < count && ways[child + 1]! < ways[child]!) child += 1;
+        if (ways[child]! >= way) break;
+        ids[at] = ids[child]!;
+        ways[at] = ways[child]!;
+        at = child;
       }
+      ids[at] = id;
+      ways[at] = way;
+      return first;
     },
   };
 }

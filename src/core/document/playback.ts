@@ -13,7 +13,7 @@ export const MAX_VOLUME = 4;
 /** A point of the volume curve multiplies the clip's volume by at most this (+6 dB). */
 export const MAX_KEY_VOLUME = 2;
 
-const MAX_CURVE_POINTS = 64;
+export const MAX_CURVE_POINTS = 64;
 const MAX_DUCK_RANGES = 4000;
 const MAX_FADE = 3600;
 const MIN_DUCK_DB = -40;
@@ -218,11 +218,19 @@ export function videoSample(frame: number, fps: number, value: unknown): VideoSa
   return sampleAt(frame, fps, normalizeVideo(value));
 }
 
-function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample {
+/** The stretch of its source that a clip plays, and how many frames one pass of it takes. */
+export function playedStretch(
+  video: VideoSettings,
+  fps: number,
+): Pick<VideoSample, 'startFrame' | 'endFrame' | 'clipFrames'> {
   const endFrame = Math.max(1, Math.floor(video.end * fps));
   const startFrame = Math.min(Math.round(video.start * fps), endFrame - 1);
-  const clipFrames = Math.max(1, Math.ceil((endFrame - startFrame) / video.speed));
-  const stretch = { startFrame, endFrame, clipFrames };
+  return { startFrame, endFrame, clipFrames: Math.max(1, Math.ceil((endFrame - startFrame) / video.speed)) };
+}
+
+function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample {
+  const stretch = playedStretch(video, fps);
+  const { startFrame, endFrame, clipFrames } = stretch;
   if (video.freeze !== undefined) {
     const held = Math.min(endFrame - 1, Math.max(startFrame, Math.round(video.freeze * fps)));
     return { time: held / fps, ...stretch, ended: false };

@@ -1,0 +1,294 @@
+/**
+ * One clip at one frame of the project: whether it shows, and how. A pure function of the document and the
+ * frame, so that playing, seeking and exporting in any order give the same picture.
+ */
+import { playedStretch } from '../document/playback.ts';
+import { indexed, trackById } from '../document/project-index.ts';
+import type { Layer, Track } from '../document/types.ts';
+import { alphaPivotEffect } from '../graphics/alpha-geometry.ts';
+import { spriteFrameAt } from '../graphics/sprite.ts';
+import { animatedValue, ease } from './animation.ts';
+import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './chroma-key.ts';
+import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './color-grade.ts';
+import { styleOf } from './effect-style.ts';
+import { viewStateAt } from './frame-zoom.ts';
+import { lightFrame } from './light.ts';
+import {
+  momentOf,
+  moveStateAt,
+  moveTransform,
+  orientTransform,
+  rotationStateAt,
+  rotationTransform,
+  zoomStateAt,
+  zoomTransform,
+} from './motion.ts';
+import { shapeStyleAt } from './style-ranges.ts';
+import { warpOf } from './surface-warp.ts';
+import { effectsForLayer, rangeFrames } from './time-range.ts';
+import type {
+  BlurPass,
+  ChromaKey,
+  Effect,
+  EffectSegment,
+  FrameRange,
+  Grade,
+  LayerSample,
+  LayerStyle,
+  LightSample,
+  NumberChannel,
+  PresetId,
+  SurfaceWarp,
+} from './types.ts';
+
+/** How many lights shine on a clip at once. */
+export const MAX_LIGHTS = 4;
+
+const NO_TRACKS: readonly Track[] = [];
+
+interface Remembered {
+  frame: number;
+  durationInFrames: number;
+  fps: number;
+  sample: LayerSample;
+}
+
+/** The sample of a clip at a project frame; inside an indexing pass it is computed once for all who ask. */
+export function sampleLayerEffects(
+  frame: number,
+  durationInFrames: number,
+  fps: number,
+  clip: Layer,
+  tracks: readonly Track[] = NO_TRACKS,
+): LayerSample {
+  const samples = indexed(tracks, 'samples', () => new Map<Layer, Remembered>());
+  const last = samples?.get(clip);
+  if (last?.frame === frame && last.durationInFrames === durationInFrames && last.fps === fps) {
+    return last.sample;
+  }
+  const sample = sampleLayer(frame, durationInFrames, fps, clip, tracks);
+  samples?.set(clip, { frame, durationInFrames, fps, sample });
+  return sample;
+}
+
+/** The frame that is asked for, in a project of this length and rate. */
+interface Clock {
+  frame: number;
+  durationInFrames: number;
+  fps: number;
+}
+/** An enabled range and its place on the timeline. */
+interface Placed {
+  e: Effect;
+  frames: FrameRange;
+}
+
+/** Computes a sample anew; `sampleLayerEffects` is the way to ask for one. */
+export function sampleLayer(
+  frame: number,
+  durationInFrames: number,
+  fps: number,
+  clip: Layer,
+  tracks: readonly Track[] = NO_TRACKS,
+): LayerSample {
+  const display = displayOf(clip, durationInFrames, fps);
+  const localFrame = frame - display.start;
+  const hidden = trackById(tracks, clip.trackId ?? clip.id)?.visible === false;
+  if (hidden || !covers(display, frame)) {
+    const style: LayerStyle = { opacity: 0, transform: '', transformOrigin: '50% 50%' };
+    return { active: false, localFrame, display, style, warps: [], light: null, lights: [] };
+  }
+  const clock: Clock = { frame, durationInFrames, fps };
+  const list = effectsForLayer(clip, tracks);
+  // A list of ranges stands in for the clip's own motion, but not for its fades, its entry and its exit.
+  const own: Effect = list ? { ...clip.effect, preset: 'none' } : clip.effect;
+  const style: LayerStyle = styleOf(localFrame, Math.max(1, display.duration), fps, own);
+  const warps: SurfaceWarp[] = [];
+  addWarp(warps, localFrame, fps, own);
+  const ranges = (list ?? [])
+    .filter((range) => range.enabled !== false)
+    .map((range): Placed => ({ e: range.effect, frames: rangeFrames(range, durationInFrames, fps) }));
+  if (list) {
+    chainMotions(style, clip, list, clock);
+    for (const range of ranges) layRange(style, warps, range, display, clock);
+    if (!clip.shape) {
+      style.opacity *= shapeStyleAt(NEUTRAL_SHAPE, list, frame, durationInFrames, fps).fillOpacity;
+    }
+  }
+  addLooks(
+    style,
+    ranges.filter(({ frames }) => covers(frames, frame)),
+    clock,
+  );
+  if (clip.sprite) {
+    const actions = ranges
+      .filter(({ e }) => e.preset === 'sprite')
+      .map(({ e, frames }) => ({ start: frames.start, end: frames.end, effect: e }));
+    style.spriteFrame = spriteFrameAt(clip.sprite, actions, frame, localFrame, fps);
+  }
+  const lights = list ? lightsAt(list, frame, durationInFrames, fps) : [];
+  return { active: true, localFrame, display, style, warps, light: lights[0] ?? null, lights };
+}
+
+function covers(frames: FrameRange, frame: number): boolean {
+  return frames.start <= frame && frame < frames.end;
+}
+
+/** A clip's time on the timeline; a video that plays once disappears when its source is over. */
+function displayOf({ timing, video }: Layer, durationInFrames: number, fps: number): FrameRange {
+  const display = rangeFrames(timing, durationInFrames, fps);
+  if (!video?.oneShot || video.loop) return display;
+  const { start } = display;
+  const end = Math.min(display.end, start + playedStretch(video, fps).clipFrames);
+  return { start, end, duration: Math.max(0, end - start) };
+}
+
+function addWarp(warps: SurfaceWarp[], frame: number, fps: number, e: Effect): void {
+  const warp = warpOf(frame, fps, e);
+  if (warp) warps.push(warp);
+}
+
+/** The motions that build on one another, around the clip's own entry and exit. */
+function chainMotions(style: LayerStyle, clip: Layer, list: readonly EffectSegment[], clock: Clock): void {
+  const { frame, durationInFrames, fps } = clock;
+  const { placement, dimensions } = clip;
+  const move = moveStateAt(list, frame, durationInFrames, fps);
+  const turns = list
+    .filter((range) => range.effect.preset === 'rotate')
+    .map((range) => ({ ...range, effect: alphaPivotEffect(range.effect, clip) }));
+  style.transform = [
+    moveTransform(move, placement),
+    style.transform,
+    zoomTransform(zoomStateAt(list, frame, durationInFrames, fps)),
+    orientTransform(move, placement),
+    rotationTransform(rotationStateAt(turns, frame, durationInFrames, fps), dimensions),
+  ].join('');
+  const view = viewStateAt(list, frame, durationInFrames, fps);
+  if (view.zoom !== 1 || view.x !== 0.5 || view.y !== 0.5) style.view = view;
+}
+
+/** Presets with a sampler of their own. */
+const SAMPLED_ELSEWHERE: ReadonlySet<PresetId> = new Set([
+  'zoom',
+  'rotate',
+  'move',
+  'frameZoom',
+  'sprite',
+  'shapeStyle',
+  'textStyle',
+  'light',
+]);
+
+/** Lays one range's fading, motion and warp over the clip. */
+function layRange(
+  style: LayerStyle,
+  warps: SurfaceWarp[],
+  { e, frames }: Placed,
+  display: FrameRange,
+  { frame, fps }: Clock,
+): void {
+  if (SAMPLED_ELSEWHERE.has(e.preset)) return;
+  if (e.preset === 'enter' || e.preset === 'exit') {
+    // An entry or exit rules the whole clip: hidden before it has come and after it has gone.
+    if (frames.start >= display.end || frames.end <= display.start) return;
+    if (e.preset === 'enter' ? frame < frames.start : frame >= frames.end) {
+      style.opacity = 0;
+      return;
+    }
+  } else if (!covers(frames, frame)) {
+    return;
+  }
+  const local = frame - frames.start;
+  const alone: Effect = { ...e, fadeMode: 'none', startAnimation: 'none', endAnimation: 'none' };
+  const { opacity, transform } = styleOf(local, frames.duration, fps, alone);
+  style.opacity *= opacity;
+  style.transform += ` ${transform}`;
+  addWarp(warps, local, fps, e);
+}
+
+/** Colour-and-opacity ranges change this in place of a clip that has no colours of its own. */
+const NEUTRAL_SHAPE = { fill: '#000000', stroke: '#000000', fillOpacity: 1, strokeOpacity: 1 };
+
+/** How a running range's settings read at the frame. */
+function readerOf({ e, frames }: Placed, { frame, fps }: Clock) {
+  const { time, span, progress } = momentOf(e, frames, frame, fps);
+  const read = (channel: NumberChannel, fallback: number) => animatedValue(e, channel, time, fallback, span);
+  return { progress, read };
+}
+
+/** Blurs, colour corrections and the chroma key of the ranges that run at the frame. */
+function addLooks(style: LayerStyle, running: readonly Placed[], clock: Clock): void {
+  const of = (preset: PresetId) => running.filter(({ e }) => e.preset === preset);
+  const blurs = of('blur').map((range) => blurOf(range, clock));
+  style.blur = blurs.reduce((sum, { amount }) => sum + amount, 0);
+  style.blurs = blurs;
+  const grade = mergeGrade(of('color').map((range) => gradeOf(range, clock)));
+  if (grade) style.grade = grade;
+  const key = of('key').at(-1);
+  if (key) style.key = keyOf(key, clock);
+}
+
+function blurOf(range: Placed, clock: Clock): BlurPass {
+  const { e } = range;
+  const { progress, read } = readerOf(range, clock);
+  const { blurFrom: from = 10 } = e;
+  const { blurTo: to = from } = e;
+  return {
+    amount: read('blur', from + (to - from) * progress),
+    mode: e.blurMode ?? 'gaussian',
+    angle: read('blurAngle', e.blurAngle ?? 0),
+    strength: read('motionStrength', e.motionStrength ?? 1),
+    maximum: read('motionMax', e.motionMax ?? 40),
+    x: read('focusX', e.focusX ?? 0.5),
+    y: read('focusY', e.focusY ?? 0.5),
+    radius: read('focusRadius', e.focusRadius ?? 160),
+    feather: read('focusFeather', e.focusFeather ?? 80),
+  };
+}
+
+function gradeOf(range: Placed, clock: Clock): Grade {
+  const { e } = range;
+  const { read } = readerOf(range, clock);
+  const grade: Grade = { ...GRADE_DEFAULTS };
+  for (const key of GRADE_KEYS) grade[key] = read(key, e[key] ?? GRADE_DEFAULTS[key]);
+  if (e.lut) grade.lut = e.lut;
+  return grade;
+}
+
+function keyOf(range: Placed, clock: Clock): ChromaKey {
+  const { e } = range;
+  const { read } = readerOf(range, clock);
+  const values = { ...KEY_DEFAULTS, ...(e.keyColor && { keyColor: e.keyColor }) };
+  for (const key of KEY_KEYS) values[key] = read(key, e[key] ?? KEY_DEFAULTS[key]);
+  return keyFromValues(values);
+}
+
+/** The lights that shine on a clip at a frame, in the order of its ranges; the first is its main light. */
+export function lightsAt(
+  effects: readonly EffectSegment[],
+  frame: number,
+  durationInFrames: number,
+  fps: number,
+): LightSample[] {
+  const lights: LightSample[] = [];
+  for (const range of effects) {
+    if (lights.length === MAX_LIGHTS) break;
+    const { effect } = range;
+    if (range.enabled === false || effect.preset !== 'light') continue;
+    const frames = rangeFrames(range, durationInFrames, fps);
+    if (!covers(frames, frame)) continue;
+    const local = frame - frames.start;
+    const { lightFade = 0, lightSource } = effect;
+    const fade =
+      lightFade > 0
+        ? Math.min(1, (local + 1) / fps / lightFade, (frames.duration - local) / fps / lightFade)
+        : 1;
+    const light = lightFrame(effect, local / Math.max(1, frames.duration - 1), local / fps, fade, ease);
+    lights.push(lightSource ? { ...light, source: lightSource } : light);
+  }
+  return lights;
+}
+
+export function lightAt(...args: Parameters<typeof lightsAt>): LightSample | null {
+  return lightsAt(...args)[0] ?? null;
+}

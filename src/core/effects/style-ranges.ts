@@ -1,0 +1,156 @@
+/** Colours, opacities and gradients of shapes and texts as style ranges change them over time. */
+import type { Paint, TextRecord } from '../graphics/types.ts';
+import { animatedColor, animatedValue, mixHex } from './animation.ts';
+import { gradientChannels } from './extended-motion.ts';
+import { chainAt, type Moment, momentOf } from './motion.ts';
+import type { ColorChannel, Effect, EffectSegment, GradientChannel, NumberChannel, Point } from './types.ts';
+
+interface Style {
+  fill: string;
+  stroke: string;
+  fillOpacity: number;
+  strokeOpacity: number;
+  strokeDashOffset?: number;
+}
+type GradientPaint = Pick<Paint, 'gradientFrom' | 'gradientTo' | 'fills'>;
+/** What of a shape the ranges change. */
+export type Styled = Style & { paint?: GradientPaint };
+
+/** The end points of one gradient. */
+interface Line {
+  from: Point;
+  to: Point;
+}
+/** Moved gradients by the id of their fill; the empty id is the paint's own gradient. */
+type Lines = Map<string, Line>;
+const OWN = '';
+
+/**
+ * A shape as it looks at a frame of the project: the very same record when nothing changes. The running
+ * range that began first decides; ended ranges leave their end state unless their hold is off.
+ */
+export function shapeStyleAt<Shape extends Styled | undefined>(
+  shape: Shape,
+  effects: readonly EffectSegment[],
+  frame: number,
+  durationInFrames: number,
+  fps: number,
+  preset: 'shapeStyle' | 'textStyle' = 'shapeStyle',
+): Shape {
+  if (!shape) return shape;
+  const { fill, stroke, fillOpacity, strokeOpacity, strokeDashOffset, paint } = shape;
+  const own: Style = { fill, stroke, fillOpacity, strokeOpacity };
+  if (strokeDashOffset !== undefined) own.strokeDashOffset = strokeDashOffset;
+  let style = own;
+  let decided = false;
+  const lines: Lines = new Map();
+  for (const { range, frames } of chainAt(effects, preset, frame, durationInFrames, fps)) {
+    const e = range.effect;
+    const moment = momentOf(e, frames, frame, fps);
+    if (!moment.running && e.shapeHold === false) continue;
+    if (!decided) style = styledBy(e, moment, style);
+    decided ||= moment.running;
+    if (paint) moveGradient(e, moment, paint, lines);
+  }
+  const same = (Object.keys(style) as (keyof Style)[]).every((key) => style[key] === own[key]);
+  if (same && !lines.size) return shape;
+  return { ...shape, ...style, ...(paint && lines.size && { paint: withLines(paint, lines) }) };
+}
+
+/** The style as a range makes it at a moment, where `style` is what the earlier ranges left. */
+function styledBy(e: Effect, moment: Moment, style: Style): Style {
+  const number = (channel: NumberChannel, from: number | undefined, to: number | undefined, now: number) => {
+    if (from === undefined && to === undefined && !e.animation?.[channel]?.length) return now;
+    const start = from ?? now;
+    const eased = start + ((to ?? start) - start) * moment.progress;
+    return animatedValue(e, channel, moment.time, eased, moment.span);
+  };
+  const color = (channel: ColorChannel, from: string | undefined, to: string | undefined, now: string) => {
+    if (from === undefined && to === undefined && !e.animation?.[channel]?.length) return now;
+    const start = from ?? now;
+    const eased = mixHex(start, to ?? start, moment.progress);
+    return animatedColor(e, channel, moment.time, eased, moment.span);
+  };
+  const opacity = (...settings: Parameters<typeof number>) => Math.min(1, Math.max(0, number(...settings)));
+  const next: Style = {
+    fill: color('shapeFillColor', e.shapeFillFrom, e.shapeFillTo, style.fill),
+    stroke: color('shapeStrokeColor', e.shapeStrokeFrom, e.shapeStrokeTo, style.stroke),
+    fillOpacity: opacity('shapeFillOpacity', e.shapeFillOpacityFrom, e.shapeFillOpacityTo, style.fillOpacity),
+    strokeOpacity: opacity(
+      'shapeStrokeOpacity',
+      e.shapeStrokeOpacityFrom,
+      e.shapeStrokeOpacityTo,
+      style.strokeOpacity,
+    ),
+  };
+  const { strokeDashOffset: dash } = style;
+  const offset = number('shapeDashOffset', e.shapeDashOffsetFrom, e.shapeDashOffsetTo, dash ?? 0);
+  if (offset !== (dash ?? 0) || dash !== undefined) next.strokeDashOffset = offset;
+  return next;
+}
+
+/** Moves the end points that a range animates, of the paint's own gradient or of one gradient fill. */
+function moveGradient(e: Effect, { time, span }: Moment, paint: GradientPaint, lines: Lines): void {
+  if (!gradientChannels.some((channel) => e.animation?.[channel]?.length)) return;
+  const target = e.gradientFillId ?? OWN;
+  const line = lines.get(target) ?? lineOf(paint, target);
+  if (!line) return;
+  const at = (channel: GradientChannel, now: number) => animatedValue(e, channel, time, now, span);
+  lines.set(target, {
+    from: { x: at('gradientFromX', line.from.x), y: at('gradientFromY', line.from.y) },
+    to: { x: at('gradientToX', line.to.x), y: at('gradientToY', line.to.y) },
+  });
+}
+
+function lineOf(paint: GradientPaint, target: string): Line | undefined {
+  const line = (from: Point | null = null, to: Point | null = null): Line => ({
+    from: from ?? { x: 0, y: 0.5 },
+    to: to ?? { x: 1, y: 0.5 },
+  });
+  if (target === OWN) return line(paint.gradientFrom, paint.gradientTo);
+  const fill = paint.fills.find((other) => other.id === target);
+  return fill && fill.type !== 'solid' && fill.type !== 'image' ? line(fill.from, fill.to) : undefined;
+}
+
+function withLines<P extends GradientPaint>(paint: P, lines: Lines): P {
+  const own = lines.get(OWN);
+  const fills = paint.fills.map((fill) => {
+    const line = fill.id ? lines.get(fill.id) : undefined;
+    return line ? { ...fill, ...line } : fill;
+  });
+  return { ...paint, ...(own && { gradientFrom: own.from, gradientTo: own.to }), fills };
+}
+
+/** A text as it looks at a frame of the project: the very same record when nothing changes. */
+export function textStyleAt<Text extends TextRecord | undefined>(
+  text: Text,
+  effects: readonly EffectSegment[],
+  frame: number,
+  durationInFrames: number,
+  fps: number,
+): Text {
+  if (!text) return text;
+  const { gradientFrom, gradientTo, fills } = text;
+  const base = {
+    fill: text.color,
+    stroke: text.outlineColor,
+    fillOpacity: text.fillOpacity ?? 1,
+    strokeOpacity: text.outlineOpacity ?? 1,
+    paint: { gradientFrom, gradientTo, fills },
+  };
+  const style = shapeStyleAt(base, effects, frame, durationInFrames, fps, 'textStyle');
+  if (style === base) return text;
+  return {
+    ...text,
+    color: style.fill,
+    outlineColor: style.stroke,
+    fillOpacity: style.fillOpacity,
+    outlineOpacity: style.strokeOpacity,
+    ...style.paint,
+    runs: (text.runs ?? []).map((run) => ({
+      ...run,
+      ...(style.fill !== base.fill && { color: style.fill }),
+      ...(style.stroke !== base.stroke && { outlineColor: style.stroke }),
+    })),
+  };
+}

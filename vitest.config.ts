@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { browserArguments, findChromium } from './tools/chromium.mjs';
+import { serveEngine } from './tools/engine.mjs';
 
 /**
  * `*.browser.test.ts` runs in a real browser, every other test beside the code in Node.
@@ -19,6 +20,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [serveEngine()],
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

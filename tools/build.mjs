@@ -9,6 +9,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } fr
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build as bundle, runnerImport } from 'vite';
+import { writeEngine } from './engine.mjs';
 import { nodeEntries, pageEntries } from './entries.mjs';
 import { joinPage } from './page-markup.mjs';
 
@@ -109,6 +110,7 @@ export async function build(output = defaultOutput) {
     const version = await contentVersion(join(draft, 'page'));
     await mkdir(effects, { recursive: true });
     await rename(join(draft, 'page'), join(effects, version));
+    await writeEngine(effects, join(effects, version));
     // The address that other programs know; the exporter itself lives with its build.
     await writeFile(join(effects, 'exporter.js'), `export * from './${version}/exporter.js';\n`);
     await cp(join(projectRoot, 'src/page/assets'), join(effects, 'assets'), { recursive: true });

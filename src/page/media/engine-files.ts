@@ -1,0 +1,92 @@
+/**
+ * Where FFmpeg's files are, and the one download of them.
+ *
+ * They are served beside the versioned folder of the page's build, so that their addresses, and with them
+ * the browser's copy, outlive a build; a page opened before a later one still finds its worker.
+ */
+import { t } from '#core/language/i18n.ts';
+
+export const FFMPEG_CORE_VERSION = '0.12.10';
+
+export type DownloadProgress = (loaded: number, total: number) => void;
+
+const SCRIPT = { name: 'ffmpeg-core.js', type: 'text/javascript' };
+const PROGRAM = { name: 'ffmpeg-core.wasm', type: 'application/wasm' };
+const CACHE = `vimbrel-ffmpeg-core-${FFMPEG_CORE_VERSION}`;
+
+/** The folder above the build's own, and the build's name; the module's folder where there is no build. */
+function servedFrom(module: string): { folder: string; version?: string | undefined } {
+  const built = /^(.*\/)(v-[0-9a-f]{16})\//.exec(module);
+  return built ? { folder: built[1]!, version: built[2] } : { folder: module.replace(/[^/]*$/, '') };
+}
+
+export function workerAddress(module: string = import.meta.url): string {
+  const { folder, version } = servedFrom(module);
+  return `${folder}prores-worker.js${version ? `?v=${version}` : ''}`;
+}
+
+function coreAddress(name: string): string {
+  return `${servedFrom(import.meta.url).folder}ffmpeg-core-${FFMPEG_CORE_VERSION}/${name}`;
+}
+
+export interface CoreAddresses {
+  coreURL: string;
+  wasmURL: string;
+}
+
+let core: Promise<CoreAddresses> | null = null;
+
+/** The addresses of the two core files, obtained once a page. A failure is forgotten. */
+export function loadCore(onProgress?: DownloadProgress): Promise<CoreAddresses> {
+  core ??= obtainCore(onProgress).catch((error) => {
+    core = null;
+    throw error;
+  });
+  return core;
+}
+
+async function obtainCore(onProgress?: DownloadProgress): Promise<CoreAddresses> {
+  const cache = await openCache();
+  const coreURL = await obtain(SCRIPT, cache);
+  return { coreURL, wasmURL: await obtain(PROGRAM, cache, onProgress) };
+}
+
+/** Blocked storage only means that each visit downloads again. */
+function openCache(): Promise<Cache | null> {
+  return Promise.resolve()
+    .then(() => caches.open(CACHE))
+    .catch(() => null);
+}
+
+async function obtain(
+  { name, type }: typeof SCRIPT,
+  cache: Cache | null,
+  onProgress?: DownloadProgress,
+): Promise<string> {
+  const address = coreAddress(name);
+  const cached = await cache?.match(address);
+  if (cached) return URL.createObjectURL(new Blob([await cached.blob()], { type }));
+  const response = await fetch(address, { mode: 'cors' });
+  if (!response.ok) throw new Error(t`ProRes 엔진을 내려받지 못했습니다 (${response.status}).`);
+  const file = new Blob(await readPieces(response, onProgress), { type });
+  await cache?.put(address, new Response(file, { headers: { 'Content-Type': type } })).catch(() => {});
+  return URL.createObjectURL(file);
+}
+
+async function readPieces(response: Response, onProgress?: DownloadProgress): Promise<BlobPart[]> {
+  const total = Number(response.headers.get('Content-Length')) || 0;
+  const pieces: BlobPart[] = [];
+  let loaded = 0;
+  for await (const piece of response.body ?? []) {
+    pieces.push(piece);
+    loaded += piece.length;
+    onProgress?.(loaded, total);
+  }
+  return pieces;
+}
+
+/** Whether the next start needs no download. */
+export async function isEngineCached(): Promise<boolean> {
+  const cached = await (await openCache())?.match(coreAddress(PROGRAM.name)).catch(() => undefined);
+  return cached !== undefined;
+}

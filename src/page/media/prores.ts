@@ -1,0 +1,204 @@
+/** FFmpeg in the page: one shared engine for short jobs, and private ones for long jobs. */
+import { t } from '#core/language/i18n.ts';
+import { claimConvertFolder } from './convert-folders.ts';
+import { type DownloadProgress, loadCore, workerAddress } from './engine-files.ts';
+import {
+  type EngineAnswer,
+  type EngineFailure,
+  type EngineOperation,
+  type EngineReplies,
+  type EngineRequest,
+  type EngineRun,
+  type EngineTexts,
+  MEMORY_FAULT,
+  memoryFault,
+  type ProresInput,
+} from './engine-protocol.ts';
+
+type Progress = (fraction: number) => void;
+
+export interface ProresEngine {
+  /** Sends one request; the listed buffers are moved, not copied. */
+  call<T extends EngineOperation>(
+    request: EngineRequest<T>,
+    transfer?: Transferable[],
+    onProgress?: Progress,
+  ): Promise<EngineReplies[T]>;
+  terminate(error?: Error): void;
+  /** What it died of, or null while it lives. */
+  readonly dead: Error | null;
+}
+
+interface PendingCall {
+  type: EngineOperation;
+  onProgress?: Progress | undefined;
+  resolve(reply: never): void;
+  reject(error: Error): void;
+}
+
+/** What an error of an engine tells besides its message. */
+export interface EngineError extends Error {
+  code?: string | null;
+  log?: string[];
+  diagnostic?: object;
+}
+
+const engineTexts = (): EngineTexts => ({
+  parse: t('ProRes 프레임 구분 실패'),
+  disk: t('이 브라우저는 디스크 변환을 지원하지 않습니다. 최신 Chrome 또는 Edge를 사용하세요.'),
+  full: t('브라우저 저장 공간이 부족합니다.'),
+  encode: t('ProRes 인코딩 실패: '),
+  unknown: t('알 수 없는 작업: '),
+});
+
+function workerError({ error, stack, code, log }: EngineFailure, type: EngineOperation): EngineError {
+  const made: EngineError = new Error(error);
+  made.code = code ?? memoryFault(error);
+  made.log = log;
+  made.diagnostic = { workerOperation: type, ffmpegLog: log.slice(-12) };
+  if (stack) made.stack += `\nWorker: ${stack}`;
+  return made;
+}
+
+/** Starts a worker with an engine of its own. `onFatal` runs when it ends, for whatever reason. */
+export async function startWorker(
+  onProgress?: DownloadProgress,
+  onFatal?: () => void,
+): Promise<ProresEngine> {
+  const addresses = await loadCore(onProgress);
+  const worker = new Worker(workerAddress());
+  const pending = new Map<number, PendingCall>();
+  let calls = 0;
+  let dead: Error | null = null;
+
+  function terminate(error: Error = new DOMException('ProRes worker stopped', 'AbortError')): void {
+    if (dead) return;
+    dead = error;
+    worker.terminate();
+    for (const { reject } of pending.values()) reject(error);
+    pending.clear();
+    onFatal?.();
+  }
+
+  worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
+    const call = pending.get(data.id);
+    if (!call) return;
+    if (data.ok === undefined) return call.onProgress?.(data.progress);
+    pending.delete(data.id);
+    if (data.ok) return call.resolve(data as never);
+    const error = workerError(data, call.type);
+    call.reject(error);
+    if (error.code === MEMORY_FAULT) terminate(error);
+  };
+  worker.onerror = (event) => {
+    event.preventDefault();
+    const error: EngineError = new Error(event.message || t('ProRes 엔진 오류'));
+    error.code = memoryFault(error.message);
+    const types = [...pending.values()].map((call) => call.type);
+    error.diagnostic = { workerOperation: types.join(','), filename: event.filename, line: event.lineno };
+    terminate(error);
+  };
+  worker.onmessageerror = () => terminate(new Error('ProRes worker message could not be read'));
+
+  function send<T extends EngineOperation>(
+    request: EngineRequest<T>,
+    transfer: Transferable[],
+    onProgress?: Progress,
+    folder?: string,
+  ): Promise<EngineReplies[T]> {
+    if (dead) return Promise.reject(dead);
+    const id = ++calls;
+    return new Promise((resolve, reject) => {
+      pending.set(id, { type: request.type, onProgress, resolve, reject });
+      try {
+        worker.postMessage({ ...request, folder, id, texts: engineTexts() }, transfer);
+      } catch (error) {
+        pending.delete(id);
+        reject(error);
+      }
+    });
+  }
+
+  const engine: ProresEngine = {
+    call<T extends EngineOperation>(
+      request: EngineRequest<T>,
+      transfer: Transferable[] = [],
+      onProgress?: Progress,
+    ): Promise<EngineReplies[T]> {
+      if (!writesToDisk(request)) return send(request, transfer, onProgress);
+      return inConvertFolder((folder) => send(request, transfer, onProgress, folder));
+    },
+    terminate,
+    get dead() {
+      return dead;
+    },
+  };
+  try {
+    await engine.call({ type: 'load', ...addresses });
+  } catch (error) {
+    terminate(error as Error);
+    throw error;
+  }
+  return engine;
+}
+
+function writesToDisk(request: { type: EngineOperation } & Partial<EngineRun>): boolean {
+  return request.type === 'run' && Boolean(request.disk && request.outputs?.length);
+}
+
+/** Files on disk stay as long as this page is open; those of a failed run go at once. */
+async function inConvertFolder<R extends object>(run: (folder: string) => Promise<R>): Promise<R> {
+  const folder = claimConvertFolder();
+  try {
+    const reply = await run(folder.name);
+    if ('code' in reply && reply.code !== 0) folder.discard();
+    return reply;
+  } catch (error) {
+    folder.discard();
+    throw error;
+  }
+}
+
+let shared: Promise<ProresEngine> | null = null;
+
+/** The engine for short jobs, started on first use and again after it died. */
+export function loadProresEngine(onProgress?: DownloadProgress): Promise<ProresEngine> {
+  if (shared) return shared;
+  let starting: Promise<ProresEngine> | null = null;
+  const forget = () => {
+    if (shared === starting) shared = null;
+  };
+  starting = startWorker(onProgress, forget).catch((error) => {
+    forget();
+    throw error;
+  });
+  shared = starting;
+  return starting;
+}
+
+/** An engine that only the caller uses, and ends. */
+export function startDedicatedEngine(onProgress?: DownloadProgress): Promise<ProresEngine> {
+  return startWorker(onProgress);
+}
+
+/** Runs FFmpeg over files on the shared engine. Bytes among the files are moved away from the caller. */
+export async function runWithFiles({
+  onProgress,
+  ...run
+}: EngineRun & { onProgress?: Progress | undefined }): Promise<EngineReplies['run']> {
+  const engine = await loadProresEngine();
+  const bytes = (run.files ?? []).flatMap(({ data }) =>
+    data instanceof Blob ? [] : [ArrayBuffer.isView(data) ? data.buffer : data],
+  );
+  return engine.call({ type: 'run', ...run }, [...new Set(bytes)], onProgress);
+}
+
+export async function runFfmpeg(args: readonly string[]): Promise<EngineReplies['exec']> {
+  return (await loadProresEngine()).call({ type: 'exec', args });
+}
+
+/** One ProRes frame for each RGBA frame. The buffer is moved away from the caller. */
+export async function encodeProres(input: ProresInput): Promise<ArrayBuffer[]> {
+  const engine = await loadProresEngine();
+  return (await engine.call({ type: 'encode', ...input }, [input.rgba])).frames;
+}

@@ -1,5 +1,6 @@
 /** The records of a project document. Optional fields are left out rather than stored at their defaults. */
 import type {
+  BlendMode,
   BrushMask,
   ClipLight,
   Corners,
@@ -134,7 +135,7 @@ export interface Layer extends NameFields {
   frame?: Rect;
   corners?: Corners;
   shadow?: Shadow;
-  blend?: string;
+  blend?: BlendMode;
   mask?: Mask;
   brushMask?: BrushMask;
   sprite?: Sprite;

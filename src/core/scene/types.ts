@@ -1,5 +1,6 @@
 /** One frame as a tree of things to draw, every look resolved to plain numbers. */
 import type { Rect, Size } from '../document/types.ts';
+import type { DeformedMesh } from '../effects/pin-deform.ts';
 import type {
   BlendMode,
   BlurMode,
@@ -66,11 +67,6 @@ export interface MeshGeometry {
   triangles: [number, number, number][];
 }
 
-export interface SceneMesh {
-  positions: [x: number, y: number][];
-  render: MeshGeometry;
-}
-
 export interface TintedBand {
   rgb: Rgb;
   opacity: number;
@@ -105,7 +101,8 @@ export interface SceneLayer {
   matrix: Matrix;
   /** Where the picture lies inside the box. */
   content: Rect;
-  mesh?: SceneMesh;
+  /** The picture bent by its pins. */
+  mesh?: DeformedMesh;
   lamp?: LampStyle;
   /** Lights and shadow as sampled; they need the whole scene to be resolved. */
   pendingLight?: { lights: LightSample[]; shadow?: Shadow };

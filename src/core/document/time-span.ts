@@ -9,6 +9,8 @@ export interface Span {
 
 /** Rounding errors of sums and differences stay below this, every frame lies above it. */
 const ROUNDING = 1e-9;
+/** The same for frames. */
+const SAME_FRAME = 1e-6;
 
 export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {
   return project.durationInFrames / project.fps;
@@ -34,4 +36,10 @@ export function timeRange(start: number, end: number | null): TimeRange {
   const range: TimeRange = { start, end };
   setSpan(range, start, end);
   return range;
+}
+
+/** Makes a project long enough for what ends at `end` seconds; a rounding error adds no frame. */
+export function growProject(project: Pick<Project, 'durationInFrames' | 'fps'>, end: number): void {
+  const frames = Math.ceil(end * project.fps - SAME_FRAME);
+  project.durationInFrames = Math.max(project.durationInFrames, frames);
 }

@@ -1,5 +1,6 @@
 /** Effect lanes: their check, the binding of their ranges to clips, and the separation of overlapping ranges. */
 import { isId, isRecord } from '../document/checks.ts';
+import { clipTrackId } from '../document/clips.ts';
 import { MAX_SECONDS } from '../document/limits.ts';
 import { automaticName, nameFields } from '../document/names.ts';
 import { clipSpan } from '../document/time-span.ts';
@@ -55,7 +56,7 @@ export function bindEffectTracks(
   previous: ReadonlyMap<string, Pick<TimeRange, 'start'>> = new Map(),
 ): void {
   const byTrack = new Map<string, Layer[]>(tracks.map((track) => [track.id, []]));
-  for (const clip of clips) byTrack.get(clip.trackId ?? clip.id)?.push(clip);
+  for (const clip of clips) byTrack.get(clipTrackId(clip))?.push(clip);
   const plan: Plan = new Map();
   for (const track of tracks) {
     const own = byTrack.get(track.id)!;
@@ -119,7 +120,10 @@ function mostCovered(range: TimeRange, clips: readonly Layer[], seconds: number)
   return best;
 }
 
-/** Moves ranges that overlap another one of their lane to other lanes, and adds lanes where none has room. */
+/**
+ * Moves ranges that overlap another one of their lane, or that are too many for it, to other lanes, and adds
+ * lanes where none has room.
+ */
 export function separateOverlappingEffects(tracks: readonly Track[], seconds: number): void {
   const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
   separate(tracks, new Map(lanes.map((lane) => [lane, [...lane.effects]])), seconds);
@@ -152,7 +156,7 @@ function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number): Effec
   for (const lane of lanes.slice()) {
     const accepted: EffectSegment[] = [];
     for (const range of inOrder(plan.get(lane)!)) {
-      if (!accepted.some((other) => overlaps(range, other, seconds))) {
+      if (accepted.length < MAX_SEGMENTS && !accepted.some((other) => overlaps(range, other, seconds))) {
         accepted.push(range);
         continue;
       }

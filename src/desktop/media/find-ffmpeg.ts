@@ -1,0 +1,208 @@
+/** Finds an FFmpeg with everything that local media need, or downloads a pinned build once and verifies it. */
+import { createHash, randomBytes } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { chmod, mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { createGunzip } from 'node:zlib';
+import { fingerprintFile } from '../service/media-tasks.ts';
+import { FFMPEG_DOWNLOADS, FFMPEG_RELEASE, type FfmpegDownloads } from './ffmpeg-release.ts';
+import { mediaExec } from './run-ffmpeg.ts';
+
+export interface DownloadStatus {
+  phase: 'download';
+  /** A fraction, or null when the total is unknown. */
+  progress: number | null;
+  bytes?: number;
+  total?: number;
+}
+
+export interface FindOptions {
+  /** The cache root. */
+  cache?: string;
+  /** A program that a person chose: nothing else is tried. */
+  ffmpeg?: string;
+  signal?: AbortSignal;
+  onStatus?: (status: DownloadStatus) => void;
+  platform?: string;
+  arch?: string;
+  downloads?: FfmpegDownloads;
+}
+
+const ENCODERS = ['libx264', 'libvpx', 'aac', 'libopus'];
+const MAX_DOWNLOAD = 536_870_912;
+
+/** Where the desktop keeps what it can make or fetch again. */
+export function mediaCacheRoot(): string {
+  const { VIMBREL_CACHE, LOCALAPPDATA, XDG_CACHE_HOME } = process.env;
+  if (VIMBREL_CACHE) return VIMBREL_CACHE;
+  if (process.platform === 'win32') return join(LOCALAPPDATA || homedir(), 'vimbrel');
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Caches', 'vimbrel');
+  return join(XDG_CACHE_HOME || join(homedir(), '.cache'), 'vimbrel');
+}
+
+/** A media file's content id: the SHA-256 of its bytes. */
+export async function mediaFileHash(file: string): Promise<string> {
+  return (await fingerprintFile(file)).hash;
+}
+
+/** Programs that were found to do, for the life of this process. */
+const qualified = new Set<string>();
+
+/** `-fps_mode` is younger than the encoders, and every copy is made with it. */
+async function qualifies(program: string): Promise<boolean> {
+  if (qualified.has(program)) return true;
+  const ask = (...args: string[]) => mediaExec(program, ['-hide_banner', ...args], { maxBytes: 2_097_152 });
+  try {
+    const [encoders, options] = await Promise.all([ask('-encoders'), ask('-h', 'long')]);
+    const list = encoders.data.toString();
+    const complete =
+      encoders.code === 0 &&
+      ENCODERS.every((name) => new RegExp(`\\b${name}\\b`).test(list)) &&
+      /^-fps_mode\b/m.test(options.data.toString());
+    if (complete) qualified.add(program);
+    return complete;
+  } catch {
+    return false;
+  }
+}
+
+/** Downloads into a new file, which stays only when its SHA-256 is the expected one. */
+export async function checkedDownload(
+  address: string,
+  file: string,
+  digest: string,
+  { signal, onProgress }: { signal?: AbortSignal; onProgress?: (bytes: number, total: number) => void } = {},
+): Promise<void> {
+  const response = await fetch(address, { signal });
+  if (!response.ok || !response.body) throw new Error(`Download failed: ${response.status}`);
+  const output = await open(file, 'wx').catch(async (error) => {
+    await response.body?.cancel();
+    throw error;
+  });
+  try {
+    const total = Number(response.headers.get('content-length') ?? 0);
+    const hash = createHash('sha256');
+    let bytes = 0;
+    for await (const piece of response.body) {
+      bytes += piece.length;
+      if (bytes > MAX_DOWNLOAD) throw new Error('Download is too large');
+      hash.update(piece);
+      onProgress?.(bytes, total);
+      await output.writeFile(piece);
+    }
+    if (hash.digest('hex') !== digest) throw new Error('FFmpeg checksum mismatch');
+    await output.close();
+  } catch (error) {
+    await output.close().catch(() => {});
+    await rm(file, { force: true });
+    throw error;
+  }
+}
+
+/** The path, or the bare name, of the FFmpeg to use. */
+export async function resolveFfmpeg(options: FindOptions = {}): Promise<string> {
+  const { cache = mediaCacheRoot(), ffmpeg = process.env.VIMBREL_FFMPEG, signal } = options;
+  const { platform = process.platform, arch = process.arch, downloads = FFMPEG_DOWNLOADS } = options;
+  const installed = ffmpeg || 'ffmpeg';
+  if (await qualifies(installed)) return installed;
+  if (ffmpeg) {
+    throw new Error('The configured ffmpeg is unavailable or lacks libx264, libvpx, Opus or AAC');
+  }
+  const key = `${platform}-${arch}`;
+  if (!Object.hasOwn(downloads.platforms, key)) {
+    throw new Error(
+      'Automatic FFmpeg download is unavailable here. Set VIMBREL_FFMPEG to a compatible executable.',
+    );
+  }
+  const folder = join(cache, 'tools', FFMPEG_RELEASE, key);
+  const program = join(folder, platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg');
+  if (await isVerified(program)) return program;
+  return sharedDownload(program, signal, () => download(program, key, downloads, options));
+}
+
+async function isVerified(program: string): Promise<boolean> {
+  try {
+    const marker = JSON.parse(await readFile(join(dirname(program), 'verified.json'), 'utf8'));
+    const known = marker.release === FFMPEG_RELEASE && marker.binaryHash === (await mediaFileHash(program));
+    return known && (await qualifies(program));
+  } catch {
+    return false;
+  }
+}
+
+const running = new Map<string, Promise<string>>();
+
+/** One download serves everybody who waits for it; whoever stops their own work stops nobody else's. */
+async function sharedDownload(
+  program: string,
+  signal: AbortSignal | undefined,
+  start: () => Promise<string>,
+): Promise<string> {
+  for (;;) {
+    const foreign = running.get(program);
+    if (!foreign) break;
+    try {
+      return await foreign;
+    } catch (error) {
+      if (signal?.aborted || (error as Error)?.name !== 'AbortError') throw error;
+    }
+  }
+  const own = start().finally(() => running.delete(program));
+  running.set(program, own);
+  return own;
+}
+
+async function download(
+  program: string,
+  key: string,
+  { address, platforms }: FfmpegDownloads,
+  { signal, onStatus }: FindOptions,
+): Promise<string> {
+  const folder = dirname(program);
+  const source = `${address.replace(/\/$/, '')}/${FFMPEG_RELEASE}`;
+  const digests = platforms[key]!;
+  const random = randomBytes(6).toString('hex');
+  const archive = join(folder, `download-${random}.gz`);
+  const candidate = `${program}.${random}.tmp`;
+  const license = join(folder, `license-${random}.gz`);
+  const readme = join(folder, `readme-${random}.gz`);
+  await mkdir(folder, { recursive: true });
+  try {
+    onStatus?.({ phase: 'download', progress: 0 });
+    await checkedDownload(`${source}/ffmpeg-${key}.gz`, archive, digests.sha256, {
+      signal,
+      onProgress: (bytes, total) =>
+        onStatus?.({ phase: 'download', progress: total ? bytes / total : null, bytes, total }),
+    });
+    await unpack(archive, candidate, 'wx');
+    await chmod(candidate, 0o755);
+    if (!(await qualifies(candidate))) {
+      throw new Error('Downloaded FFmpeg cannot run or lacks required codecs');
+    }
+    await checkedDownload(`${source}/${key}.LICENSE.gz`, license, digests.license, { signal });
+    await unpack(license, join(folder, 'LICENSE.txt'), 'w');
+    await checkedDownload(`${source}/${key}.README.gz`, readme, digests.readme, { signal });
+    await unpack(readme, join(folder, 'BUILD-NOTICES.txt'), 'w');
+    const version = await mediaExec(candidate, ['-version'], { signal, maxBytes: 1_048_576 });
+    await rename(candidate, program);
+    const marker = {
+      release: FFMPEG_RELEASE,
+      source,
+      sourceCode: 'See BUILD-NOTICES.txt for the platform build and source distribution',
+      license: 'See LICENSE.txt and BUILD-NOTICES.txt',
+      version: version.data.toString(),
+      archiveHash: digests.sha256,
+      binaryHash: await mediaFileHash(program),
+    };
+    await writeFile(join(folder, 'verified.json'), JSON.stringify(marker, null, 2));
+    return program;
+  } finally {
+    await Promise.all([archive, candidate, license, readme].map((file) => rm(file, { force: true })));
+  }
+}
+
+async function unpack(archive: string, target: string, flags: 'w' | 'wx'): Promise<void> {
+  await pipeline(createReadStream(archive), createGunzip(), createWriteStream(target, { flags }));
+}

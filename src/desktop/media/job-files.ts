@@ -1,0 +1,50 @@
+/** What the FFmpeg command lines of all local media jobs have in common. */
+import { access, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { randomHex } from '../service/files.ts';
+import type { LocalProbe } from './local-probe.ts';
+import type { JobContext } from './media-jobs.ts';
+
+/** FFmpeg reads only local files, and only of these kinds, whatever a file names inside. */
+export function mediaInputArgs(file: string): string[] {
+  const formats = 'mov,matroska,webm,wav,mp3,aac,ogg,flac,image2,png_pipe,jpeg_pipe,webp_pipe,gif,avi';
+  return ['-protocol_whitelist', 'file,pipe', '-format_whitelist', formats, '-i', file];
+}
+
+/** FFmpeg's own VP8 and VP9 decoders lose the alpha channel. */
+export function alphaDecoder({ alpha, video }: LocalProbe): string[] {
+  if (!alpha || !video) return [];
+  if (video.codec === 'vp8') return ['-c:v', 'libvpx'];
+  return video.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
+}
+
+/** A number as FFmpeg reads it: without an exponent. */
+export function decimal(value: number): string {
+  const text = String(value);
+  return text.includes('e-') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
+}
+
+export const exists = (file: string) =>
+  access(file).then(
+    () => true,
+    () => false,
+  );
+
+/** A job's result: the file of an earlier run, or what `make` writes. Nothing half done gets its name. */
+export async function resultFile(
+  { folder }: Pick<JobContext, 'folder'>,
+  name: string,
+  make: (temporary: string) => Promise<void>,
+  isSound: (file: string) => Promise<boolean> = exists,
+): Promise<string> {
+  const result = join(folder, name);
+  if (await isSound(result)) return result;
+  const temporary = join(folder, `${randomHex(6)}-${name}`);
+  try {
+    await make(temporary);
+    await rename(temporary, result);
+    return result;
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}

@@ -1,0 +1,238 @@
+import { execFile, execFileSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { resolveProjectPath } from '../service/project-paths.ts';
+import { createLocalMedia, type LocalMedia, type LocalMediaOptions } from './local-media.ts';
+import type { MediaStatus } from './media-jobs.ts';
+
+let folder: string;
+let root: string;
+let media: LocalMedia;
+let statuses: MediaStatus[];
+
+const make = (name: string, ...args: string[]) =>
+  promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args, join(root, name)]);
+const lavfi = (source: string) => ['-f', 'lavfi', '-i', source];
+
+beforeAll(async () => {
+  folder = realpathSync(mkdtempSync(join(tmpdir(), 'media-')));
+  root = join(folder, 'project');
+  mkdirSync(root);
+  await Promise.all([
+    make('odd.mkv', ...lavfi('testsrc=s=321x181:r=10:d=1'), ...lavfi('sine=d=1'), '-c:v', 'libx264'),
+    make('plays.mov', ...lavfi('testsrc=s=320x180:r=10:d=1'), '-pix_fmt', 'yuv420p'),
+    make('tall.mp4', ...lavfi('testsrc=s=1080x1920:r=5:d=0.4'), '-preset', 'ultrafast'),
+    make('tone.wav', ...lavfi('sine=frequency=440:d=2'), '-ac', '1'),
+    make('alpha.mov', ...lavfi('color=red@0.5:s=64x64:r=5:d=0.4,format=rgba'), '-c:v', 'qtrle'),
+  ]);
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+beforeEach(() => {
+  statuses = [];
+  media = service();
+});
+
+const service = (options: Partial<LocalMediaOptions> = {}) =>
+  createLocalMedia({
+    root,
+    inside: resolveProjectPath,
+    cache: join(folder, 'cache'),
+    onStatus: (status) => statuses.push(status),
+    ...options,
+  });
+
+/** Films whose every frame shows its own number, one stripe a bit. */
+describe('the frame that a time falls in', () => {
+  const stripes = "geq=lum='if(mod(floor(N/pow(2,X)),2),235,16)':cb=128:cr=128,scale=128:16:flags=neighbor";
+  const number = (rgba: Buffer, row = 0) =>
+    Array.from({ length: 16 }, (_, bit) =>
+      rgba[(row * 128 + bit * 8 + 4) * 4]! > 128 ? 1 << bit : 0,
+    ).reduce((sum, bit) => sum + bit);
+
+  test.concurrent.each([
+    ['30000/1001', 30_000 / 1001, [0, 1, 499, 517, 1499]],
+    ['24000/1001', 24_000 / 1001, [0, 3357, 3399]],
+    ['25', 25, [0, 7, 49]],
+  ])('at %s', async (rate, fps, wanted) => {
+    const name = `numbers-${wanted.at(-1)}.mp4`;
+    const count = String(wanted.at(-1)! + 1);
+    await make(
+      name,
+      ...lavfi(`color=s=16x2:r=${rate},${stripes}`),
+      '-frames:v',
+      count,
+      '-preset',
+      'ultrafast',
+    );
+    const times = [...wanted.map((frame) => (frame + 0.01) / fps), 9999];
+    const files = await Promise.all(times.map((time) => media.frame(name, { time, raw: true })));
+    expect(files.map((file) => number(readFileSync(file)))).toEqual([...wanted, wanted.at(-1)]);
+
+    const start = wanted[1]!;
+    const { stream } = await media.frames(name, { start: start / fps, width: 128, height: 16 });
+    const bytes: Buffer[] = [];
+    for await (const piece of stream) bytes.push(piece);
+    const all = Buffer.concat(bytes);
+    expect(all.length).toBe((wanted.at(-1)! + 1 - start) * 128 * 16 * 4);
+    expect([number(all), number(all, 16)]).toEqual([start, start + 1]);
+  });
+
+  test('stays the last one while the sound goes on', async () => {
+    const sources = [...lavfi(`color=s=16x2:r=10,${stripes}`), ...lavfi('sine=d=9')];
+    await make('short.mp4', ...sources, '-frames:v', '12', '-preset', 'ultrafast');
+    expect(number(readFileSync(await media.frame('short.mp4', { time: 8, raw: true })))).toBe(11);
+  });
+});
+
+describe('what the page can play', () => {
+  test('is played as it is', async () => {
+    const prepared = await media.prepare('plays.mov');
+    expect(prepared).toMatchObject({ proxy: false, path: 'plays.mov', video: { width: 320 } });
+    expect(statuses.map(({ phase }) => phase)).toEqual(['probe', 'ready']);
+    expect(await media.prepare('tone.wav')).toMatchObject({ proxy: false, video: null });
+  });
+
+  test('is made once for the rest, and copied into each project that asks', async () => {
+    const prepared = await media.prepare('odd.mkv');
+    const { key } = prepared;
+    expect(prepared).toMatchObject({
+      proxy: true,
+      name: 'proxy.mp4',
+      path: `media/${key}-proxy.mp4`,
+      original: 'odd.mkv',
+      video: { width: 320, height: 180 },
+    });
+    expect(await media.probe(prepared.path)).toMatchObject({ video: { codec: 'h264', width: 320 } });
+    expect(statuses).toContainEqual({ phase: 'convert', path: 'odd.mkv', progress: 0 });
+    expect(readdirSync(join(folder, 'cache', 'media', key!))).toEqual(['proxy.mp4']);
+
+    const other = join(folder, 'other');
+    mkdirSync(other);
+    execFileSync('cp', [join(root, 'odd.mkv'), join(other, 'renamed.mkv')]);
+    const second = service({ root: other, ffmpeg: '/no/such/program' });
+    expect(await second.prepare('renamed.mkv')).toMatchObject({ key, path: prepared.path });
+    expect(existsSync(join(other, prepared.path))).toBe(true);
+  });
+
+  test('keeps its alpha', async () => {
+    const { path } = await media.prepare('alpha.mov');
+    expect(await media.probe(path)).toMatchObject({ alpha: true, video: { codec: 'vp8' } });
+    const [red, , , alpha] = readFileSync(await media.frame(path, { time: 0, raw: true }));
+    expect(red).toBeGreaterThan(240);
+    expect(alpha).toBeGreaterThan(120);
+    expect(alpha).toBeLessThan(136);
+  });
+});
+
+test('scrub copies are small, and only made where they help', async () => {
+  const copy = await media.scrub('tall.mp4');
+  expect(copy).toMatchObject({ ready: true, name: 'scrub.mp4', width: 202, height: 360 });
+  const file = media.cacheFile((copy as { key: string }).key, 'scrub.mp4');
+  const size = execFileSync('ffprobe', [
+    '-v',
+    'error',
+    '-show_entries',
+    'stream=width,height',
+    '-of',
+    'csv',
+    file,
+  ]);
+  expect(size.toString().trim()).toBe('stream,202,360');
+  expect(await media.scrub('plays.mov')).toEqual({ ready: false, reason: 'small' });
+  expect(await media.scrub('alpha.mov')).toEqual({ ready: false, reason: 'alpha' });
+  await expect(media.scrub('tone.wav')).rejects.toThrow('Scrub proxies need a video stream');
+});
+
+describe('sound', () => {
+  const samples = async (file: Promise<string>) => {
+    const bytes = readFileSync(await file);
+    return new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2);
+  };
+  const crossings = (pcm: Int16Array) =>
+    pcm.reduce((count, value, at) => (at > 1 && value >= 0 && pcm[at - 2]! < 0 ? count + 1 : count), 0) / 2;
+
+  test('comes as stereo samples with speed and pitch applied', async () => {
+    const plain = await samples(media.audio('tone.wav', { start: 0.5, length: 1 }));
+    expect(plain.length).toBe(96_000);
+    expect(crossings(plain)).toBeCloseTo(440, -1);
+    const raised = await samples(media.audio('tone.wav', { length: 1, pitch: 12 }));
+    expect(crossings(raised)).toBeCloseTo(880, -2);
+    const fast = await samples(media.audio('tone.wav', { length: 10, speed: 2 }));
+    expect(fast.length / 2 / 48_000).toBeCloseTo(1, 1);
+    expect((await samples(media.audio('tone.wav', { start: 2 }))).length).toBe(0);
+  });
+
+  test('is decoded whole where a range of it cannot be', async () => {
+    const program = join(folder, 'ffmpeg-without-ranges');
+    const refuse = 'case "$*" in *source.wav*) ;; *"-f s16le"*) exit 1 ;; esac';
+    writeFileSync(program, `#!/bin/sh\n${refuse}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+    const broken = service({ cache: join(folder, 'recovery'), ffmpeg: program });
+    expect((await samples(broken.audio('tone.wav', { length: 0.5 }))).length).toBe(48_000);
+    expect(statuses).toContainEqual({ phase: 'audio-recovered', path: 'tone.wav', method: 'pcm-wav' });
+  });
+
+  test('has peaks', async () => {
+    const waveform = await media.waveform('tone.wav', 16);
+    expect(waveform).toMatchObject({ duration: 2 });
+    expect(waveform!.values).toHaveLength(16);
+    expect(Math.min(...waveform!.values)).toBeGreaterThan(0.1);
+    expect(await media.waveform('tall.mp4', 16)).toBeNull();
+  });
+
+  test('is copied with another pitch', async () => {
+    const facts = execFileSync('ffprobe', [
+      '-v',
+      'error',
+      '-show_entries',
+      'format=duration',
+      '-of',
+      'csv=p=0',
+      await media.pitched('tone.wav', -12),
+    ]);
+    expect(Number(facts)).toBeCloseTo(2, 0);
+  });
+});
+
+test('equal requests share one job; one that was stopped is made again', async () => {
+  const [first, second] = await Promise.all([media.probe('tall.mp4'), media.probe('tall.mp4')]);
+  expect(second).toBe(first);
+
+  let stops = 0;
+  const stopped = service({
+    onStatus(status) {
+      statuses.push(status);
+      if (status.phase === 'convert' && !stops++) stopped.cancel();
+    },
+  });
+  const proxy = () => stopped.prepare('tall.mp4', { forceProxy: true });
+  await expect(proxy()).rejects.toMatchObject({ name: 'AbortError' });
+  expect(statuses.at(-1)).toMatchObject({ phase: 'error', path: 'tall.mp4', retry: true });
+  expect(await proxy()).toMatchObject({ proxy: true });
+});
+
+test.each<[string, () => unknown]>([
+  ['Invalid frame request', () => media.frame('tall.mp4', { time: -1 })],
+  ['Invalid frame request', () => media.frame('tall.mp4', { time: 0, width: 8193 })],
+  ['Invalid frames request', () => media.frames('tall.mp4', { start: 0, width: 0, height: 10 })],
+  ['Invalid waveform buckets', () => media.waveform('tone.wav', 15)],
+  ['Invalid audio range', () => media.audio('tone.wav', { length: 61 })],
+  ['Invalid pitch', () => media.pitched('tone.wav', 13)],
+  ['Outside the project folder', () => media.probe('../secret.mp4')],
+  ['Invalid cache file', async () => media.cacheFile('A'.repeat(64), 'proxy.mp4')],
+  ['Invalid cache file', async () => media.cacheFile('a'.repeat(64), 'frame.png')],
+])('%s', async (message, request) => {
+  await expect(Promise.resolve().then(request)).rejects.toThrow(message);
+});

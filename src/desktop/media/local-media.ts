@@ -1,0 +1,335 @@
+/**
+ * The media of one project folder as the editor needs them: facts, playable copies, single frames, frame streams
+ * and sound, made by FFmpeg and kept in the user's cache.
+ */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { copyFile, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { extensionOf } from '#core/formats/package.ts';
+import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
+import { randomHex } from '../service/files.ts';
+import { mediaCacheRoot } from './find-ffmpeg.ts';
+import { alphaDecoder, decimal, exists, mediaInputArgs, resultFile } from './job-files.ts';
+import { displaySize, exactFrameRate, type LocalProbe, parseLocalProbe } from './local-probe.ts';
+import { createLocalSound } from './local-sound.ts';
+import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
+
+export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmpeg'> &
+  Partial<Pick<MediaJobsOptions, 'cache' | 'onStatus'>>;
+
+/** The probe of a file together with its content id and size. */
+export type MediaFacts = LocalProbe & { id: string; size: number };
+
+export type PreparedMedia = MediaFacts & {
+  ready: true;
+  local: true;
+  /** The file to play, and the file that was asked for. */
+  path: string;
+  original: string;
+  proxy: boolean;
+  key?: string;
+  name?: string;
+};
+
+export type LocalScrubCopy =
+  | { ready: true; key: string; name: string; path: string; width: number; height: number }
+  | { ready: false; reason: 'alpha' | 'small' };
+
+/** Sets results apart from those of an older rule, under which cover art counted as video. */
+const DISPLAY = 2;
+const MAX_SIDE = 8192;
+const SCRUB_HEIGHT = 360;
+const SMALL_SIDE = 640;
+const KILL_MS = 500;
+
+const PLAYABLE_VIDEO = { codecs: 'h264 hevc av1 vp8 vp9', extensions: 'mp4 m4v mov qt webm' };
+const PLAYABLE_SOUND = {
+  codecs: 'aac mp3 opus vorbis flac pcm_s16le pcm_s24le',
+  extensions: 'm4a mp3 ogg oga opus wav wave flac weba',
+};
+
+const even = (value: number) => Math.floor(value / 2) * 2;
+const isSide = (value: number, least: number) =>
+  Number.isInteger(value) && value >= least && value <= MAX_SIDE;
+
+export type LocalMedia = ReturnType<typeof createLocalMedia>;
+
+export function createLocalMedia(options: LocalMediaOptions) {
+  const { root, inside, ffmpeg, cache = mediaCacheRoot(), onStatus = () => {} } = options;
+  const jobs = createMediaJobs({ root, inside, cache, ffmpeg, onStatus });
+  const streams = new Set<() => void>();
+
+  function probe(relative: string): Promise<MediaFacts> {
+    return jobs.task(relative, { op: 'probe', display: DISPLAY }, async ({ file, id, size, folder, run }) => {
+      const stored = join(folder, 'probe.json');
+      try {
+        return { ...(JSON.parse(await readFile(stored, 'utf8')) as LocalProbe), id, size };
+      } catch {
+        // Not probed yet, or the record was cut off.
+      }
+      onStatus({ phase: 'probe', path: relative });
+      const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
+      const facts = parseLocalProbe(log);
+      if (!facts.video && !facts.audio) throw new Error('No usable video or audio stream');
+      await writeFile(stored, JSON.stringify(facts));
+      onStatus({ phase: 'ready', path: relative, progress: 1 });
+      return { ...facts, id, size };
+    });
+  }
+
+  const sound = createLocalSound({ jobs, probe, onStatus });
+
+  async function prepare(
+    relative: string,
+    { forceProxy = false }: { forceProxy?: boolean } = {},
+  ): Promise<PreparedMedia> {
+    const facts = await probe(relative);
+    const { video, alpha } = facts;
+    if (!(facts.duration > 0) || (video && Math.max(video.width, video.height) > MAX_SIDE)) {
+      throw new Error('Media needs a known positive duration and dimensions up to 8192 pixels');
+    }
+    const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
+    if (!forceProxy && playsNatively(facts, extensionOf(relative))) return { ...answer, proxy: false };
+
+    const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
+    const options = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
+    const { key, path } = await jobs.task(relative, options, async (job) => {
+      const copy = await resultFile(job, name, (temporary) =>
+        convert(job, 'convert', relative, facts, [
+          ...alphaDecoder(facts),
+          ...mediaInputArgs(job.file),
+          ...proxyArgs(facts),
+          ...['-progress', 'pipe:2', temporary],
+        ]),
+      );
+      const path = `media/${job.key}-proxy.${extensionOf(name)}`;
+      await copyIntoProject(copy, path);
+      onStatus({ phase: 'ready', path: relative, progress: 1 });
+      return { key: job.key, path };
+    });
+    const size = video && { ...video, width: even(video.width), height: even(video.height) };
+    return { ...answer, path, proxy: true, key, name, video: size };
+  }
+
+  async function convert(
+    { run }: JobContext,
+    phase: 'convert' | 'scrub',
+    path: string,
+    { duration }: LocalProbe,
+    args: string[],
+  ): Promise<void> {
+    onStatus({ phase, path, progress: 0 });
+    const onProgress = (seconds: number) =>
+      onStatus({ phase, path, progress: Math.min(1, seconds / duration) });
+    const { code, log } = await run(['-hide_banner', '-y', ...args], { onProgress });
+    if (code !== 0) throw new Error(log.slice(-1500));
+  }
+
+  /** The page streams proxies as files of the project, so each project gets its own copy. */
+  async function copyIntoProject(copy: string, path: string): Promise<void> {
+    const target = await inside(root, path);
+    if (await exists(target)) return;
+    await mkdir(dirname(target), { recursive: true });
+    const temporary = `${target}.${randomHex(6)}.tmp`;
+    try {
+      await copyFile(copy, temporary);
+      await rename(temporary, target);
+    } finally {
+      await rm(temporary, { force: true });
+    }
+  }
+
+  /** A copy of key frames only, in which a paused seek costs one frame. */
+  async function scrub(relative: string): Promise<LocalScrubCopy> {
+    const facts = await probe(relative);
+    if (!facts.video) throw new Error('Scrub proxies need a video stream');
+    const [shownWidth, shownHeight] = displaySize(facts.video);
+    if (facts.alpha) return { ready: false, reason: 'alpha' };
+    if (Math.max(shownWidth, shownHeight) <= SMALL_SIDE) return { ready: false, reason: 'small' };
+    const height = Math.min(SCRUB_HEIGHT, Math.max(2, even(shownHeight)));
+    const width = Math.max(2, Math.round((shownWidth * height) / shownHeight / 2) * 2);
+    const name = 'scrub.mp4';
+    return jobs.task(relative, { op: 'scrub', display: DISPLAY, height }, async (job) => {
+      await resultFile(job, name, (temporary) =>
+        convert(job, 'scrub', relative, facts, [
+          ...mediaInputArgs(job.file),
+          ...['-map', '0:V:0', '-an', '-vf', `scale=-2:${height}`],
+          ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-g', '1', '-bf', '0'],
+          ...['-crf', '30', '-pix_fmt', 'yuv420p', '-fps_mode', 'passthrough', '-movflags', '+faststart'],
+          ...['-progress', 'pipe:2', temporary],
+        ]),
+      );
+      onStatus({ phase: 'ready', path: relative, progress: 1 });
+      return { ready: true, key: job.key, name, path: relative, width, height };
+    });
+  }
+
+  async function frame(relative: string, request: FrameRequest & { raw?: boolean }): Promise<string> {
+    const { time, width = 0, height = 0, raw = false } = request;
+    if (!Number.isFinite(time) || time < 0 || !isSide(width, 0) || !isSide(height, 0)) {
+      throw new Error('Invalid frame request');
+    }
+    const facts = await probe(relative);
+    const fps = exactFrameRate(facts.video?.fps ?? 30);
+    const last = Math.max(0, facts.duration - 1 / fps);
+    const sampled = Math.min(last, Math.floor(time * fps + 0.000001) / fps);
+    const options = { op: 'frame', display: DISPLAY, time: sampled, width, height, raw };
+    const scale = width ? ['-vf', `scale=${width}:${height || -1}`] : [];
+    const format = raw ? ['-f', 'rawvideo'] : ['-c:v', 'png'];
+    return jobs.task(relative, options, (job) =>
+      resultFile(job, raw ? 'frame.rgba' : 'frame.png', async (temporary) => {
+        // Half a frame early: times in files are rounded, some to just before the wanted frame.
+        const extract = (start: number) =>
+          job.run([
+            ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', decimal(Math.max(0, start - 0.5 / fps))],
+            ...[...mediaInputArgs(job.file), '-map', '0:V:0', '-frames:v', '1', ...scale, ...format],
+            ...['-pix_fmt', 'rgba', temporary],
+          ]);
+        let result = await extract(sampled);
+        // The sound may go on after the last picture, which then stays.
+        const ended = result.code === 0 && !(await holdsData(temporary));
+        const end = ended ? await lastFrameTime(job, sampled) : null;
+        if (end !== null) result = await extract(end);
+        if (result.code !== 0 || !(await holdsData(temporary))) {
+          throw new Error(`Frame extraction failed: ${result.log.slice(-500)}`);
+        }
+      }),
+    );
+  }
+
+  function frames(relative: string, request: FrameStreamRequest) {
+    const { start, width, height, signal } = request;
+    if (!Number.isFinite(start) || start < 0 || !isSide(width, 1) || !isSide(height, 1)) {
+      return Promise.reject(new Error('Invalid frames request'));
+    }
+    return streamFrames(relative, { start, width, height, signal });
+  }
+
+  async function streamFrames(
+    relative: string,
+    { start, width, height, signal }: FrameStreamRequest,
+  ): Promise<{ fps: number; stream: Readable; stop: () => void }> {
+    const facts = await probe(relative);
+    const { file } = await jobs.identity(relative);
+    const program = await jobs.program(signal ?? new AbortController().signal);
+    const fps = exactFrameRate(facts.video?.fps ?? 30);
+    // The first frame at or after the start, whose time may be rounded either way.
+    const seek = Math.max(0, (Math.ceil(start * fps - 0.1) - 0.5) / fps);
+    const threads = Math.max(1, Math.min(2, Math.floor((availableParallelism() - 1) / 4)));
+    const child = spawn(
+      program,
+      [
+        ...['-hide_banner', '-nostdin', '-loglevel', 'error', '-threads', String(threads)],
+        ...['-filter_threads', '1', ...alphaDecoder(facts), '-ss', decimal(seek), ...mediaInputArgs(file)],
+        ...[
+          '-map',
+          '0:V:0',
+          '-vf',
+          `scale=${width}:${height}`,
+          '-f',
+          'rawvideo',
+          '-pix_fmt',
+          'rgba',
+          'pipe:1',
+        ],
+      ],
+      { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true },
+    );
+    const stop = stoppable(child, signal);
+    return { fps, stream: child.stdout, stop };
+  }
+
+  /** Ends a decoder at most once: kindly, then by force. */
+  function stoppable(child: ChildProcess, signal: AbortSignal | undefined): () => void {
+    let kill: NodeJS.Timeout | undefined;
+    function stop(): void {
+      if (!streams.delete(stop)) return;
+      child.stdout?.destroy();
+      if (child.exitCode !== null || child.signalCode !== null) return;
+      child.kill();
+      kill = setTimeout(() => child.kill('SIGKILL'), KILL_MS).unref();
+    }
+    streams.add(stop);
+    child.on('error', () => {});
+    child.on('close', () => {
+      streams.delete(stop);
+      clearTimeout(kill);
+      signal?.removeEventListener('abort', stop);
+    });
+    if (signal?.aborted) stop();
+    else signal?.addEventListener('abort', stop, { once: true });
+    return stop;
+  }
+
+  function cacheFile(key: string, name: string): string {
+    if (!/^[0-9a-f]{64}$/.test(key) || !/^(?:proxy|scrub)\.(?:mp4|webm|m4a)$/.test(name)) {
+      throw new Error('Invalid cache file');
+    }
+    return join(cache, 'media', key, name);
+  }
+
+  function cancel(): void {
+    for (const stop of [...streams]) stop();
+    jobs.cancel();
+  }
+
+  return {
+    ...sound,
+    identity: jobs.identity,
+    probe,
+    prepare,
+    scrub,
+    frame,
+    frames,
+    cacheFile,
+    cancel,
+    close: cancel,
+  };
+}
+
+/** When the last picture before a time begins, looked for in growing stretches. */
+async function lastFrameTime({ file, run }: JobContext, before: number): Promise<number | null> {
+  for (const stretch of [5, 60, before]) {
+    const start = Math.max(0, before - stretch);
+    const { log } = await run([
+      ...['-hide_banner', '-ss', decimal(start), ...mediaInputArgs(file)],
+      ...['-map', '0:V:0', '-vf', 'showinfo', '-f', 'null', '-'],
+    ]);
+    const times = log.match(/pts_time:[\d.]+/g);
+    if (times) return start + Number(times.at(-1)!.slice('pts_time:'.length));
+  }
+  return null;
+}
+
+const holdsData = (file: string) =>
+  stat(file).then(
+    ({ size }) => size > 0,
+    () => false,
+  );
+
+function playsNatively({ video, audio, alpha }: LocalProbe, extension: string): boolean {
+  const fits = ({ codecs, extensions }: typeof PLAYABLE_VIDEO, codec: string) =>
+    codecs.split(' ').includes(codec) && extensions.split(' ').includes(extension);
+  if (!video) return Boolean(audio && fits(PLAYABLE_SOUND, audio.codec));
+  const keepsAlpha = extension === 'webm' && ['vp8', 'vp9'].includes(video.codec);
+  return fits(PLAYABLE_VIDEO, video.codec) && (!alpha || keepsAlpha);
+}
+
+function proxyArgs({ video, alpha }: LocalProbe): string[] {
+  if (!video) return ['-vn', '-c:a', 'aac', '-b:a', '192k'];
+  const rate = Math.round(Math.max(8_000_000, video.width * video.height * video.fps * 0.5));
+  return [
+    ...['-map', '0:V:0', '-map', '0:a:0?', '-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2', '-fps_mode', 'cfr'],
+    ...(alpha
+      ? [
+          ...['-c:v', 'libvpx', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0', '-b:v', String(rate)],
+          ...['-crf', '10', '-deadline', 'realtime', '-cpu-used', '8', '-c:a', 'libopus'],
+        ]
+      : [
+          ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-pix_fmt', 'yuv420p'],
+          ...['-c:a', 'aac', '-movflags', '+faststart'],
+        ]),
+  ];
+}

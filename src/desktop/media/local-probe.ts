@@ -1,0 +1,70 @@
+/** What FFmpeg's banner tells about a media file. */
+
+export interface LocalVideoFacts {
+  codec: string;
+  /** The coded size; `rotation` says how it is turned for display. */
+  width: number;
+  height: number;
+  fps: number;
+  pixelFormat: string | null;
+  rotation: number;
+  squarePixels: boolean;
+}
+
+export interface LocalProbe {
+  /** Seconds, 0 when unknown. */
+  duration: number;
+  video: LocalVideoFacts | null;
+  audio: { codec: string; mono: boolean } | null;
+  alpha: boolean;
+}
+
+const ALPHA_FORMATS = /\b(?:(?:yuva|rgba|gbrap|ya16)\w*|argb|bgra|abgr|ya8)\b/;
+
+export function parseLocalProbe(log: string): LocalProbe {
+  const lines = log.split('\n');
+  const videoLine = lines.find((line) => /Stream #.*Video: /.test(line) && !/attached[ _]pic\b/i.test(line));
+  const audioLine = lines.find((line) => /Stream #.*Audio: /.test(line));
+  return {
+    duration: duration(log),
+    video: videoLine ? videoFacts(videoLine, log) : null,
+    audio: audioLine
+      ? { codec: /Audio: (\w+)/.exec(audioLine)?.[1] ?? '', mono: /\bmono\b/.test(audioLine) }
+      : null,
+    alpha: Boolean(videoLine && (ALPHA_FORMATS.test(videoLine) || /alpha_mode\s*:\s*1/.test(log))),
+  };
+}
+
+function duration(log: string): number {
+  const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):(\d+(?:\.\d+)?)/.exec(log) ?? [];
+  return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : 0;
+}
+
+function videoFacts(line: string, log: string): LocalVideoFacts | null {
+  const codec = /Video: (\w+)/.exec(line)?.[1];
+  if (!codec) return null;
+  const size = /[ ,](\d{1,5})x(\d{1,5})[ ,[]/.exec(line);
+  // Some containers put the aspect ratio in brackets, others behind a comma.
+  const aspect = /[[ ]SAR (\d+):(\d+)/.exec(line);
+  return {
+    codec,
+    width: Number(size?.[1] ?? 0),
+    height: Number(size?.[2] ?? 0),
+    fps: Number(/, (\d+(?:\.\d+)?) fps/.exec(line)?.[1] ?? 0) || 30,
+    pixelFormat: /Video: .*?, (\w+)/.exec(line)?.[1] ?? null,
+    rotation: Number(/rotation of (-?\d+(?:\.\d+)?) degrees/.exec(log)?.[1] ?? 0),
+    squarePixels: !aspect || aspect[1] === aspect[2],
+  };
+}
+
+/** The banner rounds the rates of film and television, which would miss a frame after some minutes. */
+const TELEVISION_RATES = [24, 30, 48, 60, 120].map((rate) => (rate * 1000) / 1001);
+
+export function exactFrameRate(fps: number): number {
+  return TELEVISION_RATES.find((rate) => Math.abs(rate - fps) < 0.006) ?? fps;
+}
+
+/** Width and height as they are shown. */
+export function displaySize({ width, height, rotation }: LocalVideoFacts): [width: number, height: number] {
+  return Math.abs(rotation % 180) === 90 ? [height, width] : [width, height];
+}

@@ -1,0 +1,221 @@
+/** Sound out of a project's files: peaks, ranges of samples with speed and pitch applied, and pitched copies. */
+import { open, readFile, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { SoundRequest, WaveformPeaks } from '#core/media/types.ts';
+import { decimal, exists, mediaInputArgs, resultFile } from './job-files.ts';
+import type { LocalProbe } from './local-probe.ts';
+import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
+
+const WAVEFORM_RATE = 8000;
+const MAX_PITCH = 12;
+const NORMALIZED = { op: 'audio-normalized', version: 1 };
+/** Closer to the end than this, no samples are left. */
+const END_SECONDS = 0.02;
+const WAVE_HEAD = 65_536;
+
+interface SoundTools {
+  jobs: MediaJobs;
+  probe(relative: string): Promise<LocalProbe>;
+  onStatus(status: MediaStatus): void;
+}
+
+export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
+  async function waveform(relative: string, buckets = 2000): Promise<WaveformPeaks | null> {
+    if (!Number.isInteger(buckets) || buckets < 16 || buckets > 10_000) {
+      throw new Error('Invalid waveform buckets');
+    }
+    const info = await probe(relative);
+    return jobs.task(relative, { op: 'waveform', buckets }, async ({ file, folder, run }) => {
+      const result = join(folder, 'waveform.json');
+      const known = await readPeaks(result);
+      if (known || !info.audio) return known;
+      const peaks = createPeaks(buckets, info.duration * WAVEFORM_RATE);
+      const args = ['-vn', '-ac', '1', '-ar', String(WAVEFORM_RATE), '-f', 's16le', 'pipe:1'];
+      const { code } = await run(['-hide_banner', ...mediaInputArgs(file), ...args], { onData: peaks.add });
+      if (code !== 0) throw new Error('Waveform decode failed');
+      const waveform = { values: peaks.values, duration: info.duration };
+      await writeFile(result, JSON.stringify(waveform));
+      return waveform;
+    });
+  }
+
+  async function audio(relative: string, request: Partial<SoundRequest> = {}): Promise<string> {
+    const { start = 0, length = 30, speed = 1, rate = 48_000, pitch = 0, lead = 0 } = request;
+    const range = { start, length, speed, rate, pitch, lead };
+    const valid =
+      Object.values(range).every(Number.isFinite) &&
+      start >= 0 &&
+      length > 0 &&
+      length <= 60 &&
+      speed >= 0.25 &&
+      speed <= 8 &&
+      rate >= 8000 &&
+      rate <= 96_000 &&
+      Math.abs(pitch) <= MAX_PITCH &&
+      lead >= 0 &&
+      lead <= 0.15;
+    if (!valid) throw new Error('Invalid audio range');
+    const info = await probe(relative);
+    const { id } = await jobs.identity(relative);
+    const whole = join(jobs.folderOf(id, NORMALIZED), 'source.wav');
+    const filters = soundFilters(range, info.audio?.mono ?? false);
+    const isSound = (file: string) => isPcm(file, start >= info.duration - END_SECONDS);
+
+    const decode = (normalized: boolean) =>
+      jobs.task(relative, { op: 'audio', version: 2, normalized, ...range }, (job) =>
+        resultFile(
+          job,
+          'audio.pcm',
+          async (temporary) => {
+            const seek = Math.max(0, start - lead);
+            const { code } = await job.run([
+              ...['-hide_banner', '-y', ...(seek > 0 ? ['-ss', decimal(seek)] : [])],
+              ...mediaInputArgs(normalized ? whole : job.file),
+              ...['-vn', '-af', filters, '-t', decimal(length), '-ac', '2', '-f', 's16le', temporary],
+            ]);
+            job.signal.throwIfAborted();
+            if (code !== 0 || !(await isSound(temporary))) {
+              throw new Error('Audio decode failed or returned invalid PCM');
+            }
+          },
+          isSound,
+        ),
+      );
+
+    if (await exists(whole)) return decode(true);
+    try {
+      return await decode(false);
+    } catch (error) {
+      if ((error as Error)?.name === 'AbortError') throw error;
+      await normalizedAudio(relative);
+      return decode(true);
+    }
+  }
+
+  /** The whole sound as plain samples, for files that can't be decoded from the middle. */
+  function normalizedAudio(relative: string): Promise<string> {
+    return jobs.task(relative, NORMALIZED, (job) =>
+      resultFile(job, 'source.wav', async (temporary) => {
+        const { code } = await job.run([
+          ...['-hide_banner', '-y', ...mediaInputArgs(job.file), '-map', '0:a:0', '-vn'],
+          ...['-c:a', 'pcm_s16le', '-ar', '48000', '-rf64', 'auto', temporary],
+        ]);
+        job.signal.throwIfAborted();
+        if (code !== 0 || !(await validPcmWave(temporary))) throw new Error('PCM recovery failed');
+        onStatus({ phase: 'audio-recovered', path: relative, method: 'pcm-wav' });
+      }),
+    );
+  }
+
+  async function pitched(relative: string, pitch = 0): Promise<string> {
+    if (!Number.isFinite(pitch) || Math.abs(pitch) > MAX_PITCH) throw new Error('Invalid pitch');
+    await probe(relative);
+    return jobs.task(relative, { op: 'pitched', pitch }, (job) =>
+      resultFile(job, 'pitch.m4a', (temporary) => shiftPitch(job, pitch, temporary)),
+    );
+  }
+
+  return { waveform, audio, pitched };
+}
+
+async function shiftPitch({ file, run }: JobContext, pitch: number, output: string): Promise<void> {
+  const factor = 2 ** (pitch / 12);
+  const rate = Math.round(48_000 * factor);
+  const filters = `aresample=48000,asetrate=${rate},aresample=48000,atempo=${decimal(1 / factor)}`;
+  const args = ['-vn', '-af', filters, '-c:a', 'aac', '-b:a', '160k', output];
+  const { code } = await run(['-hide_banner', '-y', ...mediaInputArgs(file), ...args]);
+  if (code !== 0) throw new Error('Local pitch conversion failed');
+}
+
+export function soundFilters(
+  { speed, rate, pitch, lead }: Required<Omit<SoundRequest, 'start' | 'length'>>,
+  mono: boolean,
+): string {
+  const factor = 2 ** (pitch / 12);
+  const sameRate = `aresample=${decimal(rate)}`;
+  return [
+    ...(pitch
+      ? [sameRate, `asetrate=${Math.round(rate * factor)}`, sameRate, ...tempoStages(1 / factor)]
+      : []),
+    ...tempoStages(speed),
+    sameRate,
+    `atrim=start=${decimal(lead / speed)}`,
+    'asetpts=PTS-STARTPTS',
+    // Each channel of the stereo result keeps the mono level.
+    ...(mono ? ['aformat=channel_layouts=stereo', `volume=${Math.SQRT2}`] : []),
+  ].join(',');
+}
+
+/** One stage changes the tempo by at most a factor of two. */
+function tempoStages(factor: number): string[] {
+  const stages: string[] = [];
+  let rest = factor;
+  for (; rest > 2; rest /= 2) stages.push('atempo=2');
+  for (; rest < 0.5; rest *= 2) stages.push('atempo=0.5');
+  return [...stages, `atempo=${Number(rest.toFixed(6))}`];
+}
+
+async function readPeaks(file: string): Promise<WaveformPeaks | null> {
+  try {
+    return JSON.parse(await readFile(file, 'utf8')) as WaveformPeaks;
+  } catch {
+    return null;
+  }
+}
+
+/** Keeps the largest sample of each bucket while 16-bit samples stream by. */
+function createPeaks(buckets: number, samples: number) {
+  const values = new Array<number>(buckets).fill(0);
+  let rest = Buffer.alloc(0);
+  let sample = 0;
+  return {
+    values,
+    add(piece: Buffer) {
+      const bytes = rest.length ? Buffer.concat([rest, piece]) : piece;
+      const end = bytes.length - (bytes.length % 2);
+      for (let at = 0; at < end; at += 2) {
+        const place = samples > 0 ? Math.floor((sample++ / samples) * buckets) : buckets - 1;
+        const bucket = Math.min(buckets - 1, place);
+        const level = Math.abs(bytes.readInt16LE(at)) / 32_768;
+        if (level > values[bucket]!) values[bucket] = level;
+      }
+      rest = Buffer.from(bytes.subarray(end));
+    },
+  };
+}
+
+async function isPcm(file: string, mayBeEmpty: boolean): Promise<boolean> {
+  const size = await stat(file).then(
+    (info) => info.size,
+    () => -1,
+  );
+  return size >= 0 && size % 4 === 0 && (size > 0 || mayBeEmpty);
+}
+
+/** Whether a WAV or RF64 file holds all the samples that it declares. */
+export async function validPcmWave(file: string): Promise<boolean> {
+  const input = await open(file).catch(() => null);
+  if (!input) return false;
+  try {
+    const { size } = await input.stat();
+    const head = Buffer.alloc(Math.min(size, WAVE_HEAD));
+    await input.read(head, 0, head.length, 0);
+    const known = ['RIFF', 'RF64'].includes(head.toString('latin1', 0, 4));
+    if (!known || head.toString('latin1', 8, 12) !== 'WAVE') return false;
+    let alignment = 0;
+    for (let at = 12; at + 8 <= head.length; ) {
+      const tag = head.toString('latin1', at, at + 4);
+      const length = head.readUInt32LE(at + 4);
+      if (tag === 'fmt ' && at + 24 <= head.length) alignment = head.readUInt16LE(at + 20);
+      if (tag === 'data') {
+        const available = size - at - 8;
+        const data = length === 0xffffffff ? available : length;
+        return alignment > 0 && data > 0 && data <= available && data % alignment === 0;
+      }
+      at += 8 + length + (length % 2);
+    }
+    return false;
+  } finally {
+    await input.close();
+  }
+}

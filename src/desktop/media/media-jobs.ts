@@ -1,0 +1,186 @@
+/**
+ * The jobs of one project's media: known by the content of their file, so that equal bytes under any path share
+ * their results; each runs once, waits its turn, and leaves its result on disk.
+ */
+import { createHash } from 'node:crypto';
+import { mkdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { mediaPolicy } from '#core/media/adaptive-media.ts';
+import { processResources, statSignature } from '../service/media-tasks.ts';
+import { errorMessage } from '../service/request-error.ts';
+import { FFMPEG_RELEASE } from './ffmpeg-release.ts';
+import { type DownloadStatus, mediaFileHash, resolveFfmpeg } from './find-ffmpeg.ts';
+import { type FfmpegOptions, type FfmpegRun, mediaExec } from './run-ffmpeg.ts';
+
+export interface MediaIdentity {
+  /** The absolute path. */
+  file: string;
+  /** SHA-256 of the bytes. */
+  id: string;
+  size: number;
+}
+
+export type MediaStatus =
+  | DownloadStatus
+  | { phase: 'probe'; path: string }
+  | { phase: 'convert' | 'scrub' | 'ready'; path: string; progress: number }
+  | { phase: 'audio-recovered'; path: string; method: 'pcm-wav' }
+  | { phase: 'error'; path: string; error: string; retry: true };
+
+export interface MediaJobsOptions {
+  /** The project folder. */
+  root: string;
+  /** Resolves a project-relative path inside the folder. */
+  inside(root: string, relative: string): Promise<string>;
+  cache: string;
+  /** A configured program. */
+  ffmpeg?: string;
+  onStatus(status: MediaStatus): void;
+}
+
+/** What a job has at hand. */
+export interface JobContext extends MediaIdentity {
+  key: string;
+  folder: string;
+  signal: AbortSignal;
+  run(args: readonly string[], options?: FfmpegOptions): Promise<FfmpegRun>;
+}
+
+const REMEMBERED = 1000;
+const policy = mediaPolicy('native-conversion', { kind: 'prores', resources: processResources });
+
+/** The members of `options` count in their order. */
+export function jobKey(id: string, options: object): string {
+  return createHash('sha256')
+    .update(JSON.stringify([id, FFMPEG_RELEASE, options]))
+    .digest('hex');
+}
+
+export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: MediaJobsOptions) {
+  const jobs = new Map<string, Promise<unknown>>();
+  const controllers = new Map<string, AbortController>();
+  const identities = new Map<string, { signature: string; id: string }>();
+  const queue: (() => void)[] = [];
+  let running = 0;
+  let program: Promise<string> | null = null;
+
+  async function identity(relative: string): Promise<MediaIdentity> {
+    const file = await inside(root, relative);
+    const info = await stat(file);
+    const signature = statSignature(info);
+    let known = identities.get(file);
+    if (known?.signature !== signature) {
+      known = { signature, id: await mediaFileHash(file) };
+      identities.set(file, known);
+    }
+    return { file, id: known.id, size: info.size };
+  }
+
+  /** The first job that needs FFmpeg looks for it; a search that failed is made again. */
+  function findProgram(signal: AbortSignal): Promise<string> {
+    if (!program) {
+      const search = resolveFfmpeg({ cache, ffmpeg, signal, onStatus });
+      program = search;
+      search.catch(() => {
+        if (program === search) program = null;
+      });
+    }
+    return program;
+  }
+
+  async function programFor(signal: AbortSignal): Promise<string> {
+    for (;;) {
+      try {
+        return await findProgram(signal);
+      } catch (error) {
+        // The search belonged to a job that was stopped; this one goes on.
+        if (signal.aborted || (error as Error)?.name !== 'AbortError') throw error;
+      }
+    }
+  }
+
+  function pump(): void {
+    while (queue.length && running < policy.limit) {
+      running += 1;
+      policy.begin();
+      queue.shift()!();
+    }
+  }
+
+  function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    return new Promise<T>((resolve, reject) => {
+      queue.push(() => {
+        work()
+          .then((result) => {
+            policy.observe(1, { backlog: queue.length > 0 });
+            resolve(result);
+          }, reject)
+          .finally(() => {
+            running -= 1;
+            pump();
+          });
+      });
+      pump();
+    });
+  }
+
+  function forgetOldest(): void {
+    if (jobs.size <= REMEMBERED) return;
+    for (const key of jobs.keys()) {
+      if (!controllers.has(key)) return void jobs.delete(key);
+    }
+  }
+
+  /** Runs the work for this file and these options, or joins the same job that is already known. */
+  async function task<T>(
+    relative: string,
+    options: object,
+    work: (context: JobContext) => Promise<T>,
+  ): Promise<T> {
+    const file = await identity(relative);
+    const key = jobKey(file.id, options);
+    const known = jobs.get(key);
+    if (known) return known as Promise<T>;
+
+    const controller = new AbortController();
+    const { signal } = controller;
+    controllers.set(key, controller);
+    const job = inTurn(async () => {
+      const folder = join(cache, 'media', key);
+      try {
+        await mkdir(folder, { recursive: true });
+        const run: JobContext['run'] = async (args, more) =>
+          mediaExec(await programFor(signal), args, { ...more, signal });
+        return await work({ ...file, key, folder, signal, run });
+      } catch (error) {
+        onStatus({ phase: 'error', path: relative, error: errorMessage(error), retry: true });
+        throw error;
+      }
+    });
+    jobs.set(key, job);
+    forgetOldest();
+    try {
+      return await job;
+    } catch (error) {
+      if (jobs.get(key) === job) jobs.delete(key);
+      throw error;
+    } finally {
+      if (controllers.get(key) === controller) controllers.delete(key);
+    }
+  }
+
+  return {
+    identity,
+    task,
+    /** The program for work outside the queue. */
+    program: (signal: AbortSignal) => programFor(signal),
+    folderOf: (id: string, options: object) => join(cache, 'media', jobKey(id, options)),
+    /** Stops every job and forgets what is remembered; results on disk stay. */
+    cancel() {
+      for (const controller of controllers.values()) controller.abort();
+      jobs.clear();
+    },
+  };
+}
+
+export type MediaJobs = ReturnType<typeof createMediaJobs>;

@@ -126,7 +126,12 @@ it('drops what has no effect', () => {
     master: { gain: 0.004 },
     selectedLayerId: 'gone',
     layers: [
-      testClip('a', { poster: poster(1048575), groupId: 'lone', lamp: null as never, blend: 'normal' as never }),
+      testClip('a', {
+        poster: poster(1048575),
+        groupId: 'lone',
+        lamp: null as never,
+        blend: 'normal' as never,
+      }),
       testClip('b', { poster: poster(1048576), groupId: 'pair', video: undefined }),
       testClip('c', { poster: 'data:image/gif;base64,AA', groupId: 'pair' }),
     ],

@@ -1,0 +1,165 @@
+/** Single clips on their tracks: what they are, when they end, and moving, copying and retiming them. */
+import type { EffectSegment, TimeRange } from '../effects/types.ts';
+import { t } from '../language/i18n.ts';
+import { roundTo } from './checks.ts';
+import { clone } from './clone.ts';
+import { MAX_SECONDS } from './limits.ts';
+import { derivedName, withName } from './names.ts';
+import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
+import { setSpan, timeRange } from './time-span.ts';
+import type { Layer, Track, VideoSettings } from './types.ts';
+
+export type ClipKind = 'audio' | 'media';
+
+/** Times closer than this are the same. */
+const SAME_TIME = 1e-6;
+
+export function clipKind(clip: Pick<Layer, 'src'>): ClipKind {
+  return isAudioSource(clip.src) ? 'audio' : 'media';
+}
+
+/** The track that a clip lies on; without one it is alone on a track that bears its own id. */
+export function clipTrackId(clip: Pick<Layer, 'id' | 'trackId'>): string {
+  return clip.trackId ?? clip.id;
+}
+
+/** A track without a kind of its own has that of its clips. */
+export function trackKind(track: Pick<Track, 'id' | 'kind'>, layers: readonly Layer[] = []): ClipKind {
+  if (track.kind) return track.kind;
+  const clips = layers.filter((clip) => clipTrackId(clip) === track.id);
+  return clips.length && clips.every((clip) => clipKind(clip) === 'audio') ? 'audio' : 'media';
+}
+
+export function clipStart(clip: Pick<Layer, 'timing'>): number {
+  return clip.timing?.start ?? 0;
+}
+
+/** An open end is `seconds`, the length of the project for those who know it. */
+export function clipEnd(clip: Pick<Layer, 'timing'>, seconds: number = MAX_SECONDS): number {
+  return clip.timing?.end ?? seconds;
+}
+
+/**
+ * Fits a typed range into the free gap that the clip occupies on its track: it never jumps over a neighbour
+ * and keeps its length where the gap allows it. With "end" only the end moves.
+ */
+export function fitClipRange(
+  next: Pick<TimeRange, 'start' | 'end'>,
+  clip: Pick<Layer, 'timing'>,
+  others: readonly Pick<Layer, 'timing'>[],
+  seconds: number,
+  fps: number,
+  mode: 'move' | 'end' = 'move',
+): TimeRange {
+  const frame = (time: number) => Math.round(time * fps);
+  const start = frame(clipStart(clip));
+  const end = frame(clipEnd(clip, seconds));
+  let before = 0;
+  let after = frame(MAX_SECONDS);
+  for (const other of others) {
+    const otherStart = frame(clipStart(other));
+    const otherEnd = frame(clipEnd(other, seconds));
+    if (otherEnd <= start) before = Math.max(before, otherEnd);
+    if (otherStart >= end) after = Math.min(after, otherStart);
+  }
+  const range = (from: number, to: number | null) => timeRange(from / fps, to === null ? null : to / fps);
+  const wanted = frame(next.start);
+  if (mode === 'end') {
+    return range(start, Math.min(after, Math.max(start + 1, frame(next.end ?? seconds))));
+  }
+  if (next.end === null) return range(Math.max(before, Math.min(after - 1, wanted)), null);
+  const span = Math.max(1, Math.min(after - before, frame(next.end) - wanted));
+  const from = Math.max(before, Math.min(after - span, wanted));
+  return range(from, from + span);
+}
+
+/** Lets a clip last exactly one pass of its source. */
+export function fitVideoClip(clip: Layer, fps: number): Layer {
+  const start = clipStart(clip);
+  const { clipFrames } = videoSample(0, fps, clip.video);
+  return { ...clip, timing: timeRange(start, Math.min(MAX_SECONDS, start + clipFrames / fps)) };
+}
+
+/** Moves a clip and its own effect ranges. An open end becomes the last time there is. */
+export function moveVideoClip(clip: Layer, start: number): Layer {
+  const delta = start - clipStart(clip);
+  const end = clip.timing?.end == null ? Math.min(MAX_SECONDS, MAX_SECONDS + delta) : clip.timing.end + delta;
+  return { ...clip, timing: timeRange(start, end), effects: shiftedEffects(clip.effects, delta, start) };
+}
+
+/** Only ranges of a clip that itself starts before 0 may do so. */
+function shiftedEffects(
+  effects: readonly EffectSegment[] = [],
+  delta: number,
+  clipStart: number,
+): EffectSegment[] {
+  const first = Math.min(0, clipStart);
+  return effects.flatMap((range) => {
+    const start = range.start + delta;
+    const end = range.end === null ? null : range.end + delta;
+    if (start >= MAX_SECONDS || (end !== null && end <= first)) return [];
+    const moved = clone(range);
+    setSpan(moved, Math.max(first, start), end === null ? null : Math.min(MAX_SECONDS, end));
+    return [moved];
+  });
+}
+
+/** A copy of a clip at another time. Its video plays once, however long the clip lasts. */
+export function duplicateVideoClip(clip: Layer, at: number, fps: number, id: string): Layer {
+  if (at >= MAX_SECONDS) throw new Error(t('클립을 놓을 시간 범위를 초과했습니다.'));
+  const copy = withName({ ...clone(clip), id }, derivedName(clip, 'copy'));
+  if (copy.video) copy.video = { ...normalizeVideo(copy.video), loop: false, oneShot: true };
+  const moved = moveVideoClip(copy, roundTo(at, fps));
+  const { start, end } = moved.timing!;
+  moved.timing = timeRange(start, Math.min(MAX_SECONDS, end!));
+  if (moved.timing.end! <= start) throw new Error(t('클립을 놓을 공간이 없습니다.'));
+  return moved;
+}
+
+/** Gives a clip another speed or part of its source; the later clips of its track keep their distance. */
+export function retimeVideoClip(
+  layers: readonly Layer[],
+  id: string,
+  video: Partial<VideoSettings>,
+  fps: number,
+): Layer[] {
+  const clip = layers.find((layer) => layer.id === id)!;
+  const oldEnd = clipEnd(clip);
+  const next = fitVideoClip({ ...clip, video: normalizeVideo(video) }, fps);
+  const delta = clipEnd(next) - oldEnd;
+  return layers.map((layer) => {
+    let changed = next;
+    if (layer !== clip) {
+      const isLater = clipTrackId(layer) === clipTrackId(clip) && clipStart(layer) >= oldEnd - SAME_TIME;
+      if (!isLater) return layer;
+      changed = moveVideoClip(layer, clipStart(layer) + delta);
+    }
+    // Members of a group may start before the timeline does.
+    const early = clipStart(changed) < 0 && !changed.groupId;
+    if (early || clipEnd(changed) > MAX_SECONDS + SAME_TIME) {
+      throw new Error(t('배속·자르기를 적용하면 트랙이 지원하는 시간 범위를 넘습니다.'));
+    }
+    return changed;
+  });
+}
+
+/**
+ * The picture clips that a sound clip was split off from: the same file, group, time and part of the source.
+ * `sameFile` compares the files behind two sources.
+ */
+export function pictureFor(
+  layers: readonly Layer[],
+  sound: Layer,
+  sameFile: (picture: string, sound: string) => boolean,
+): Layer[] {
+  const near = (a: number, b: number) => Math.abs(a - b) < 1e-3;
+  const heard = normalizeVideo(sound.video);
+  return layers.filter((layer) => {
+    if (layer === sound || !layer.video || layer.group || layer.text || isAudioSource(layer.src))
+      return false;
+    if (layer.groupId !== sound.groupId || !sameFile(layer.src, sound.src)) return false;
+    if (!near(clipStart(layer), clipStart(sound)) || !near(clipEnd(layer), clipEnd(sound))) return false;
+    const seen = normalizeVideo(layer.video);
+    return near(seen.start, heard.start) && near(seen.end, heard.end) && near(seen.speed, heard.speed);
+  });
+}

@@ -1,0 +1,147 @@
+import { describe, expect, test, vi } from 'vitest';
+import { normalizeShape } from '#core/graphics/shapes.ts';
+import type { SceneLayer } from '#core/scene/types.ts';
+import type { ClipError } from './compositor.ts';
+import { type Color, clip, frameTester, picture, readFrame, solid } from './test-frames.ts';
+
+const LINE: [number, number][] = [
+  [0, 0],
+  [100, 100],
+];
+const SIZE = { width: 16, height: 16 };
+const RED: Color = [1, 0, 0, 1];
+const GREEN: Color = [0, 1, 0, 1];
+const red = [255, 0, 0, 255];
+const green = [0, 255, 0, 255];
+
+function busyScene(): SceneLayer[] {
+  return [
+    clip('red', SIZE, { blurs: [{ amount: 2 }], grade: { hue: 40 } }),
+    clip('group', SIZE, {
+      children: { ...SIZE, layers: [clip('green', SIZE, { opacity: 0.5, blend: 'screen' })] },
+      mask: { shape: 'ellipse', x: 0.1, y: 0.1, width: 0.8, height: 0.8 },
+      shadow: { rgb: [0, 0, 1], opacity: 0.7, blur: 3, x: 2, y: 2, size: 1 },
+    }),
+  ];
+}
+const pictures = { red: solid(SIZE, RED), green: picture(SIZE, (x) => [0, x / 15, 0, 1]) };
+
+test('one clip that cannot be drawn never blanks the others; its error names it', () => {
+  const { compositor, draw } = frameTester(SIZE);
+  const arrow = normalizeShape({ type: 'path', closed: false, endArrow: 'arrow', paths: [LINE] });
+  // A pin whose picture would run through the horizon.
+  const homography: SceneLayer['homography'] = {
+    h: [1, 0, 0, 0, 1, 0, -0.1, 0, 1],
+    inv: [1, 0, 0, 0, 1, 0, 0.1, 0, 1],
+  };
+  const layers = [
+    clip('red', SIZE),
+    clip('arrow', SIZE, { shape: arrow, shapeSize: SIZE, homography }),
+    clip('green', SIZE, { matrix: [1, 0, 0, 1, 8, 0] }),
+  ];
+  const solids = { red: solid(SIZE, RED), green: solid(SIZE, GREEN) };
+  const failure = (pictures: typeof solids) => {
+    try {
+      draw(layers, pictures);
+    } catch (error) {
+      return (error as ClipError).clipId;
+    }
+    return 'none';
+  };
+  expect(failure(solids)).toBe('arrow');
+  const frame = readFrame(compositor.gl, 16, 16);
+  expect([frame.at(2, 8), frame.at(12, 8)]).toEqual([red, green]);
+});
+
+test('a frame is the same whatever was drawn before it', () => {
+  const alone = frameTester(SIZE).draw(busyScene(), pictures);
+  const { compositor, draw } = frameTester(SIZE);
+  draw([clip('green', SIZE, { blurs: [{ amount: 5 }, { amount: 1 }] })], pictures);
+  draw([...busyScene(), clip('red', SIZE, { blend: 'difference' })], pictures);
+  compositor.forget(new Set(['green']));
+  expect(draw(busyScene(), pictures).difference(alone)).toBe(0);
+});
+
+test('a lost context comes back with the right picture', async () => {
+  const onRestore = vi.fn();
+  const { compositor, draw } = frameTester(SIZE, { onRestore });
+  const before = draw(busyScene(), pictures);
+  const loss = compositor.gl.getExtension('WEBGL_lose_context')!;
+  loss.loseContext();
+  expect(() => draw(busyScene(), pictures)).toThrow();
+  const ready = compositor.ready();
+  // The browser accepts this only after it has told of the loss.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  loss.restoreContext();
+  await ready;
+  expect(onRestore).toHaveBeenCalledOnce();
+  expect(draw(busyScene(), pictures).difference(before)).toBe(0);
+});
+
+test('the coverage of a pixel leaves out what surrounds or colours a clip', () => {
+  const { compositor } = frameTester(SIZE);
+  const half = clip(
+    'red',
+    { width: 8, height: 16 },
+    {
+      opacity: 0.2,
+      blurs: [{ amount: 4 }],
+      shadow: { rgb: [0, 0, 0], opacity: 1, blur: 0, x: 8, y: 0, size: 1 },
+    },
+  );
+  const scene = { ...SIZE, layers: [half] };
+  const sources = new Map([['red', { element: solid(SIZE, [1, 0, 0, 0.5]) }]]);
+  expect(compositor.alphaAtScene(scene, sources, 7.9, 3)).toBe(128);
+  expect(compositor.alphaAtScene(scene, sources, 8, 3)).toBe(0);
+});
+
+describe('pictures on the GPU', () => {
+  const image = async (color: string) => {
+    const element = new Image();
+    await load(element, color);
+    return element;
+  };
+  const load = async (element: HTMLImageElement, color: string) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16"><rect width="16" height="16" fill="${color}"/></svg>`;
+    element.src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+    await element.decode();
+  };
+
+  test('an element keeps its old picture until its new address has loaded', async () => {
+    const { draw } = frameTester(SIZE);
+    const element = await image('#f00');
+    const show = () => draw([clip('a', SIZE)], { a: { element } }).at(8, 8);
+    expect(show()).toEqual(red);
+    const loaded = load(element, '#0f0');
+    expect(element.complete).toBe(false);
+    expect(show()).toEqual(red);
+    await loaded;
+    expect(show()).toEqual(green);
+  });
+
+  test('a video keeps its last frame while another element takes over', () => {
+    const { draw } = frameTester(SIZE);
+    const show = (element: object) =>
+      draw([clip('a', SIZE, { grade: { hue: 0 } })], {
+        a: { element: element as HTMLVideoElement, video: true },
+      }).at(8, 8);
+    expect(show(document.createElement('video'))).toEqual([0, 0, 0, 0]);
+    expect(show(solid(SIZE, RED))).toEqual(red);
+    expect(show(document.createElement('video'))).toEqual(red);
+    expect(show(solid(SIZE, GREEN))).toEqual(green);
+  });
+
+  test('those decoded ahead wait as idle; the longest idle go first', async () => {
+    // Room for one picture of 16 × 16 pixels with its mipmaps.
+    const { compositor, draw } = frameTester(SIZE, { retainBytes: 2000 });
+    const element = await image('#f00');
+    const bitmap = await createImageBitmap(element);
+    expect(compositor.preload('early', element, bitmap)).toBe(true);
+    expect(compositor.preload('early', element, bitmap)).toBe(false);
+    draw([clip('shown', SIZE)], { shown: { element } });
+    compositor.forget(new Set(['shown']));
+    expect([compositor.preloaded('early'), compositor.preloaded('shown')]).toEqual([true, true]);
+    compositor.forget(new Set());
+    expect([compositor.preloaded('early'), compositor.preloaded('shown')]).toEqual([false, true]);
+  });
+});

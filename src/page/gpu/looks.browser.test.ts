@@ -1,0 +1,165 @@
+import { describe, expect, test } from 'vitest';
+import { DEFAULT_LAMP, lampStyle, lampValue } from '#core/effects/lamp.ts';
+import { DEFAULT_LIGHT, lightStyle } from '#core/effects/light.ts';
+import { translate } from '#core/scene/matrix.ts';
+import type { SceneLayer } from '#core/scene/types.ts';
+import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
+
+const SIZE = { width: 64, height: 64 };
+const SMALL = { width: 16, height: 16 };
+const tester = frameTester(SIZE, { antialias: false });
+const WHITE: Color = [1, 1, 1, 1];
+const white = solid(SMALL, WHITE);
+/** A small white clip in the middle. */
+const dot = (looks: Partial<SceneLayer>) => clip('white', SMALL, { matrix: translate(24, 24), ...looks });
+
+/** The coverage of an edge at `distance` pixels, blurred with a standard deviation of `sigma`. */
+function softEdge(distance: number, sigma: number): number {
+  const taps = Array.from({ length: 81 }, (_, index) => index - 40);
+  const weights = taps.map((tap) => Math.exp((-tap * tap) / (2 * sigma * sigma)));
+  const covered = weights.filter((_, index) => taps[index]! >= distance);
+  return covered.reduce((sum, weight) => sum + weight, 0) / weights.reduce((sum, weight) => sum + weight, 0);
+}
+
+describe('blurs', () => {
+  test('are gaussians measured in stage pixels', () => {
+    const blurred = tester.draw([dot({ blurs: [{ amount: 2 }] })], { white });
+    for (const away of [-3, -1, 1, 3, 5]) {
+      const alpha = blurred.at(24 - away, 32)[3]!;
+      expect(Math.abs(alpha - softEdge(away, 2) * 255), `${away} px outside`).toBeLessThanOrEqual(2);
+    }
+    const zoomed = tester.draw(
+      [dot({ blurs: [{ amount: 2 }] })],
+      { white },
+      { view: { scale: 2, x: -32, y: -32 } },
+    );
+    expect(Math.abs(zoomed.at(10, 32)[3]! - softEdge(3, 2) * 255)).toBeLessThanOrEqual(12);
+  });
+
+  test('run along their angle, one after the other, and around a sharp circle', () => {
+    const upright = tester.draw([dot({ blurs: [{ amount: 4, mode: 'directional', angle: 90 }] })], { white });
+    expect(upright.at(32, 20)[3]).toBeGreaterThan(20);
+    expect(upright.at(20, 32)[3]).toBe(0);
+    const both = tester.draw(
+      [dot({ blurs: [{ amount: 4, mode: 'directional', angle: 90 }, { amount: 0 }, { amount: 2 }] })],
+      { white },
+    );
+    expect(both.at(22, 32)[3]).toBeGreaterThan(10);
+
+    const stripes = picture(SIZE, (x) => (x % 4 < 2 ? WHITE : [0, 0, 0, 1]));
+    const focus = { mode: 'focus', amount: 6, x: 16, y: 32, radius: 12, feather: 8 } as const;
+    const focused = tester.draw([clip('stripes', SIZE, { blurs: [focus] })], { stripes });
+    const contrast = (x: number) => Math.abs(focused.at(x, 32)[0]! - focused.at(x + 2, 32)[0]!);
+    expect(contrast(16)).toBe(255);
+    expect(contrast(48)).toBeLessThan(10);
+  });
+});
+
+describe('shadows', () => {
+  const shadow = {
+    rgb: [1, 0, 0] as [number, number, number],
+    opacity: 0.5,
+    blur: 0,
+    x: 10,
+    y: -10,
+    size: 1,
+  };
+
+  test('lie under the clip, enlarged about its centre and moved', () => {
+    const hard = tester.draw([dot({ shadow })], { white });
+    expect([hard.at(32, 32), hard.at(46, 18), hard.at(51, 18), hard.at(20, 32)]).toEqual([
+      [255, 255, 255, 255],
+      [128, 0, 0, 128],
+      [0, 0, 0, 0],
+      [0, 0, 0, 0],
+    ]);
+    const large = tester.draw([dot({ shadow: { ...shadow, size: 1.5 } })], { white });
+    expect(large.at(52, 12)).toEqual([128, 0, 0, 128]);
+    expect(large.at(55, 12)[3]).toBe(0);
+  });
+
+  test('are as soft as their blur says, and fall into the picture from outside', () => {
+    const soft = tester.draw([dot({ shadow: { ...shadow, opacity: 1, blur: 6, x: 20, y: 0 } })], { white });
+    // The outline is drawn at a size of its own, which moves its edges by up to half a pixel.
+    expect(Math.abs(soft.at(62, 32)[3]! - softEdge(3, 3) * 255)).toBeLessThanOrEqual(10);
+    const outside = dot({ matrix: translate(-20, 24), shadow: { ...shadow, opacity: 1, x: 30, y: 0 } });
+    expect(tester.draw([outside], { white }).at(18, 32)).toEqual([255, 0, 0, 255]);
+  });
+});
+
+describe('lamps', () => {
+  test.each([
+    { kind: 'glow' as const },
+    { kind: 'rays' as const, rays: 6, rayLength: 0.8, spin: 30 },
+    { kind: 'flare' as const, ghosts: false },
+  ])('$kind matches the picture computed on the processor', (fields) => {
+    const lamp = lampStyle({ ...DEFAULT_LAMP, ...fields, color: '#ff8040', intensity: 0.4 }, 1)!;
+    const frame = tester.draw([clip('lamp', SIZE, { lamp })], {});
+    for (let y = 0; y < 64; y += 3) {
+      for (let x = 0; x < 64; x += 3) {
+        const value = lampValue(lamp, ((x + 0.5) / 64) * 2 - 1, ((y + 0.5) / 64) * 2 - 1);
+        const expected = lamp.rgb.map((channel) => Math.min(1, channel * value) * 255);
+        for (const [channel, level] of expected.entries()) {
+          expect(Math.abs(frame.at(x, y)[channel]! - level), `${x}, ${y}`).toBeLessThanOrEqual(2);
+        }
+      }
+    }
+  });
+
+  test('cast shafts that clips in front hold back, but not those behind', () => {
+    const lamp = lampStyle({ ...DEFAULT_LAMP, show: false, beams: 2, beamLength: 1 })!;
+    const source = clip('lamp', SMALL, { lamp, matrix: translate(0, 24) });
+    const wall = clip('white', SMALL, { matrix: translate(24, 24) });
+    const brightness = (layers: SceneLayer[]) => tester.draw(layers, { white }).at(56, 32)[0]!;
+    const free = brightness([source]);
+    expect(free).toBeGreaterThan(30);
+    expect(brightness([wall, source])).toBe(free);
+    expect(brightness([source, wall])).toBeLessThan(free / 2);
+  });
+});
+
+describe('lights', () => {
+  const grey = solid(SMALL, [0.4, 0.4, 0.4, 1]);
+  const lit = (lights: SceneLayer['lights']) => {
+    const frame = tester.draw([clip('grey', SMALL, { matrix: translate(24, 24), lights })], { grey });
+    return (x: number, y: number) => frame.at(x, y)[0]!;
+  };
+  const light = (fields: object) => lightStyle({ ...DEFAULT_LIGHT, shade: 0, color: '#ffffff', ...fields })!;
+
+  test('brighten the side they come from and darken the other', () => {
+    const at = lit([light({ angle: 0, intensity: 0.5, shade: 0.5, spread: 1 })]);
+    const [left, middle, right] = [at(24, 32), at(32, 32), at(39, 32)];
+    expect(left).toBeLessThan(102);
+    expect(right).toBeGreaterThan(middle);
+    // Screen of 0.4 with a light of 0.5 times a smooth step at 15/16 of the way.
+    const step = (15 / 16 + 1) / 2;
+    const amount = 0.5 * step * step * (3 - 2 * step);
+    expect(Math.abs(right - (1 - 0.6 * (1 - amount)) * 255)).toBeLessThanOrEqual(2);
+  });
+
+  test('edge the outline that faces them, and follow one another', () => {
+    const above = light({ angle: 90, intensity: 0, rim: 1, rimWidth: 2, rimSoftness: 0, blend: 'add' });
+    const at = lit([above]);
+    expect([at(32, 24), at(32, 30), at(32, 39)]).toEqual([255, 102, 102]);
+    const right = light({ angle: 0, intensity: 0, rim: 0.5, rimWidth: 2, rimSoftness: 0, blend: 'add' });
+    const both = lit([above, right]);
+    expect([both(32, 24), both(39, 32), both(32, 32)]).toEqual([255, expect.closeTo(230, -0.5), 102]);
+  });
+});
+
+test('a video’s outline takes a colour, an edge and inner bands', () => {
+  const looks: Partial<SceneLayer> = {
+    fill: { rgb: [0, 0, 1], opacity: 1 },
+    stroke: { rgb: [1, 0, 0], opacity: 1, width: 2 },
+    contourOutlines: [{ rgb: [0, 1, 0], opacity: 1, near: 3, far: 5 }],
+  };
+  const frame = tester.draw([dot(looks)], { white: { element: white, video: true } });
+  expect(frame.at(32, 32)).toEqual([0, 0, 255, 255]);
+  // The edge reaches outside although the silhouette ends with its picture.
+  expect([frame.at(23, 32), frame.at(24, 32)]).toEqual([
+    [255, 0, 0, 255],
+    [255, 0, 0, 255],
+  ]);
+  expect(frame.at(28, 32)).toEqual([0, 255, 0, 255]);
+  expect(frame.at(20, 32)[3]).toBe(0);
+});

@@ -3,8 +3,9 @@
  * `createRasters(maxSize)` in `rasters.ts` makes them; each compositor has its own.
  */
 import type { Matrix, SceneLayer } from '#core/scene/types.ts';
+import type { RasterCanvas } from '#page/draw/canvas.ts';
 
-export type RasterCanvas = HTMLCanvasElement | OffscreenCanvas;
+export type { RasterCanvas };
 
 /**
  * Canvases are kept by key: the same canvas object comes back as long as nothing about the raster changed,

@@ -1,0 +1,350 @@
+/** Draws shapes into canvases: their fill, border, outlines and relief, and open lines with arrowheads. */
+
+import type { Rect, Size } from '#core/document/types.ts';
+import { canvasArrowBounds, canvasArrowVector, type OpenLines } from '#core/graphics/arrows.ts';
+import {
+  type ShapeGeometry,
+  shapeRenderGeometry,
+  strokeScale,
+  traceShape,
+} from '#core/graphics/shape-geometry.ts';
+import {
+  dashPattern,
+  hasArrow,
+  hasRelief,
+  hasVisibleStroke,
+  isOpenPath,
+  openLines,
+} from '#core/graphics/shape-stroke.ts';
+import { normalizeShape } from '#core/graphics/shapes.ts';
+import { surfaceInnerShadows } from '#core/graphics/surface-style.ts';
+import type { ShapeRecord } from '#core/graphics/types.ts';
+import { t } from '#core/language/i18n.ts';
+import {
+  blankCanvas,
+  contextOf,
+  copyCanvas,
+  type RasterCanvas,
+  type RasterContext,
+  withState,
+} from './canvas.ts';
+import { drawCanvasAppearance } from './canvas-appearance.ts';
+import { graphicFill } from './canvas-gradient.ts';
+import { drawGraphicFills, drawGraphicTexture } from './canvas-paint.ts';
+
+const MOST_PIXELS = 4 * 1024 * 1024;
+const LARGEST_SIDE = 8192;
+const MOST_ARROW_PIXELS = 16 * 1024 * 1024;
+
+/**
+ * The pixels for a shape shown at a size: two for each pixel on the screen, in steps that small changes of zoom
+ * don't leave.
+ */
+export function shapeRasterSize(
+  width: number,
+  height: number,
+  maxSize = LARGEST_SIDE,
+  maxPixels = MOST_PIXELS,
+): Size {
+  const doubled = (length: number) => Math.max(1, Math.ceil((2 * length) / 64) * 64);
+  const size = { width: doubled(width), height: doubled(height) };
+  const shrink = Math.min(
+    1,
+    maxSize / size.width,
+    maxSize / size.height,
+    Math.sqrt(maxPixels / (size.width * size.height)),
+  );
+  return {
+    width: Math.max(1, Math.floor(size.width * shrink)),
+    height: Math.max(1, Math.floor(size.height * shrink)),
+  };
+}
+
+/** A shape on its way onto a canvas, whose context is scaled to the shape's layout pixels. */
+interface Sheet {
+  shape: ShapeRecord;
+  geometry: ShapeGeometry;
+  /** Pixels of the canvas for each layout pixel. */
+  scaleX: number;
+  scaleY: number;
+  /** The layout width of the border; 0 when there is none. */
+  border: number;
+  rule: CanvasFillRule;
+  outer: Path2D;
+  /** Where the border ends inside; null when it leaves nothing free. */
+  inner: Path2D | null;
+  /** The border is drawn as a stroke of the contour rather than as the ring between both contours. */
+  stroked: boolean;
+  /** The fill covers everything below the border. */
+  opaque: boolean;
+}
+
+function contour(shape: ShapeRecord, geometry: ShapeGeometry, inset = 0, radii?: number[]): Path2D | null {
+  const path = new Path2D();
+  return traceShape(path, shape, geometry, inset, radii) ? path : null;
+}
+
+function layOut(shape: ShapeRecord, layout: Size, canvas: Size): Sheet {
+  const geometry = shapeRenderGeometry(shape, layout.width, layout.height);
+  const border = shape.strokeEnabled ? geometry.strokeWidth : 0;
+  const outer = contour(shape, geometry) ?? new Path2D();
+  const isPath = shape.type === 'path';
+  const isDashed = border > 0 && shape.strokeStyle !== undefined && shape.strokeStyle !== 'solid';
+  const hasRing = border > 0 && !isPath;
+  return {
+    shape,
+    geometry,
+    scaleX: canvas.width / geometry.width,
+    scaleY: canvas.height / geometry.height,
+    border,
+    rule: isPath ? (shape.fillRule ?? 'evenodd') : 'evenodd',
+    outer,
+    inner: hasRing ? contour(shape, geometry, border, geometry.innerRadii) : outer,
+    stroked: isPath || isDashed,
+    opaque: shape.fillEnabled && shape.fillOpacity === 1,
+  };
+}
+
+export interface DrawShapeOptions {
+  /** The size the shape is laid out at; its own when absent. */
+  width?: number;
+  height?: number;
+  pixelWidth?: number;
+  pixelHeight?: number;
+}
+
+/** Draws a shape so that it fills the canvas, which takes the pixel size. Returns the shape's own size. */
+export function drawShapeCanvas(canvas: RasterCanvas, value: unknown, options: DrawShapeOptions = {}): Size {
+  const shape = normalizeShape(value);
+  if (hasArrow(shape)) throw new Error(t('선 끝 장식은 아직 편집기에서 표시할 수 없습니다.'));
+  const { width = shape.width, height = shape.height } = options;
+  const { pixelWidth = Math.ceil(width), pixelHeight = Math.ceil(height) } = options;
+  const sheet = layOut(shape, { width, height }, { width: pixelWidth, height: pixelHeight });
+  canvas.width = pixelWidth;
+  canvas.height = pixelHeight;
+  const context = contextOf(canvas);
+  if (isOpenPath(shape)) {
+    onSheet(context, sheet, () => drawLines(context, sheet));
+  } else {
+    onSheet(context, sheet, () => drawBase(context, sheet));
+    if (sheet.inner || sheet.stroked) drawPaint(context, sheet);
+    if (shape.strokeEnabled && shape.outlines?.length) drawOutlines(context, sheet);
+  }
+  drawRelief(canvas, shape, sheet.scaleX, sheet.scaleY);
+  return { width: shape.width, height: shape.height };
+}
+
+/** Draws in layout pixels. */
+function onSheet(context: RasterContext, { scaleX, scaleY }: Sheet, draw: () => void): void {
+  withState(context, () => {
+    context.setTransform(scaleX, 0, 0, scaleY, 0, 0);
+    draw();
+  });
+}
+
+function setDashes(context: RasterContext, { shape, geometry, border }: Sheet): void {
+  context.setLineDash(dashPattern(shape, geometry, border));
+  context.lineDashOffset = shape.strokeDashOffset ?? 0;
+}
+
+function drawLines(context: RasterContext, sheet: Sheet): void {
+  const { shape, border } = sheet;
+  if (!border) return;
+  context.globalAlpha = shape.strokeOpacity;
+  context.strokeStyle = shape.stroke;
+  context.lineWidth = border;
+  context.lineCap = shape.strokeCap ?? 'round';
+  context.lineJoin = shape.strokeJoin ?? 'round';
+  context.miterLimit = shape.strokeMiterLimit ?? 4;
+  setDashes(context, sheet);
+  context.stroke(sheet.outer);
+}
+
+/** Strokes the outer contour twice as wide as the border, of which the clip leaves the inner half. */
+function strokeInside(context: RasterContext, sheet: Sheet, color: string): void {
+  context.clip(sheet.outer, sheet.rule);
+  context.strokeStyle = color;
+  context.lineWidth = 2 * sheet.border;
+  context.lineJoin = 'round';
+  context.lineCap = sheet.shape.strokeStyle === 'dot' ? 'round' : 'butt';
+  setDashes(context, sheet);
+  context.stroke(sheet.outer);
+}
+
+function drawBase(context: RasterContext, sheet: Sheet): void {
+  const { shape, geometry, border, rule, outer, inner, stroked, opaque } = sheet;
+  const fillStyle = graphicFill(context, shape.paint, shape.fill, geometry.width, geometry.height);
+  const paint = (path: Path2D, style: string | CanvasGradient, opacity: number) => {
+    context.fillStyle = style;
+    context.globalAlpha = opacity;
+    context.fill(path, rule);
+  };
+  if (stroked) {
+    if (shape.fillEnabled) paint(outer, fillStyle, shape.fillOpacity);
+    if (!border) return;
+    context.globalAlpha = shape.strokeOpacity;
+    // Over an opaque fill the border must not thicken the soft edge.
+    if (opaque) context.globalCompositeOperation = 'source-atop';
+    strokeInside(context, sheet, shape.stroke);
+  } else if (!border) {
+    if (shape.fillEnabled) paint(outer, fillStyle, shape.fillOpacity);
+  } else if (!inner) {
+    paint(outer, shape.stroke, shape.strokeOpacity);
+  } else if (opaque && shape.strokeOpacity === 1) {
+    paint(outer, shape.stroke, 1);
+    context.clip(outer, rule);
+    paint(inner, fillStyle, 1);
+  } else {
+    const ring = new Path2D(outer);
+    ring.addPath(inner);
+    context.clip(outer, rule);
+    paint(ring, shape.stroke, shape.strokeOpacity);
+    // Ring and fill share the soft edge between them: their parts of it add up.
+    context.globalCompositeOperation = 'lighter';
+    if (shape.fillEnabled) paint(inner, fillStyle, shape.fillOpacity);
+  }
+}
+
+/** The layers and the texture of the paint, over the filled area without the border. */
+function drawPaint(context: RasterContext, sheet: Sheet): void {
+  const { shape, border, rule, outer, inner, stroked, scaleX, scaleY } = sheet;
+  const { paint } = shape;
+  if (!paint || !shape.fillEnabled || !shape.fillOpacity) return;
+  if (!paint.fills.length && (paint.texture === 'none' || !paint.textureOpacity)) return;
+  const { width, height } = context.canvas;
+  const mask = blankCanvas(width, height);
+  const masking = contextOf(mask);
+  onSheet(masking, sheet, () => {
+    masking.fillStyle = '#ffffff';
+    masking.fill(stroked ? outer : (inner ?? outer), rule);
+    if (!stroked || !border) return;
+    masking.globalCompositeOperation = 'destination-out';
+    strokeInside(masking, sheet, '#ffffff');
+  });
+  drawGraphicFills(context, mask, paint, { scaleX: width / shape.width, scaleY: height / shape.height });
+  drawGraphicTexture(context, mask, paint, {
+    unit: 96 * Math.min(scaleX, scaleY),
+    opacity: shape.fillOpacity,
+  });
+}
+
+/** Bands inside the shape, stacked inwards from the border. */
+function drawOutlines(context: RasterContext, sheet: Sheet): void {
+  const { shape, geometry, border, rule, outer, opaque } = sheet;
+  const scale = strokeScale(shape, geometry);
+  const band = contextOf(blankCanvas(context.canvas.width, context.canvas.height));
+  let depth = border;
+  for (const outline of shape.outlines ?? []) {
+    const near = depth + outline.gap * scale;
+    const far = near + outline.width * scale;
+    depth = far;
+    band.clearRect(0, 0, band.canvas.width, band.canvas.height);
+    onSheet(band, sheet, () => {
+      band.clip(outer, rule);
+      band.lineJoin = 'round';
+      band.strokeStyle = outline.color;
+      band.lineWidth = 2 * far;
+      band.stroke(outer);
+      if (!near) return;
+      band.globalCompositeOperation = 'destination-out';
+      band.lineWidth = 2 * near;
+      band.stroke(outer);
+    });
+    withState(context, () => {
+      context.globalAlpha = outline.opacity * shape.strokeOpacity;
+      if (opaque) context.globalCompositeOperation = 'source-atop';
+      context.drawImage(band.canvas, 0, 0);
+    });
+  }
+}
+
+function drawRelief(canvas: RasterCanvas, shape: ShapeRecord, scaleX: number, scaleY: number): void {
+  if (!shape.surface || !hasRelief(shape)) return;
+  const flat = copyCanvas(canvas);
+  const context = contextOf(canvas);
+  context.clearRect(0, 0, canvas.width, canvas.height);
+  drawCanvasAppearance(context, flat, { innerShadow: surfaceInnerShadows(shape.surface, scaleX, scaleY) });
+}
+
+/** A shape as a clip stores it: its record, its size, and a PNG picture of that size. */
+export function rasterShape(value: unknown): { shape: ShapeRecord; dimensions: Size; src: string } {
+  const shape = normalizeShape(value);
+  const dimensions = { width: shape.width, height: shape.height };
+  const canvas = blankCanvas(shape.width, shape.height);
+  if (hasArrow(shape)) {
+    const arrow = rasterArrowShape(shape);
+    contextOf(canvas).drawImage(arrow.canvas, arrow.bounds.x, arrow.bounds.y);
+  } else {
+    drawShapeCanvas(canvas, shape);
+  }
+  return { shape, dimensions, src: canvas.toDataURL('image/png') };
+}
+
+export interface ArrowRaster {
+  shape: ShapeRecord;
+  canvas: HTMLCanvasElement;
+  /** What the canvas covers, in layout pixels from the shape's corner; heads may reach out of its box. */
+  bounds: Rect;
+}
+
+/** An open line with its arrowheads. */
+export function rasterArrowShape(
+  value: unknown,
+  options: { width?: number; height?: number; pixelRatio?: number } = {},
+): ArrowRaster {
+  const shape = normalizeShape(value);
+  const { width = shape.width, height = shape.height, pixelRatio = 1 } = options;
+  if (!isOpenPath(shape) || !(pixelRatio > 0 && pixelRatio <= 4)) throw new Error(t('도형 설정 오류'));
+  const lines = openLines(shape, { width, height });
+  const isVisible = hasVisibleStroke(shape);
+  const bounds = isVisible ? canvasArrowBounds({ ...lines, width, height }) : { x: 0, y: 0, width, height };
+  const pixelWidth = Math.ceil(bounds.width * pixelRatio);
+  const pixelHeight = Math.ceil(bounds.height * pixelRatio);
+  if (
+    pixelWidth > LARGEST_SIDE ||
+    pixelHeight > LARGEST_SIDE ||
+    pixelWidth * pixelHeight > MOST_ARROW_PIXELS
+  ) {
+    throw new Error(t('도형 설정 오류'));
+  }
+  const canvas = blankCanvas(pixelWidth, pixelHeight);
+  if (isVisible) {
+    const drawn = shape.strokeOpacity < 1 ? blankCanvas(pixelWidth, pixelHeight) : canvas;
+    const context = contextOf(drawn);
+    withState(context, () => {
+      context.scale(pixelRatio, pixelRatio);
+      context.translate(-bounds.x, -bounds.y);
+      context.setLineDash(dashPattern(shape, { width, height }, lines.strokeWidth));
+      context.lineDashOffset = shape.strokeDashOffset ?? 0;
+      drawArrowLines(context, lines, shape.stroke);
+    });
+    if (drawn !== canvas) {
+      // Line and heads overlap, so they are made translucent as a whole.
+      const target = contextOf(canvas);
+      withState(target, () => {
+        target.globalAlpha = shape.strokeOpacity;
+        target.drawImage(drawn, 0, 0);
+      });
+    }
+  }
+  drawRelief(canvas, shape, pixelRatio, pixelRatio);
+  return { shape, canvas, bounds };
+}
+
+function drawArrowLines(context: RasterContext, lines: OpenLines, color: string): void {
+  const { path, start, end } = canvasArrowVector(lines);
+  context.strokeStyle = color;
+  context.fillStyle = color;
+  context.lineWidth = lines.strokeWidth;
+  context.lineCap = lines.strokeCap ?? 'round';
+  context.lineJoin = lines.strokeJoin ?? 'round';
+  context.miterLimit = lines.miterLimit ?? 4;
+  context.stroke(new Path2D(path));
+  context.setLineDash([]);
+  for (const head of [start, end]) {
+    if (!head) continue;
+    const outline = new Path2D(head.path);
+    if (head.fill) context.fill(outline);
+    context.stroke(outline);
+  }
+}

@@ -1,0 +1,172 @@
+/** The pictures that the compositor draws itself, kept as long as nothing about them changes. */
+
+import type { Rect, Size } from '#core/document/types.ts';
+import { hasArrow } from '#core/graphics/shape-stroke.ts';
+import type { Matrix, SceneLayer } from '#core/scene/types.ts';
+import { drawCanvasBrushMask } from '#page/draw/brush-mask.ts';
+import { blankCanvas } from '#page/draw/canvas.ts';
+import { canvasImageVersion } from '#page/draw/canvas-images.ts';
+import { textFontVersion } from '#page/draw/fonts.ts';
+import { drawShapeCanvas, rasterArrowShape, shapeRasterSize } from '#page/draw/shape-canvas.ts';
+import { drawTextCanvas } from '#page/draw/text-canvas.ts';
+import type { RasterCanvas, Rasters } from './raster-types.ts';
+
+interface Raster {
+  canvas: RasterCanvas;
+  /** What an arrow's canvas covers, in layout pixels of its shape. */
+  bounds?: Rect;
+}
+
+/** Rasters by id, each with the text of everything it was drawn from. */
+class Shelf {
+  readonly #rasters = new Map<string, Raster & { key: string }>();
+
+  get(id: string, key: string, draw: () => Raster): Raster {
+    const known = this.#rasters.get(id);
+    if (known?.key === key) return known;
+    const raster = { ...draw(), key };
+    this.#rasters.set(id, raster);
+    return raster;
+  }
+
+  keep(isKept: (id: string) => boolean): void {
+    for (const id of this.#rasters.keys()) if (!isKept(id)) this.#rasters.delete(id);
+  }
+}
+
+const MOST_MASK_PIXELS = 4 * 1024 * 1024;
+
+export function createRasters(maxSize: number): Rasters {
+  const texts = new Shelf();
+  const shapes = new Shelf();
+  const masks = new Shelf();
+  return {
+    text(node, sourceId, stageWidth) {
+      const { text, textWords, textCount } = node;
+      const key = [
+        JSON.stringify(text),
+        stageWidth,
+        textWords,
+        textCount,
+        canvasImageVersion(),
+        textFontVersion(),
+      ].join('|');
+      return texts.get(sourceId, key, () => {
+        const canvas = blankCanvas();
+        drawTextCanvas(canvas, text, stageWidth, { visibleWords: textWords, count: textCount });
+        return { canvas };
+      }).canvas;
+    },
+    shape(node, full) {
+      const { shape } = node;
+      if (!shape) throw new Error('Not a shape');
+      const layout = node.shapeSize ?? shape;
+      const size = shownSize(node, full, maxSize);
+      const isArrow = hasArrow(shape);
+      if (isArrow && node.mesh) throw new Error('Arrow decorations with mesh are not yet supported');
+      const { width, height } = layout;
+      const key = JSON.stringify([shape, [width, height], size, canvasImageVersion()]);
+      const raster = shapes.get(node.id, key, () => {
+        if (isArrow) {
+          const pixelRatio = Math.min(4, size.width / width, size.height / height);
+          return rasterArrowShape(shape, { width, height, pixelRatio });
+        }
+        const canvas = blankCanvas();
+        drawShapeCanvas(canvas, shape, { width, height, pixelWidth: size.width, pixelHeight: size.height });
+        return { canvas };
+      });
+      const { canvas, bounds } = raster;
+      return { canvas, node: bounds ? widened(node, bounds, layout) : node };
+    },
+    brushMask(node, width, height) {
+      const shrink = Math.min(1, Math.sqrt(MOST_MASK_PIXELS / (width * height)));
+      const size = [width, height].map((length) => Math.max(1, Math.floor(length * shrink)));
+      const { brushMask } = node;
+      if (!brushMask) throw new Error('Not a painted mask');
+      return masks.get(node.id, JSON.stringify([brushMask, size]), () => ({
+        canvas: drawCanvasBrushMask(blankCanvas(...size), brushMask),
+      })).canvas;
+    },
+    forget(keep) {
+      const isShown = (id: string) => keep.has(id.replace(/#view.*$/, ''));
+      texts.keep((id) => keep.has(id));
+      shapes.keep(isShown);
+      masks.keep(isShown);
+    },
+    clear() {
+      for (const shelf of [texts, shapes, masks]) shelf.keep(() => false);
+    },
+  };
+}
+
+/** The pixels for the whole shape at its size on the output; a camera window that shows a part enlarges it. */
+function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix, maxSize: number): Size {
+  const [, , windowWidth, windowHeight] = uv ?? [0, 0, 1, 1];
+  return shapeRasterSize(
+    (content.width * Math.hypot(a, b)) / Math.max(0.001, Math.abs(windowWidth)),
+    (content.height * Math.hypot(c, d)) / Math.max(0.001, Math.abs(windowHeight)),
+    maxSize,
+  );
+}
+
+/** The node of an arrow, whose picture reaches out of the shape's box by its heads. */
+function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
+  if (node.uv) {
+    const [u, v, width, height] = node.uv;
+    return {
+      ...node,
+      uv: [
+        (u * layout.width - bounds.x) / bounds.width,
+        (v * layout.height - bounds.y) / bounds.height,
+        (width * layout.width) / bounds.width,
+        (height * layout.height) / bounds.height,
+      ],
+    };
+  }
+  const scaleX = node.content.width / layout.width;
+  const scaleY = node.content.height / layout.height;
+  const content: Rect = {
+    x: node.content.x + bounds.x * scaleX,
+    y: node.content.y + bounds.y * scaleY,
+    width: bounds.width * scaleX,
+    height: bounds.height * scaleY,
+  };
+  const wide: SceneLayer = { ...node, content, region: content };
+  if (node.warps.length) {
+    const pad = node.warps.reduce((sum, warp) => sum + Math.abs(warp.scale), 0) / 2 + 2;
+    wide.region = union(node.region, grown(content, pad));
+    // The warp's field stays where it was.
+    wide.fieldRegion = node.region;
+  }
+  if (node.homography) checkHorizon(node.homography.h, wide.region);
+  return wide;
+}
+
+function grown({ x, y, width, height }: Rect, by: number): Rect {
+  return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
+}
+
+function union(a: Rect, b: Rect): Rect {
+  const x = Math.min(a.x, b.x);
+  const y = Math.min(a.y, b.y);
+  return {
+    x,
+    y,
+    width: Math.max(a.x + a.width, b.x + b.width) - x,
+    height: Math.max(a.y + a.height, b.y + b.height) - y,
+  };
+}
+
+/** Every corner of the region has to stay in front of a corner pin's projection. */
+function checkHorizon(h: readonly number[], { x, y, width, height }: Rect): void {
+  const depths = [
+    [x, y],
+    [x + width, y],
+    [x, y + height],
+    [x + width, y + height],
+  ].map(([cornerX, cornerY]) => h[6]! * cornerX! + h[7]! * cornerY! + h[8]!);
+  const sound = depths.every(
+    (depth) => Number.isFinite(depth) && Math.abs(depth) >= 1e-6 && depth > 0 === depths[0]! > 0,
+  );
+  if (!sound) throw new Error('Arrow decorations cross the corner pin projection horizon');
+}

@@ -110,6 +110,21 @@ export function syncGroupTracks<P extends Grouped>(project: P): P {
   return project;
 }
 
+/** Gives every clip a listed track, which documents may leave out, and the track its owner. */
+export function completeTracks(project: Project): Track[] {
+  const tracks = project.tracks ?? [];
+  project.tracks = tracks;
+  const known = new Set(tracks.map((track) => track.id));
+  for (const clip of project.layers) {
+    clip.trackId ||= clip.id;
+    if (known.has(clip.trackId)) continue;
+    known.add(clip.trackId);
+    tracks.push({ id: clip.trackId, name: clip.name || clip.id, effectTracks: [] });
+  }
+  syncGroupTracks(project);
+  return tracks;
+}
+
 /** Empty groups and empty tracks stay in a document; only the ownership of tracks is brought in order. */
 export function pruneEmptyGroups(project: Grouped): false {
   syncGroupTracks(project);

@@ -15,7 +15,8 @@ export const MAX_KEY_VOLUME = 2;
 
 export const MAX_CURVE_POINTS = 64;
 const MAX_DUCK_RANGES = 4000;
-const MAX_FADE = 3600;
+/** Seconds. */
+export const MAX_FADE = 3600;
 const MIN_DUCK_DB = -40;
 const MAX_DUCK_EASE = 10;
 

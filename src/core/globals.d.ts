@@ -52,6 +52,11 @@ interface ReadableStream<T = unknown> {
   getReader(): ReadableStreamReader<T>;
   pipeThrough<U>(transform: { readable: ReadableStream<U>; writable: unknown }): ReadableStream<U>;
 }
+declare class CompressionStream {
+  constructor(format: 'deflate' | 'deflate-raw' | 'gzip');
+  readonly readable: ReadableStream<Uint8Array<ArrayBuffer>>;
+  readonly writable: unknown;
+}
 declare class DecompressionStream {
   constructor(format: 'deflate' | 'deflate-raw' | 'gzip');
   readonly readable: ReadableStream<Uint8Array<ArrayBuffer>>;
@@ -62,3 +67,7 @@ declare const URL: {
   revokeObjectURL(address: string): void;
 };
 declare function fetch(address: string): Promise<{ ok: boolean; status: number; blob(): Promise<Blob> }>;
+declare class URLSearchParams {
+  constructor(text: string);
+  get(name: string): string | null;
+}

@@ -259,6 +259,8 @@ export interface Diagnostic {
   trackId?: string;
   assetId?: string;
   effectId?: string;
+  /** Where the lane's range lies that a clip's own copy disagrees with. */
+  lanePath?: string;
   message: string;
 }
 

@@ -69,7 +69,8 @@ test('a job is known by the content of its file and by its options', () => {
   expect(jobKey(abc, frame)).toBe('84d6d3043c8597c5b6c6c265b9f89e188046e1bd13ed2d1489e8a8ea48e80aec');
 });
 
-test.each([
+const plain = { speed: 1, rate: 48_000, pitch: 0, lead: 0 };
+test.each<[Partial<typeof plain>, string]>([
   [{ speed: 1 }, 'atempo=1,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS'],
   [{ speed: 3, lead: 0.1875 }, 'atempo=2,atempo=1.5,aresample=48000,atrim=start=0.0625,asetpts=PTS-STARTPTS'],
   [{ speed: 0.25 }, 'atempo=0.5,atempo=0.5,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS'],
@@ -78,5 +79,5 @@ test.each([
     'aresample=48000,asetrate=96000,aresample=48000,atempo=0.5,atempo=2,atempo=2,atempo=2,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS',
   ],
 ])('the sound filters of %j', (change, filters) => {
-  expect(soundFilters({ speed: 1, rate: 48_000, pitch: 0, lead: 0, ...change }, false)).toBe(filters);
+  expect(soundFilters({ ...plain, ...change }, false)).toBe(filters);
 });

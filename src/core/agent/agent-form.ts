@@ -1,0 +1,133 @@
+/**
+ * The short form of a project, which agents write by hand and in which documents are stored: media are named by
+ * file, effect ranges may sit on their clip, sizes and lengths may be left out.
+ */
+import { isRecord } from '../document/checks.ts';
+import { validateProjectStructure } from '../document/project-validation.ts';
+import type { Asset, Layer, Project, VideoSettings } from '../document/types.ts';
+import type { EffectId } from '../effects/effect-defaults.ts';
+import type { Effect, TimeRange } from '../effects/types.ts';
+import { graphicSources } from '../graphics/graphic-paint.ts';
+import { t } from '../language/i18n.ts';
+import { fileSource } from '../media/media-store.ts';
+
+/** An effect range: in seconds of the timeline, or from its clip's start with `at` and `duration`. */
+export interface AgentRange {
+  id?: string;
+  clipId?: string;
+  at?: number;
+  duration?: number;
+  start?: number;
+  end?: number | null;
+  preRoll?: boolean;
+  /** A preset's name stands for its defaults. */
+  effect?: EffectId | Partial<Effect>;
+  enabled?: boolean;
+}
+
+export interface AgentClip extends Partial<Omit<Layer, 'effects' | 'timing' | 'video' | 'effect'>> {
+  effect?: Partial<Effect>;
+  effects?: AgentRange[];
+  timing?: Partial<TimeRange>;
+  video?: Partial<VideoSettings>;
+}
+
+export type AgentAsset = Partial<Omit<Asset, 'video'>> & { video?: Partial<VideoSettings> };
+
+export interface AgentProject extends Partial<Omit<Project, 'layers' | 'assets'>> {
+  layers: AgentClip[];
+  assets?: AgentAsset[];
+  /** Seconds. */
+  duration?: number;
+}
+
+/** One medium that a project needs before it can open. */
+export interface MediaRequest {
+  /** The source as the project names it. */
+  src: string;
+  /** The file name to ask for. */
+  name: string;
+  kind: 'file' | 'remote' | 'inline';
+  font: boolean;
+}
+
+/** Throws the first problem of a form. */
+export function checkSpec(spec: unknown): asserts spec is AgentProject {
+  if (!isRecord(spec) || !Array.isArray(spec.layers)) {
+    throw new Error(t('프로젝트에 layers 목록이 필요합니다.'));
+  }
+  for (const [index, clip] of spec.layers.entries()) {
+    if (!isRecord(clip)) throw new Error(t('레이어 형식 오류: ') + (index + 1));
+  }
+  for (const [index, clip] of (spec.layers as AgentClip[]).entries()) {
+    const drawn = clip.focus || clip.text || clip.lamp || clip.group || clip.shape;
+    if (!drawn && (typeof clip.src !== 'string' || !clip.src)) {
+      throw new Error(t('레이어에 src 또는 text가 필요합니다: ') + (clip.id ?? index + 1));
+    }
+  }
+  const clip = repeatedId(spec.layers);
+  if (clip !== undefined) {
+    throw new Error(t('클립 id "{0}"가 두 번 쓰였습니다. 클립마다 다른 id가 필요합니다.', clip));
+  }
+  const track = repeatedId(Array.isArray(spec.tracks) ? spec.tracks : []);
+  if (track !== undefined) {
+    throw new Error(t('트랙 id "{0}"가 두 번 쓰였습니다. 트랙마다 다른 id가 필요합니다.', track));
+  }
+  const { ok, errors } = validateProjectStructure(spec);
+  if (!ok) throw new Error(errors.map(({ path, message }) => `${path}: ${message}`).join('; '));
+}
+
+function repeatedId(list: readonly unknown[]): unknown {
+  const seen = new Set<unknown>();
+  for (const entry of list) {
+    const id = isRecord(entry) ? entry.id : undefined;
+    if (id === undefined || id === null) continue;
+    if (seen.has(id)) return id;
+    seen.add(id);
+  }
+  return undefined;
+}
+
+/** The media to load for a form, each once, in the order in which they are first named. */
+export function mediaRequests(spec: unknown): MediaRequest[] {
+  checkSpec(spec);
+  const requests = new Map<string, MediaRequest>();
+  collectRequests(spec, requests);
+  return [...requests.values()];
+}
+
+function collectRequests(project: AgentProject, requests: Map<string, MediaRequest>): void {
+  const add = (source: unknown, font = false) => {
+    const src = fileSource(source);
+    if (!isMediaReference(src) || requests.has(src)) return;
+    requests.set(src, { src, name: mediaFileName(src), kind: mediaKind(src), font });
+  };
+  const items: AgentAsset[] = [...(project.layers as AgentAsset[]), ...(project.assets ?? [])];
+  for (const item of items as (AgentAsset & AgentClip)[]) {
+    if (!item.focus && !item.text) add(item.src);
+    add(item.originalSrc);
+    for (const picture of graphicSources(item)) add(picture);
+  }
+  for (const font of project.fonts ?? []) add(font.src, true);
+  for (const { scene } of project.assets ?? []) if (scene) collectRequests(scene, requests);
+}
+
+export function isMediaReference(src: unknown): src is string {
+  return typeof src === 'string' && src !== '' && !src.startsWith('blob:');
+}
+
+export function mediaKind(src: string): MediaRequest['kind'] {
+  if (src.startsWith('data:')) return 'inline';
+  return /^(https?:\/\/|\/)/i.test(src) ? 'remote' : 'file';
+}
+
+/** The name under which a person knows the file. */
+export function mediaFileName(src: string): string {
+  if (src.startsWith('data:')) return 'media';
+  const path = src.replace(/[?#].*$/s, '');
+  try {
+    return decodeURIComponent(path.split('/').at(-1) || path);
+  } catch {
+    return src;
+  }
+}

@@ -1,0 +1,202 @@
+import { describe, expect, test } from 'vitest';
+import { normalizeProject } from '../document/project.ts';
+import { testClip, testProject } from '../document/testing.ts';
+import { registerMedia, soundOf } from '../media/media-store.ts';
+import { mediaFileName, mediaRequests } from './agent-form.ts';
+import { expandAgentProject, type ImportedSource, toAgentProject } from './agent-project.ts';
+
+const picture: ImportedSource = {
+  src: registerMedia(new Blob(['png'], { type: 'image/png' })),
+  dimensions: { width: 800, height: 600 },
+};
+const film: ImportedSource = {
+  src: registerMedia(new Blob(['mp4'], { type: 'video/mp4' })),
+  dimensions: { width: 640, height: 360 },
+  video: {
+    duration: 4,
+    fps: 25,
+    start: 0,
+    end: 4,
+    speed: 1,
+    loop: true,
+    muted: true,
+    volume: 1,
+    hasAudio: true,
+  },
+};
+const caption = { src: picture.src, dimensions: { width: 400, height: 80 } };
+const media = new Map([
+  ['A.png', picture],
+  ['v.mp4', film],
+]);
+
+/** What the editor opens: each expansion must be a document that it accepts. */
+function open(spec: object, used: string[] = []) {
+  const texts = new Map([['title', caption]]);
+  const given = new Map(used.map((name) => [name, media.get(name)!]));
+  return normalizeProject(expandAgentProject(spec, { media: given, texts }));
+}
+
+test('a picture needs nothing but its name', () => {
+  const project = open({ layers: [{ src: 'A.png' }] }, ['A.png']);
+  expect(project).toMatchObject({ width: 1280, height: 720, fps: 30, durationInFrames: 150 });
+  expect(project.layers).toMatchObject([
+    {
+      id: 'layer-1',
+      trackId: 'layer-1',
+      name: 'A.png',
+      src: picture.src,
+      dimensions: picture.dimensions,
+      placement: { x: 0, y: 0, scale: 1 },
+      timing: { start: 0, end: null },
+    },
+  ]);
+  expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
+});
+
+describe('the sound of a video', () => {
+  const spec = { layers: [{ src: 'v.mp4', video: { volume: 0.5, start: 1 }, timing: { start: 2 } }] };
+
+  test('becomes a clip and an asset of its own, and plays once', () => {
+    const project = open(spec, ['v.mp4']);
+    const sound = soundOf(film.src);
+    expect(project.tracks!.map((track) => track.id)).toEqual(['layer-1-audio', 'layer-1']);
+    expect(project.layers).toMatchObject([
+      {
+        id: 'layer-1-audio',
+        src: sound,
+        timing: { start: 2, end: 5 },
+        video: { start: 1, end: 4, volume: 0.5, loop: false, muted: false, hasAudio: true },
+      },
+      { id: 'layer-1', timing: { start: 2, end: 5 }, video: { volume: 1, muted: true, hasAudio: false } },
+    ]);
+    expect(project.assets).toMatchObject([
+      { id: 'asset-v-mp4-audio', src: sound },
+      { id: 'asset-v-mp4', audioAssetId: 'asset-v-mp4-audio' },
+    ]);
+    expect(project.durationInFrames).toBe(150);
+  });
+
+  test('is not split again in a saved document', () => {
+    const saved = { id: 'layer-1-audio', src: 'v.mp4#audio' };
+    const project = open({ layers: [saved, ...spec.layers] }, ['v.mp4']);
+    expect(project.layers.map((clip) => clip.id)).toEqual(['layer-1-audio', 'layer-1']);
+  });
+});
+
+test('a text keeps its font size wherever it is moved; a subtitle sits low', () => {
+  const text = { content: '제목\n둘째 줄' };
+  const [title] = open({ layers: [{ id: 'title', text, placement: { x: 100 } }] }).layers;
+  expect(title).toMatchObject({ name: '제목', dimensions: caption.dimensions });
+  const { x, y, scale } = title!.placement;
+  expect([x, y, scale]).toEqual([100, 0, 400 / 1024]);
+  const [subtitle] = open({ layers: [{ id: 'title', text: { ...text, role: 'subtitle' } }] }).layers;
+  expect(subtitle!.placement.y).toBe(0.45 * 720 - 40);
+});
+
+describe('effect ranges on a clip', () => {
+  const range = { at: 1, duration: 2, effect: 'shake' };
+  const clip = (effects: object[], timing = { start: 1, end: 9 }) => ({
+    id: 'a',
+    src: 'A.png',
+    timing,
+    effects,
+  });
+  const lanesOf = (spec: object) =>
+    open(spec, ['A.png']).tracks!.find((track) => track.id === 'a')!.effectTracks!;
+
+  test('move to a lane of its track', () => {
+    const lanes = lanesOf({ layers: [clip([range, { at: 4, effect: { preset: 'blur', strength: 2 } }])] });
+    expect(lanes).toMatchObject([
+      {
+        id: 'fx-a',
+        effects: [
+          { id: 'a-fx-1', clipId: 'a', start: 2, end: 4, effect: { preset: 'shake', strength: 0.5 } },
+          { id: 'a-fx-2', start: 5, effect: { preset: 'blur', strength: 2 } },
+        ],
+      },
+    ]);
+  });
+
+  test('disappear when they only repeat a lane, and are refused when they contradict it', () => {
+    const stored = { id: 'r', start: 2, end: 4, effect: { preset: 'shake' }, enabled: true };
+    const tracks = [{ id: 'a', effectTracks: [{ id: 'fx-a', effects: [{ ...stored, clipId: 'a' }] }] }];
+    expect(lanesOf({ layers: [clip([stored])], tracks })).toHaveLength(1);
+    expect(lanesOf({ layers: [clip([{ ...stored, id: 'new' }])], tracks }).map((lane) => lane.id)).toEqual(
+      expect.arrayContaining(['fx-a', 'fx-a-1']),
+    );
+    expect(() => lanesOf({ layers: [clip([{ ...stored, end: 5 }])], tracks })).toThrow(
+      expect.objectContaining({
+        code: 'EFFECT_CONFLICT',
+        message: 'Inline effect conflicts with its lane; edit tracks.0.effectTracks.0.effects.0',
+        diagnostic: expect.objectContaining({ path: 'layers.0.effects.0', effectId: 'r' }),
+      }),
+    );
+  });
+});
+
+test.each([
+  [{ duration: 7, fps: 24 }, 168],
+  [{ duration: 7, durationInFrames: 100 }, 100],
+])('%j lasts %i frames', (length, frames) => {
+  expect(open({ ...length, layers: [{ src: 'A.png' }] }, ['A.png']).durationInFrames).toBe(frames);
+});
+
+test('a saved document opens as the one that was saved', () => {
+  const clips = [
+    testClip('a', { src: picture.src }),
+    testClip('b', { src: film.src, video: { muted: true } }),
+  ];
+  const project = testProject(clips, { scenes: [], markers: [{ id: 'm', time: 1 }] });
+  const names = new Map([
+    [picture.src, 'A.png'],
+    [film.src, 'v.mp4'],
+  ]);
+  const form = toAgentProject(project, { name: 'Film', nameOf: (src) => names.get(src)! });
+  expect(form).toMatchObject({ name: 'Film', layers: [{ src: 'A.png' }, { src: 'v.mp4' }] });
+  expect(form).not.toHaveProperty('assets');
+  const again = open(JSON.parse(JSON.stringify(form)), ['A.png', 'v.mp4']);
+  expect(again.layers.map(({ id, src, timing }) => ({ id, src, timing }))).toEqual(
+    project.layers.map(({ id, src, timing }) => ({ id, src, timing: timing ?? expect.anything() })),
+  );
+});
+
+test('each medium is asked for once, in the order in which it is needed', () => {
+  const fill = { type: 'image', src: 'wood.png' };
+  const requests = mediaRequests({
+    layers: [
+      { src: 'v.mp4#audio' },
+      { src: 'https://example.org/My%20Clip.mp4?v=2' },
+      { text: { content: 'a', fills: [fill] }, src: 'drawn.png' },
+      { src: 'v.mp4' },
+    ],
+    assets: [{ id: 's', src: 'A.png', scene: { layers: [{ src: 'inner.png' }], fonts: [] } }],
+    fonts: [{ id: 'userfont-a', name: 'A', src: 'a.woff2' }],
+  });
+  expect(requests).toEqual([
+    { src: 'v.mp4', name: 'v.mp4', kind: 'file', font: false },
+    { src: 'https://example.org/My%20Clip.mp4?v=2', name: 'My Clip.mp4', kind: 'remote', font: false },
+    { src: 'wood.png', name: 'wood.png', kind: 'file', font: false },
+    { src: 'A.png', name: 'A.png', kind: 'file', font: false },
+    { src: 'a.woff2', name: 'a.woff2', kind: 'file', font: true },
+    { src: 'inner.png', name: 'inner.png', kind: 'file', font: false },
+  ]);
+  expect(['data:,x', 'folder/', 'bad%.png'].map(mediaFileName)).toEqual(['media', 'folder/', 'bad%.png']);
+});
+
+describe('refuses', () => {
+  test.each<[string, unknown]>([
+    ['프로젝트에 layers 목록이 필요합니다.', []],
+    ['레이어 형식 오류: 2', { layers: [{ src: 'a' }, 7] }],
+    ['레이어에 src 또는 text가 필요합니다: b', { layers: [{ id: 'b' }] }],
+    ['클립 id "a"가 두 번 쓰였습니다.', { layers: ['a', 'a'].map((id) => ({ id, src: 'A.png' })) }],
+    ['width: Canvas size must be an integer from 64 to 4096', { width: 7, layers: [] }],
+    ['미디어가 없습니다: lost.png', { layers: [{ src: 'lost.png' }] }],
+    [
+      '이미지 채우기에는 정지 이미지가 필요합니다.',
+      { layers: [{ id: 'title', text: { content: 'a', fills: [{ type: 'image', src: 'v.mp4' }] } }] },
+    ],
+  ])('%s', (message, spec) => {
+    expect(() => open(spec as object, ['v.mp4'])).toThrow(message);
+  });
+});

@@ -1,0 +1,507 @@
+/**
+ * Turns a stored or hand-written project into the editor's document, and back. It loads nothing itself: callers
+ * import every medium and draw every text first, and hand over what that gave.
+ */
+import { canvasConfig } from '../document/canvas.ts';
+import { isId, roundTo } from '../document/checks.ts';
+import { GROUP_SOURCE } from '../document/group-model.ts';
+import { automaticName } from '../document/names.ts';
+import { isAudioSource } from '../document/playback.ts';
+import { projectError } from '../document/project-diagnostics.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { absoluteEffectRanges } from '../document/project-validation.ts';
+import type { NameFields, Project, Size, Track, VideoSettings } from '../document/types.ts';
+import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
+import { normalizeEffect } from '../effects/effects.ts';
+import { FOCUS_PLACEHOLDER } from '../effects/focus-clip.ts';
+import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/lamp.ts';
+import type { Effect, EffectTrack, TimeRange } from '../effects/types.ts';
+import { mapSources, type StoredFields } from '../formats/package.ts';
+import { mapGraphicSources } from '../graphics/graphic-paint.ts';
+import { normalizeText } from '../graphics/text.ts';
+import { placementForText } from '../graphics/text-placement.ts';
+import { t } from '../language/i18n.ts';
+import { SOUND, soundOf } from '../media/media-store.ts';
+import {
+  type AgentAsset,
+  type AgentClip,
+  type AgentProject,
+  type AgentRange,
+  checkSpec,
+  mediaFileName,
+} from './agent-form.ts';
+
+/** What importing one file gave. */
+export interface ImportedSource {
+  /** The registered source that the document uses. */
+  src: string;
+  dimensions?: Size;
+  video?: Partial<VideoSettings>;
+  poster?: string;
+  originalSrc?: string;
+}
+
+export interface TextPicture {
+  src: string;
+  dimensions: Size;
+}
+
+export interface ExpansionInput {
+  /** By the source that a media request names. */
+  media?: ReadonlyMap<string, ImportedSource>;
+  /** By clip id. */
+  texts?: ReadonlyMap<string, TextPicture>;
+}
+
+/** A document that nobody has checked yet: `normalizeProject` takes it. */
+export type ExpandedProject = { layers: readonly unknown[] } & Readonly<Record<string, unknown>>;
+
+const SOUND_FIELDS = [
+  'volume',
+  'pan',
+  'fadeIn',
+  'fadeOut',
+  'volumeKeys',
+  'duck',
+  'pitch',
+  'pitchKeys',
+] as const;
+const SOUND_SIZE: Size = { width: 16, height: 16 };
+const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
+const SHAPE_SIDE = 200;
+const MICROSECONDS = 1_000_000;
+
+/** The clip ids that a split sound gets; the document's own ids come first. */
+const soundId = (id: string, length = 74) => `${id.slice(0, length)}-audio`;
+
+export function expandAgentProject(
+  input: unknown,
+  { media = new Map(), texts = new Map() }: ExpansionInput = {},
+) {
+  checkSpec(input);
+  const spec = absoluteEffectRanges(input) as AgentProject;
+  const { name: _name, duration, ...fields } = spec;
+  const canvas = canvasConfig(spec);
+  const sources = createSources(media);
+  const clipIds = new Set(spec.layers.map((clip) => clip.id));
+  const lanes = createLanes(spec.tracks ?? []);
+  const layers: AgentClip[] = [];
+  const trackOrder = new Map<string, AgentClip>();
+  let contentEnd = 0;
+
+  const place = (clip: AgentClip) => {
+    layers.push(clip);
+    if (!trackOrder.has(clip.trackId!)) trackOrder.set(clip.trackId!, clip);
+  };
+  for (const [index, written] of spec.layers.entries()) {
+    const id = written.id ?? `layer-${index + 1}`;
+    if (!isId(id)) throw new Error(t('레이어 ID 오류: ') + id);
+    const clip = expandClip({ ...written, id }, canvas, sources, texts.get(id));
+    const sound = !clipIds.has(soundId(id)) && splitSound(clip, sources.soundOf(written.src));
+    if (sound) place(sound);
+    place(clip);
+    const ranges = lanes.take(clip, written.effects ?? [], index);
+    const ends = [clip.timing?.end, ...ranges.map((range) => range.end)];
+    contentEnd = Math.max(contentEnd, ...ends.map((end) => end ?? 0));
+  }
+
+  const seconds =
+    spec.durationInFrames !== undefined
+      ? spec.durationInFrames / canvas.fps
+      : (duration ?? (contentEnd > 0 ? contentEnd : 5));
+  const expanded: ExpandedProject = {
+    ...fields,
+    ...(spec.fonts && {
+      fonts: spec.fonts.map((font) => ({ ...font, src: media.get(font.src)?.src ?? font.src })),
+    }),
+    version: 2,
+    ...canvas,
+    layers,
+    tracks: lanes.tracks(trackOrder),
+    assets: expandLibrary(spec, media, sources),
+    durationInFrames: spec.durationInFrames ?? Math.max(1, Math.round(seconds * canvas.fps)),
+    transparent: true,
+  };
+  return expanded;
+}
+
+/** The registered media behind the sources that a form writes. */
+function createSources(media: ReadonlyMap<string, ImportedSource>) {
+  const sounds = new Map<string, ImportedSource | null>();
+
+  function makeSound(source: string): ImportedSource | null {
+    const film = media.get(source);
+    if (!film?.video?.hasAudio || isAudioSource(film.src)) return null;
+    const src = soundOf(film.src);
+    if (!src) return null;
+    const originalSrc = film.originalSrc && soundOf(film.originalSrc);
+    const { duration, fps } = film.video;
+    return {
+      src,
+      ...(originalSrc && { originalSrc }),
+      dimensions: SOUND_SIZE,
+      video: {
+        ...{ duration, fps, start: 0, end: duration, speed: 1, loop: false, oneShot: true, muted: false },
+        ...{ volume: 1, hasAudio: true },
+      },
+    };
+  }
+
+  /** The sound of a video as a medium of its own, made once. */
+  function soundMedium(source: string | undefined): ImportedSource | null {
+    if (!source) return null;
+    let sound = sounds.get(source);
+    if (sound === undefined) {
+      sound = makeSound(source);
+      sounds.set(source, sound);
+    }
+    return sound;
+  }
+
+  return {
+    soundOf: soundMedium,
+    get: (source: string | undefined): ImportedSource | null | undefined =>
+      source?.endsWith(SOUND)
+        ? soundMedium(source.slice(0, -SOUND.length))
+        : source === undefined
+          ? undefined
+          : media.get(source),
+  };
+}
+type Sources = ReturnType<typeof createSources>;
+
+function expandClip(
+  written: AgentClip & { id: string },
+  canvas: Size & { fps: number },
+  sources: Sources,
+  textPicture: TextPicture | undefined,
+): AgentClip & { timing: TimeRange } {
+  const picture = clipPicture(written, canvas, sources, textPicture);
+  if (!picture) throw new Error(t('미디어가 없습니다: ') + (written.src ?? written.id));
+  const { effects: _effects, ...fields } = mapGraphicSources(written, (source) =>
+    stillPicture(source, sources),
+  );
+  const dimensions = written.text
+    ? picture.dimensions
+    : (written.dimensions ?? picture.dimensions ?? UNKNOWN_SIZE);
+  const video = picture.video && clipVideo(picture.video, written.video);
+  const originalSrc = written.originalSrc
+    ? (sources.get(written.originalSrc)?.src ?? written.originalSrc)
+    : picture.originalSrc;
+  const poster = written.poster ?? picture.poster;
+  return {
+    name: defaultName(written),
+    ...fields,
+    trackId: written.trackId ?? written.id,
+    src: picture.src,
+    dimensions,
+    effect: written.effect ?? { preset: 'none' },
+    ...(originalSrc && { originalSrc }),
+    ...(poster && { poster }),
+    placement: written.text
+      ? { ...textPlace(written.text, dimensions!, canvas), ...written.placement }
+      : (written.placement ?? { x: 0, y: 0, scale: 1 }),
+    ...(video && { video }),
+    timing: clipTiming(written.timing, video),
+  };
+}
+
+function clipPicture(
+  { src, text, focus, lamp, group, shape, dimensions }: AgentClip,
+  canvas: Size,
+  sources: Sources,
+  textPicture: TextPicture | undefined,
+): ImportedSource | null | undefined {
+  const { width, height } = canvas;
+  if (focus) return { src: FOCUS_PLACEHOLDER, dimensions: { width, height } };
+  if (text) return textPicture;
+  if (lamp && !src) return { src: LAMP_PLACEHOLDER, dimensions: { width: LAMP_SIZE, height: LAMP_SIZE } };
+  if (group && !src) return { src: GROUP_SOURCE, dimensions: { width, height } };
+  if (shape && !src) {
+    const own = { width: shape.width ?? SHAPE_SIDE, height: shape.height ?? SHAPE_SIDE };
+    return { src: GROUP_SOURCE, dimensions: dimensions ?? own };
+  }
+  return sources.get(src);
+}
+
+/** Fills and icons can only show pictures that stand still. */
+function stillPicture(source: string, sources: Sources): string {
+  const medium = sources.get(source);
+  if (!medium) throw new Error(t('미디어가 없습니다: ') + source);
+  if (medium.video) throw new Error(t('이미지 채우기에는 정지 이미지가 필요합니다.'));
+  return medium.src;
+}
+
+function defaultName({ src, text, focus, lamp, group, shape }: AgentClip): string {
+  if (focus) return 'Focus';
+  if (text) return String(text.content).trim().split('\n')[0]!.slice(0, 40);
+  if (lamp && !src) return t('광원');
+  if (group && !src) return t('그룹');
+  if (shape && !src) return t('도형');
+  return mediaFileName(src!);
+}
+
+function textPlace(text: unknown, dimensions: Size, canvas: Size) {
+  return placementForText(dimensions, canvas, { subtitle: normalizeText(text).role === 'subtitle' });
+}
+
+/** An agent's video plays once, with its sound, unless the clip says otherwise. */
+function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
+  const { duration } = facts;
+  const video = { ...facts, loop: false, muted: !facts.hasAudio, ...written, duration };
+  return { ...video, end: video.end ?? duration };
+}
+
+function clipTiming(written: Partial<TimeRange> = {}, video: Partial<VideoSettings> | undefined): TimeRange {
+  const { start = 0 } = written;
+  let end = written.end;
+  if (end === undefined && video && !video.loop) {
+    const length = (video.end! - (video.start ?? 0)) / (video.speed ?? 1);
+    end = roundTo(start + length, MICROSECONDS);
+  }
+  return { start, end: end ?? null, ...(written.preRoll === true && { preRoll: true }) };
+}
+
+/** Takes the sound out of a video clip, as an import does, so that it can be shaped apart from the picture. */
+function splitSound(clip: AgentClip, sound: ImportedSource | null): AgentClip | null {
+  const { id, trackId, video, text, name, sceneId, groupId } = clip;
+  if (!sound || !video || video.muted || text) return null;
+  const { start = 0, end, speed = 1, loop = false, ...rest } = video;
+  const moved: Partial<VideoSettings> = {};
+  for (const field of SOUND_FIELDS) {
+    if (rest[field] === undefined) continue;
+    Object.assign(moved, { [field]: rest[field] });
+    delete video[field];
+  }
+  Object.assign(video, { muted: true, hasAudio: false });
+  const { alpha: _alpha, ...facts } = sound.video!;
+  return {
+    id: soundId(id!),
+    ...(sceneId && { sceneId, sceneOverflow: clip.sceneOverflow === true }),
+    ...(groupId && { groupId }),
+    ...automaticName('audioFrom', name!),
+    trackId: soundId(trackId!),
+    src: sound.src,
+    ...(sound.originalSrc && { originalSrc: sound.originalSrc }),
+    dimensions: SOUND_SIZE,
+    effect: { preset: 'none' },
+    placement: { x: 0, y: 0, scale: 1 },
+    video: { ...facts, start, end, speed, loop, ...moved },
+    timing: { ...clip.timing },
+  };
+}
+
+interface LaneRange extends AgentRange {
+  id: string;
+  end: number | null;
+}
+
+/** The effect lanes: those of the form, and one more for each track whose clips carry ranges of their own. */
+function createLanes(written: readonly Track[]) {
+  const collected = new Map<string, LaneRange[]>();
+  const known = written.flatMap((track, trackIndex) =>
+    (track.effectTracks ?? []).flatMap((lane, laneIndex) =>
+      lane.effects.map((range, index) => ({
+        range: range as AgentRange,
+        trackId: track.id,
+        path: `tracks.${trackIndex}.effectTracks.${laneIndex}.effects.${index}`,
+      })),
+    ),
+  );
+  const ids = new Set(known.map(({ range }) => range.id));
+
+  function freeId(clipId: string, id: string): string {
+    if (!ids.has(id)) return id;
+    let free = `${clipId}-${id}`;
+    while (ids.has(free)) free += '-1';
+    return free;
+  }
+
+  /** Saved documents carry copies of their lanes' ranges on the clips: equal ones say nothing new. */
+  function isSavedCopy(clip: AgentClip & { timing: TimeRange }, entry: AgentRange, path: string): boolean {
+    if (!entry.id) return false;
+    const lane = known.findLast(
+      ({ range, trackId }) =>
+        trackId === clip.trackId &&
+        (range.id === entry.id || range.id === `${clip.id}-${entry.id}`) &&
+        (!range.clipId || range.clipId === clip.id),
+    );
+    if (!lane) return false;
+    if (projectEqual(canonical(entry, clip.timing), canonical(lane.range, clip.timing))) return true;
+    throw projectError(`Inline effect conflicts with its lane; edit ${lane.path}`, {
+      code: 'EFFECT_CONFLICT',
+      path,
+      field: 'effect',
+      value: entry,
+      allowed: { editPath: lane.path },
+      layerId: clip.id,
+      effectId: lane.range.id,
+      lanePath: lane.path,
+    });
+  }
+
+  return {
+    /** Moves a clip's own ranges to its track. */
+    take(clip: AgentClip & { timing: TimeRange }, entries: readonly AgentRange[], clipIndex: number) {
+      const taken: LaneRange[] = [];
+      for (const [index, entry] of entries.entries()) {
+        if (isSavedCopy(clip, entry, `layers.${clipIndex}.effects.${index}`)) continue;
+        const id = freeId(clip.id!, entry.id ?? `${clip.id}-fx-${index + 1}`);
+        ids.add(id);
+        taken.push({
+          id,
+          clipId: clip.id,
+          start: entry.start ?? clip.timing.start,
+          end: entry.end ?? null,
+          ...(entry.preRoll === true && { preRoll: true }),
+          effect: laidOverPreset(entry.effect),
+          enabled: entry.enabled !== false,
+        });
+      }
+      if (taken.length) {
+        collected.set(clip.trackId!, [...(collected.get(clip.trackId!) ?? []), ...taken]);
+      }
+      return taken;
+    },
+
+    /** The form's tracks, then those that only clips name; `order` holds each track's first clip. */
+    tracks(order: ReadonlyMap<string, AgentClip>) {
+      const listed = new Set(written.map((track) => track.id));
+      const implied = [...order].filter(([id]) => !listed.has(id));
+      const all = [
+        ...written.map((track) => ({ ...track, effectTracks: [...(track.effectTracks ?? [])] })),
+        ...implied.map(([id, { name }]) => ({
+          id,
+          ...(name && { name }),
+          effectTracks: [] as EffectTrack[],
+        })),
+      ];
+      for (const track of all) {
+        const effects = collected.get(track.id);
+        if (!effects) continue;
+        const taken = new Set(track.effectTracks.map((lane) => lane.id));
+        track.effectTracks.push({ id: freeLaneId(track.id, taken), effects } as unknown as EffectTrack);
+      }
+      return all;
+    },
+  };
+}
+
+function freeLaneId(trackId: string, taken: ReadonlySet<string>): string {
+  for (let suffix = ''; ; suffix += '-1') {
+    const id = `fx-${trackId}`.slice(0, 80 - suffix.length) + suffix;
+    if (!taken.has(id)) return id;
+  }
+}
+
+/** The same range reads the same, however much of it is written out. */
+function canonical(range: AgentRange, clip: TimeRange) {
+  const { start = clip.start, end = clip.end, effect } = range;
+  return {
+    start,
+    end: end ?? null,
+    preRoll: range.preRoll === true,
+    enabled: range.enabled !== false,
+    effect: normalizeEffect(typeof effect === 'string' ? presetEffect(effect) : effect),
+  };
+}
+
+function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
+  if (typeof effect === 'string') return presetEffect(effect);
+  return { ...presetEffect((effect.preset ?? 'none') as EffectId), ...effect };
+}
+
+/** The form's library, and the files that only clips use. */
+function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSource>, sources: Sources) {
+  const written = spec.assets ?? [];
+  const listed: AgentAsset[] = written.flatMap((asset) => {
+    const medium = sources.get(asset.src);
+    return medium ? [expandAsset(asset, medium, sources)] : [];
+  });
+  const known = new Set<unknown>([
+    ...written.map((asset) => asset.src),
+    ...[...spec.layers, ...written].map((item) => item.originalSrc),
+    ...(spec.fonts ?? []).map((font) => font.src),
+    ...spec.layers.filter((clip) => clip.group || clip.shape).map((clip) => clip.src),
+  ]);
+  const ids = new Set(listed.map((asset) => asset.id));
+  const library = [...listed];
+  for (const [source, medium] of media) {
+    if (known.has(source)) continue;
+    const name = mediaFileName(source);
+    const id = freeAssetId(name, ids);
+    ids.add(id);
+    const sound = known.has(source + SOUND) ? null : sources.soundOf(source);
+    const asset: AgentAsset = { id, name, ...importedFields(medium) };
+    if (sound) {
+      const audioId = soundId(id, 70);
+      library.push({ id: audioId, ...soundName(name), ...sound });
+      asset.audioAssetId = audioId;
+      asset.video = { ...asset.video, muted: true, hasAudio: false };
+    }
+    library.push(asset);
+  }
+  return library;
+}
+
+const soundName = (name: string): NameFields => automaticName('audioFrom', name);
+
+function importedFields({ src, dimensions, video, poster, originalSrc }: ImportedSource): AgentAsset {
+  return {
+    src,
+    dimensions: dimensions ?? UNKNOWN_SIZE,
+    ...(video && { video }),
+    ...(poster && { poster }),
+    ...(originalSrc && { originalSrc }),
+  };
+}
+
+function expandAsset(asset: AgentAsset, medium: ImportedSource, sources: Sources): AgentAsset {
+  const { video, scene, originalSrc } = asset;
+  const live = (source: string) => sources.get(source)?.src ?? source;
+  const poster = asset.poster ?? medium.poster;
+  return {
+    ...asset,
+    src: medium.src,
+    dimensions: asset.dimensions ?? medium.dimensions ?? UNKNOWN_SIZE,
+    ...(medium.video && { video: { ...medium.video, ...video, duration: medium.video.duration } }),
+    ...(poster && { poster }),
+    ...(originalSrc && { originalSrc: live(originalSrc) }),
+    ...(scene && { scene: mapSources(scene, live) }),
+  };
+}
+
+function freeAssetId(name: string, taken: ReadonlySet<unknown>): string {
+  const stem = name.replace(/[^a-zA-Z0-9_-]+/g, '-').slice(0, 60) || 'media';
+  let id = `asset-${stem}`;
+  for (let number = 2; taken.has(id); number++) id = `${id.replace(/-\d+$/, '')}-${number}`;
+  return id;
+}
+
+/** The short form of an editor's project; `nameOf` gives the name under which a medium is written. */
+export function toAgentProject(
+  project: Project & { selectedEffectId?: unknown } & StoredFields,
+  { name, nameOf }: { name?: string; nameOf: (src: string) => string },
+): AgentProject {
+  const {
+    assets: _assets,
+    selectedLayerId: _layer,
+    selectedTrackId: _track,
+    selectedEffectTrackId: _lane,
+    selectedEffectId: _effect,
+    format: _format,
+    formatVersion: _version,
+    savedAt: _savedAt,
+    layers,
+    fonts,
+    ...fields
+  } = project;
+  return {
+    ...(name && { name }),
+    ...fields,
+    layers: layers.map(({ poster: _poster, effects: _effects, src, originalSrc: _original, ...clip }) =>
+      clip.focus || clip.text ? clip : { ...clip, src: nameOf(src) },
+    ),
+    ...(fonts && { fonts: fonts.map((font) => ({ ...font, src: font.name })) }),
+  };
+}

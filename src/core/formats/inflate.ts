@@ -1,0 +1,23 @@
+/** Raw deflate, inflated only as far as it may grow. */
+
+/** The inflated pieces; `tooLong` is thrown as soon as they pass `limit` bytes, and the rest is never read. */
+export async function inflateRaw(
+  data: Blob,
+  limit: number,
+  tooLong: () => Error,
+): Promise<Uint8Array<ArrayBuffer>[]> {
+  const reader = data.stream().pipeThrough(new DecompressionStream('deflate-raw')).getReader();
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  let length = 0;
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) return pieces;
+    length += value.length;
+    if (length > limit) {
+      const error = tooLong();
+      await reader.cancel(error).catch(() => {});
+      throw error;
+    }
+    pieces.push(value);
+  }
+}

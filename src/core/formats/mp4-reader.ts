@@ -1,0 +1,380 @@
+/**
+ * Reads the first video track of an MP4 or QuickTime file from its index alone: where each picture lies
+ * and when it shows, on the clock of a video element. What can't be served that way is refused with a reason.
+ */
+
+export interface BoxReference {
+  type: string;
+  /** The first byte of the content, and the first after the box. */
+  start: number;
+  end: number;
+}
+
+export interface VideoSample {
+  /** Where it lies in the file. */
+  offset: number;
+  size: number;
+  /** When it shows, and for how long, in seconds. */
+  pts: number;
+  duration: number;
+  key: boolean;
+}
+
+export interface VideoTrack {
+  /** As browsers name it. */
+  codec: string;
+  description?: Uint8Array<ArrayBuffer>;
+  codedWidth: number;
+  codedHeight: number;
+  /** In the order in which they are decoded. */
+  samples: VideoSample[];
+  unsupported?: undefined;
+}
+
+export interface UnsupportedTrack {
+  unsupported: string;
+}
+
+export type ReadBytes = (offset: number, length: number) => Promise<Uint8Array<ArrayBuffer>>;
+
+type Codec = Pick<VideoTrack, 'codec' | 'description'>;
+
+/** The fields of a picture's sample entry before the boxes inside it. */
+const VISUAL = 78;
+/** Ten hours at 60 pictures a second. A damaged file may claim billions. */
+const MOST_SAMPLES = 2 ** 21;
+const LARGEST_INDEX = 2 ** 28;
+const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
+
+/** So many boxes are looked at one by one before the end of the file is searched for the index. */
+const NEAR_BOXES = 32;
+const TAIL = 2 ** 23;
+const WINDOW = 2 ** 16;
+
+const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+
+function typeAt(view: DataView, at: number): string {
+  return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(at + index)));
+}
+
+/** The size of a box and of its head; a size of 0 reaches to the end. */
+function measure(view: DataView, at: number, end: number): { size: number; head: number } {
+  const short = view.getUint32(at);
+  if (short === 0) return { size: end - at, head: 8 };
+  if (short !== 1) return { size: short, head: 8 };
+  if (at + 16 > view.byteLength) return { size: 0, head: 16 };
+  return { size: Number(view.getBigUint64(at + 8)), head: 16 };
+}
+
+/** The boxes between two places, in order, as far as they are whole. */
+export function boxes(bytes: Uint8Array, start: number, end: number): BoxReference[] {
+  const view = viewOf(bytes);
+  const found: BoxReference[] = [];
+  for (let at = start; at + 8 <= end; ) {
+    const { size, head } = measure(view, at, end);
+    if (size < head || at + size > end) break;
+    found.push({ type: typeAt(view, at + 4), start: at + head, end: at + size });
+    at += size;
+  }
+  return found;
+}
+
+/** Finds the index without reading any media. */
+export async function readVideoTrack(read: ReadBytes, size: number): Promise<VideoTrack | UnsupportedTrack> {
+  let window = { start: 0, bytes: new Uint8Array(0) };
+  for (let at = 0, hops = 0; at + 8 <= size; hops++) {
+    if (hops === NEAR_BOXES) {
+      const track = await readLastIndex(read, at, size);
+      if (track) return track;
+    }
+    if (at < window.start || at + 16 > window.start + window.bytes.length) {
+      const length = Math.min(hops < NEAR_BOXES ? 16 : WINDOW, size - at);
+      window = { start: at, bytes: await read(at, length) };
+    }
+    const view = viewOf(window.bytes.subarray(at - window.start));
+    if (view.byteLength < 8) return DAMAGED;
+    const { size: boxSize, head } = measure(view, 0, size - at);
+    if (boxSize < head) return DAMAGED;
+    if (typeAt(view, 4) === 'moov') {
+      if (at + boxSize > size || boxSize > LARGEST_INDEX) return DAMAGED;
+      return parseVideoTrack(await read(at, boxSize));
+    }
+    at += boxSize;
+  }
+  return { unsupported: 'no moov' };
+}
+
+/** A streamed film has a box for each picture and its index last: found from the end in one read. */
+async function readLastIndex(read: ReadBytes, from: number, size: number): Promise<VideoTrack | null> {
+  const length = Math.min(TAIL, size - from);
+  const bytes = await read(size - length, length);
+  const view = viewOf(bytes);
+  const moov = 0x6d6f6f76;
+  for (let at = bytes.length - 8; at >= 0; at--) {
+    if (bytes[at + 4] !== 0x6d || view.getUint32(at + 4) !== moov) continue;
+    if (view.getUint32(at) !== bytes.length - at) continue;
+    const track = parseVideoTrack(bytes.subarray(at));
+    return track.unsupported === undefined ? track : null;
+  }
+  return null;
+}
+
+/** Reads the track from the bytes of a `moov` box, or of a whole file. */
+export function parseVideoTrack(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTrack {
+  try {
+    return parseMovie(bytes);
+  } catch (error) {
+    // A table that reaches past its end.
+    if (error instanceof RangeError) return DAMAGED;
+    throw error;
+  }
+}
+
+function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTrack {
+  const view = viewOf(bytes);
+  const inside = (box: BoxReference) => boxes(bytes, box.start, box.end);
+  const child = (box: BoxReference | undefined, ...path: string[]) => {
+    let found = box;
+    for (const type of path) found = found && inside(found).find((candidate) => candidate.type === type);
+    return found;
+  };
+  const timeScaleOf = (header: BoxReference) =>
+    view.getUint32(header.start + (view.getUint8(header.start) === 1 ? 20 : 12));
+
+  const whole = { type: 'moov', start: 0, end: bytes.length };
+  const movie = boxes(bytes, 0, bytes.length).find((box) => box.type === 'moov') ?? whole;
+  const movieHeader = child(movie, 'mvhd');
+  const movieScale = movieHeader ? timeScaleOf(movieHeader) : 1000;
+
+  const track = inside(movie).find((box) => {
+    const handler = box.type === 'trak' ? child(box, 'mdia', 'hdlr') : undefined;
+    return handler && typeAt(view, handler.start + 8) === 'vide';
+  });
+  if (!track) return { unsupported: 'no video track' };
+  if (isTurned(view, child(track, 'tkhd'))) return { unsupported: 'rotated' };
+
+  const timeScale = timeScaleOf(required(child(track, 'mdia', 'mdhd')));
+  const table = child(track, 'mdia', 'minf', 'stbl');
+  if (!table || !timeScale) return { unsupported: 'no sample table' };
+
+  const description = required(child(table, 'stsd'));
+  const entry = boxes(bytes, description.start + 8, description.end)[0];
+  if (!entry) return { unsupported: 'no sample entry' };
+  const codec = codecOf(bytes, entry);
+  if (!codec) return { unsupported: `codec ${entry.type}` };
+  const spacing = boxes(bytes, entry.start + VISUAL, entry.end).find((box) => box.type === 'pasp');
+  if (spacing && view.getUint32(spacing.start) !== view.getUint32(spacing.start + 4)) {
+    return { unsupported: 'non-square pixels' };
+  }
+
+  const sizes = readSizes(view, required(child(table, 'stsz')));
+  if (!sizes) return DAMAGED;
+  const offsets = readOffsets(
+    view,
+    { short: child(table, 'stco'), long: child(table, 'co64'), runs: child(table, 'stsc') },
+    sizes,
+  );
+  if (!offsets) return { unsupported: 'sample table mismatch' };
+  const durations = readRuns(view, child(table, 'stts'), sizes.length, false);
+  if (durations.covered < sizes.length) return DAMAGED;
+  const shifts = readRuns(view, child(table, 'ctts'), sizes.length, true);
+
+  const edits = readEdits(view, child(track, 'edts', 'elst'));
+  if (!edits) return { unsupported: 'edit list' };
+  const keys = readKeys(view, child(table, 'stss'), sizes.length);
+
+  const times = new Float64Array(sizes.length);
+  let decodeTime = 0;
+  let earliest = Number.POSITIVE_INFINITY;
+  for (let index = 0; index < sizes.length; index++) {
+    times[index] = decodeTime + shifts.values[index]!;
+    earliest = Math.min(earliest, times[index]!);
+    decodeTime += durations.values[index]!;
+  }
+  const shift = edits.mediaTime ?? earliest;
+  const delay = edits.delay / movieScale;
+  const samples = Array.from(sizes, (size, index) => ({
+    offset: offsets[index]!,
+    size,
+    pts: (times[index]! - shift) / timeScale + delay,
+    duration: durations.values[index]! / timeScale,
+    key: keys ? keys[index] === 1 : true,
+  }));
+  return {
+    ...codec,
+    codedWidth: view.getUint16(entry.start + 24),
+    codedHeight: view.getUint16(entry.start + 26),
+    samples,
+  };
+}
+
+function required(box: BoxReference | undefined): BoxReference {
+  if (!box) throw new Error('Incomplete video track');
+  return box;
+}
+
+/** Anything but an upright picture, mirrored ones included. */
+function isTurned(view: DataView, head: BoxReference | undefined): boolean {
+  if (!head) return false;
+  const matrix = head.start + (view.getUint8(head.start) === 1 ? 52 : 40);
+  const [a, b, c, d] = [0, 4, 12, 16].map((at) => view.getInt32(matrix + at)) as [
+    number,
+    number,
+    number,
+    number,
+  ];
+  return a <= 0 || b !== 0 || c !== 0 || d <= 0;
+}
+
+/** Null when the file claims more samples than it can have. */
+function readSizes(view: DataView, table: BoxReference): Uint32Array | null {
+  const uniform = view.getUint32(table.start + 4);
+  const count = view.getUint32(table.start + 8);
+  if (count > MOST_SAMPLES || (!uniform && table.start + 12 + count * 4 > table.end)) return null;
+  const sizes = new Uint32Array(count).fill(uniform);
+  if (!uniform)
+    for (let index = 0; index < count; index++) sizes[index] = view.getUint32(table.start + 12 + index * 4);
+  return sizes;
+}
+
+interface ChunkTables {
+  short: BoxReference | undefined;
+  long: BoxReference | undefined;
+  runs: BoxReference | undefined;
+}
+
+/** Where each sample lies: they follow one another inside a chunk. Null when the tables disagree. */
+function readOffsets(
+  view: DataView,
+  { short, long, runs }: ChunkTables,
+  sizes: Uint32Array,
+): Float64Array | null {
+  const table = short ?? long;
+  if (!table || !runs) return null;
+  const width = short ? 4 : 8;
+  const offsets = new Float64Array(sizes.length);
+  const runCount = view.getUint32(runs.start + 4);
+  let sample = 0;
+  let run = 0;
+  const chunks = view.getUint32(table.start + 4);
+  for (let chunk = 0; chunk < chunks && sample < sizes.length; chunk++) {
+    while (run + 1 < runCount && view.getUint32(runs.start + 8 + (run + 1) * 12) <= chunk + 1) run += 1;
+    const at = table.start + 8 + chunk * width;
+    let offset = short ? view.getUint32(at) : Number(view.getBigUint64(at));
+    const last = sample + view.getUint32(runs.start + 12 + run * 12);
+    if (last > sizes.length) return null;
+    for (; sample < last; sample++) {
+      offsets[sample] = offset;
+      offset += sizes[sample]!;
+    }
+  }
+  return sample === sizes.length ? offsets : null;
+}
+
+/** One value a sample, stored as runs of equal ones; 0 where there are none. */
+function readRuns(
+  view: DataView,
+  table: BoxReference | undefined,
+  count: number,
+  signed: boolean,
+): { values: Float64Array; covered: number } {
+  const values = new Float64Array(count);
+  let covered = 0;
+  const entries = table ? view.getUint32(table.start + 4) : 0;
+  for (let entry = 0; table && entry < entries && covered < count; entry++) {
+    const at = table.start + 8 + entry * 8;
+    const end = Math.min(count, covered + view.getUint32(at));
+    values.fill(signed ? view.getInt32(at + 4) : view.getUint32(at + 4), covered, end);
+    covered = end;
+  }
+  return { values, covered };
+}
+
+/** 1 for each sample that decodes on its own; null when all do. */
+function readKeys(view: DataView, table: BoxReference | undefined, count: number): Uint8Array | null {
+  if (!table) return null;
+  const keys = new Uint8Array(count);
+  for (let entry = 0, entries = view.getUint32(table.start + 4); entry < entries; entry++) {
+    keys[view.getUint32(table.start + 8 + entry * 4) - 1] = 1;
+  }
+  return keys;
+}
+
+/** The delay before the film, in the movie's ticks, and where in the media it begins. Null for any other cut. */
+function readEdits(
+  view: DataView,
+  list: BoxReference | undefined,
+): { delay: number; mediaTime?: number } | null {
+  if (!list) return { delay: 0 };
+  const isLong = view.getUint8(list.start) === 1;
+  const count = view.getUint32(list.start + 4);
+  const durationAt = (entry: number) => list.start + 8 + entry * (isLong ? 20 : 12);
+  const mediaTimeOf = (entry: number) =>
+    isLong ? Number(view.getBigInt64(durationAt(entry) + 8)) : view.getInt32(durationAt(entry) + 4);
+  const isDelayed = count > 0 && mediaTimeOf(0) === -1;
+  const first = isDelayed ? 1 : 0;
+  if (count - first > 1) return null;
+  const duration = () => (isLong ? Number(view.getBigUint64(durationAt(0))) : view.getUint32(durationAt(0)));
+  const delay = isDelayed ? duration() : 0;
+  return count > first ? { delay, mediaTime: mediaTimeOf(first) } : { delay };
+}
+
+/** The codec of a sample entry as browsers name it, or null for one they don't know. */
+export function codecOf(bytes: Uint8Array<ArrayBuffer>, entry: BoxReference): Codec | null {
+  const kind = codecs.get(entry.type);
+  const setup = kind && boxes(bytes, entry.start + VISUAL, entry.end).find((box) => box.type === kind.setup);
+  if (!setup) return null;
+  const record = bytes.slice(setup.start, setup.end);
+  const codec = kind.name(entry.type, record);
+  return kind.setup === 'vpcC' ? { codec } : { codec, description: record };
+}
+
+const hex = (value: number) => value.toString(16);
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+interface CodecKind {
+  setup: string;
+  name(type: string, record: Uint8Array): string;
+}
+const h264: CodecKind = {
+  setup: 'avcC',
+  name: (type, record) =>
+    `${type}.${[...record.subarray(1, 4)].map((byte) => hex(byte).padStart(2, '0')).join('')}`,
+};
+const hevc: CodecKind = { setup: 'hvcC', name: hevcName };
+const codecs = new Map<string, CodecKind>([
+  ['avc1', h264],
+  ['avc3', h264],
+  ['hvc1', hevc],
+  ['hev1', hevc],
+  ['av01', { setup: 'av1C', name: av1Name }],
+  ['vp09', { setup: 'vpcC', name: vp9Name }],
+]);
+
+function hevcName(type: string, record: Uint8Array): string {
+  const general = record[1]!;
+  const flags = viewOf(record).getUint32(2);
+  let reversed = 0;
+  for (let bit = 0; bit < 32; bit++) reversed = reversed * 2 + ((flags >>> bit) & 1);
+  const constraints = [...record.subarray(6, 12)];
+  while (constraints.at(-1) === 0) constraints.pop();
+  const space = ['', 'A', 'B', 'C'][general >> 6];
+  const tier = general & 0x20 ? 'H' : 'L';
+  return [
+    `${type}.${space}${general & 31}`,
+    hex(reversed),
+    `${tier}${record[12]}`,
+    ...constraints.map(hex),
+  ].join('.');
+}
+
+function av1Name(_: string, record: Uint8Array): string {
+  const [profile, level, more] = [record[1]! >> 5, record[1]! & 31, record[2]!];
+  const depth = more & 0x20 ? '12' : more & 0x40 ? '10' : '08';
+  return `av01.${profile}.${twoDigits(level)}${more & 0x80 ? 'H' : 'M'}.${depth}`;
+}
+
+/** The fields follow the box's version and flags. */
+function vp9Name(_: string, record: Uint8Array): string {
+  return `vp09.${[record[4]!, record[5]!, record[6]! >> 4].map(twoDigits).join('.')}`;
+}

@@ -8,10 +8,8 @@ import { clone } from './clone.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { derivedName, withName } from './names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo } from './playback.ts';
-import { timeRange } from './time-span.ts';
+import { SAME_TIME, timeRange } from './time-span.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from './types.ts';
-
-const SAME_TIME = 1e-6;
 
 /**
  * The keys of a curve for the part from `from` to `to`, in seconds from the clip's start. The values at both

@@ -6,13 +6,10 @@ import { clone } from './clone.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { derivedName, withName } from './names.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
-import { setSpan, timeRange } from './time-span.ts';
+import { SAME_TIME, setSpan, timeRange } from './time-span.ts';
 import type { Layer, Track, VideoSettings } from './types.ts';
 
 export type ClipKind = 'audio' | 'media';
-
-/** Times closer than this are the same. */
-const SAME_TIME = 1e-6;
 
 export function clipKind(clip: Pick<Layer, 'src'>): ClipKind {
   return isAudioSource(clip.src) ? 'audio' : 'media';

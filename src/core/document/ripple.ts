@@ -9,12 +9,9 @@ import { clone } from './clone.ts';
 import { groupDescendants, isGroup } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
-import { growProject, projectSeconds, setSpan, timeRange } from './time-span.ts';
+import { growProject, projectSeconds, SAME_TIME, setSpan, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
 import type { Layer, Project } from './types.ts';
-
-/** Times closer than this are the same. */
-const SAME_TIME = 1e-6;
 
 export interface Shift {
   clip: Layer;

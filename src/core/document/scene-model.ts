@@ -3,11 +3,8 @@ import { isFiniteNumber, isId, isRecord } from './checks.ts';
 import { type Grouped, groupParent } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { withProjectIndex } from './project-index.ts';
-import { clipSpan } from './time-span.ts';
+import { clipSpan, SAME_TIME } from './time-span.ts';
 import type { Layer, Project, Rect, Scene } from './types.ts';
-
-/** Two times closer than this are the same. */
-export const SAME_TIME = 1e-6;
 
 /** A document in the short form that agents write has a length only in seconds, or none at all. */
 export type SceneDocument = Grouped &

@@ -7,6 +7,8 @@ export interface Span {
   end: number;
 }
 
+/** Times closer than this are the same. */
+export const SAME_TIME = 1e-6;
 /** Rounding errors of sums and differences stay below this, every frame lies above it. */
 const ROUNDING = 1e-9;
 /** The same for frames. */

@@ -1,15 +1,16 @@
 /** Putting a transition between two clips and taking it away, for the editor and for agents alike. */
 
 import { isFiniteNumber, isId } from '../document/checks.ts';
+import { clipTrackId } from '../document/clips.ts';
 import { clone } from '../document/clone.ts';
 import { nameFields } from '../document/names.ts';
 import { isAudioSource } from '../document/playback.ts';
 import { shiftClip } from '../document/ripple.ts';
-import { clipSpan, projectSeconds } from '../document/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import { MAX_SEGMENTS } from './time-range.ts';
-import { SAME_TIME, TRANSITIONS, transitionSpan } from './transition.ts';
+import { TRANSITIONS, transitionSpan } from './transition.ts';
 import type { EffectSegment, EffectTrack } from './types.ts';
 
 export interface NewTransition {
@@ -50,7 +51,7 @@ export function setTransition(
     throw new Error(`${to} must start inside ${from} and end after ${from}'s start; pass "duration"`);
   }
   const tracks = listTracks(copy);
-  const place = (clip: Layer) => tracks.findIndex((track) => track.id === trackOf(clip));
+  const place = (clip: Layer) => tracks.findIndex((track) => track.id === clipTrackId(clip));
   if (place(b) <= place(a) || (moved && !isAlone(copy, b))) {
     moveToFront(copy, b, Math.max(place(a), place(b)) + 1, trackId);
   }
@@ -71,10 +72,6 @@ function isPicture(clip: Layer): boolean {
   return !clip.group && !clip.focus && typeof clip.src === 'string' && !isAudioSource(clip.src);
 }
 
-function trackOf(clip: Layer): string {
-  return clip.trackId ?? clip.id;
-}
-
 /** Moves a clip so that it overlaps the one that ends at `end` for that long; tells whether it had to move. */
 function overlapFor(project: Project, clip: Layer, end: number, duration: number): boolean {
   if (!isFiniteNumber(duration) || duration <= 0) throw new Error('duration is seconds > 0');
@@ -88,7 +85,7 @@ function isAlone(project: Project, clip: Layer): boolean {
   const seconds = projectSeconds(project);
   const own = clipSpan(clip, seconds);
   return project.layers.every((other) => {
-    if (other === clip || trackOf(other) !== trackOf(clip)) return true;
+    if (other === clip || clipTrackId(other) !== clipTrackId(clip)) return true;
     const { start, end } = clipSpan(other, seconds);
     return own.start >= end - SAME_TIME || own.end <= start + SAME_TIME;
   });
@@ -100,12 +97,12 @@ function listTracks(project: Project): Track[] {
   const { tracks } = project;
   const listed = new Set(tracks.map((track) => track.id));
   for (const clip of project.layers) {
-    const id = trackOf(clip);
+    const id = clipTrackId(clip);
     if (listed.has(id)) continue;
     listed.add(id);
     tracks.push({
       id,
-      ...nameFields(clip, { kind: 'track' }),
+      ...nameFields(clip),
       ...(clip.groupId && { groupId: clip.groupId }),
     });
   }
@@ -115,17 +112,17 @@ function listTracks(project: Project): Track[] {
 /** Gives a clip a track of its own at a place in the stack, and takes its effect ranges along. */
 function moveToFront(project: Project, clip: Layer, place: number, wantedId: string | undefined): void {
   const tracks = project.tracks!;
-  const old = tracks.find((track) => track.id === trackOf(clip))!;
+  const old = tracks.find((track) => track.id === clipTrackId(clip))!;
   const front: Track = {
     id: frontId(project, old.id, wantedId),
-    ...nameFields(clip, { kind: 'track' }),
+    ...nameFields(clip),
     ...(clip.groupId && { groupId: clip.groupId }),
   };
   if (old.effectTracks) front.effectTracks = carryRanges(old.effectTracks, clip);
   tracks.splice(place, 0, front);
   clip.trackId = front.id;
   const order = new Map(tracks.map((track, index) => [track.id, index]));
-  project.layers.sort((one, other) => order.get(trackOf(one))! - order.get(trackOf(other))!);
+  project.layers.sort((one, other) => order.get(clipTrackId(one))! - order.get(clipTrackId(other))!);
 }
 
 function frontId(project: Project, old: string, wanted: string | undefined): string {

@@ -1,7 +1,7 @@
 /** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
 import { isId, isRecord } from '../document/checks.ts';
 import { firstById, indexed } from '../document/project-index.ts';
-import { clipSpan, projectSeconds, type Span } from '../document/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../document/time-span.ts';
 import type { Layer, Project, Size } from '../document/types.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import type { Point, TransitionIn, TransitionOffset, TransitionType } from './types.ts';
@@ -25,9 +25,6 @@ const DIRECTIONS: Readonly<Record<string, Readonly<Point>>> = {
   up: { x: 0, y: -1 },
   down: { x: 0, y: 1 },
 };
-
-/** Shorter overlaps count as none. */
-export const SAME_TIME = 1e-6;
 
 export type TransitionProject = Pick<Project, 'layers' | 'durationInFrames' | 'fps' | 'width' | 'height'>;
 

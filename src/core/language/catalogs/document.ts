@@ -22,10 +22,6 @@ export const document: Texts = {
     'The project must contain PNG, JPG or WebP pictures, or supported video or audio',
     'PNG・JPG・WebP、または対応する動画・音声を含むプロジェクトが必要です',
   ],
-  '클립 id "{0}"가 두 번 쓰였습니다. 클립마다 다른 id가 필요합니다.': [
-    'The clip id "{0}" is used twice. Every clip needs an id of its own.',
-    'クリップID「{0}」が2回使われています。クリップごとに異なるIDが必要です。',
-  ],
   '이미지 레이어 ID 오류': ['Invalid clip ID', 'クリップIDが正しくありません'],
   '이미지 크기 정보 오류': ['Invalid picture size', '画像サイズの情報が正しくありません'],
   '이미지 표시 설정 오류': ['Invalid clip visibility', 'クリップの表示設定が正しくありません'],
@@ -34,7 +30,6 @@ export const document: Texts = {
   '반전 설정 오류': ['Invalid flip or aspect setting', '反転・縦横比の設定が正しくありません'],
   '영상 트랙 ID 오류': ['Invalid track ID on a clip', 'クリップのトラックIDが正しくありません'],
   '그룹 ID 오류': ['Invalid group ID', 'グループIDが正しくありません'],
-  '광원 설정 오류': ['Invalid light source settings', '光源の設定が正しくありません'],
   '원본 미디어 정보 오류': ['Invalid original media', '元のメディアの情報が正しくありません'],
   '스프라이트는 정지 이미지 클립에만 쓸 수 있습니다.': [
     'Sprite sheets only work on still picture clips.',
@@ -64,6 +59,63 @@ export const document: Texts = {
   '덕킹 설정 오류': ['Invalid ducking settings', 'ダッキング設定が正しくありません'],
   '좌우 위치(팬) 오류': ['Invalid pan', 'パンの設定が正しくありません'],
   '음높이는 -12~12 반음입니다': ['Pitch must be from -12 to 12 semitones', 'ピッチは-12〜12半音です'],
+
+  // Cutting, moving and pasting clips. The range and lane messages are those of effects.
+  '클립을 놓을 시간 범위를 초과했습니다.': [
+    'The clip exceeds the supported time range.',
+    'クリップが対応する時間の範囲を超えています。',
+  ],
+  '클립을 놓을 공간이 없습니다.': ['No space to place the clip.', 'クリップを置く空きがありません。'],
+  '반복을 끈 뒤 영상 구간 안에서 분할하세요.': [
+    'Turn off looping and split within the video range.',
+    'ループをオフにして、動画の範囲内で分割してください。',
+  ],
+  '클립 안에 재생 위치를 놓고 분할하세요.': [
+    'Place the playhead inside a clip to split it.',
+    '再生位置をクリップの中に置いて分割してください。',
+  ],
+  '실제 영상이 재생되는 구간에서 분할하세요.': [
+    'Split within the portion where the source video plays.',
+    '実際に動画が再生される範囲で分割してください。',
+  ],
+  '배속·자르기를 적용하면 트랙이 지원하는 시간 범위를 넘습니다.': [
+    "The speed or trim change exceeds the track's supported time range.",
+    '速度・トリミングを適用すると、トラックが対応する時間の範囲を超えます。',
+  ],
+  '클립의 트랙을 찾을 수 없습니다.': [
+    "Could not find the clip's track.",
+    'クリップのトラックが見つかりません。',
+  ],
+  '클립에 효과를 넣을 빈 구간이 없습니다.': [
+    'No space for an effect within this clip.',
+    'クリップにエフェクトを入れる空きがありません。',
+  ],
+  '클립을 찾을 수 없습니다.': ['Clip not found.', 'クリップが見つかりません。'],
+  '트랙을 찾을 수 없습니다.': ['Track not found.', 'トラックが見つかりません。'],
+  '음성은 오디오 트랙에만 놓을 수 있습니다.': [
+    'Audio can only go on an audio track.',
+    '音声はオーディオトラックにのみ置けます。',
+  ],
+  '이미지·영상은 미디어 트랙에만 놓을 수 있습니다.': [
+    'Images and video can only go on a media track.',
+    '画像・動画はメディアトラックにのみ置けます。',
+  ],
+  '같은 그룹 안에서만 클립을 옮길 수 있습니다.': [
+    'Move clips within the same group level.',
+    'クリップは同じグループの中でのみ移動できます。',
+  ],
+  '옮길 트랙의 같은 시간에 다른 클립이 있습니다.': [
+    'Another clip occupies this time on the destination track.',
+    '移動先のトラックの同じ時間に別のクリップがあります。',
+  ],
+  '옮길 효과 트랙의 빈 공간이 부족합니다.': [
+    'There is not enough room in the destination effect tracks.',
+    '移動先のエフェクトトラックに空きが足りません。',
+  ],
+  '붙여 넣을 시간 범위를 초과했습니다.': [
+    'The pasted clips exceed the supported time range.',
+    '貼り付けるクリップが対応する時間の範囲を超えています。',
+  ],
 
   // Tracks.
   '트랙 목록 오류': ['Invalid track list', 'トラック一覧が正しくありません'],

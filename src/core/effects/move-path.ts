@@ -11,7 +11,8 @@ const MAX_TABLES = 64;
 export function moveEnd(e: Move): Point {
   const angle = ((e.moveAngle ?? 0) * Math.PI) / 180;
   const distance = e.moveDistance ?? 200;
-  return { x: Math.cos(angle) * distance, y: -Math.sin(angle) * distance };
+  // Subtracting keeps a level move from ending at negative zero.
+  return { x: Math.cos(angle) * distance, y: 0 - Math.sin(angle) * distance };
 }
 
 /** The control points of the path or, for a straight move, those of the arc that editing starts from. */

@@ -2,6 +2,7 @@
  * One clip at one frame of the project: whether it shows, and how. A pure function of the document and the
  * frame, so that playing, seeking and exporting in any order give the same picture.
  */
+import { clipTrackId } from '../document/clips.ts';
 import { playedStretch } from '../document/playback.ts';
 import { indexed, trackById } from '../document/project-index.ts';
 import type { Layer, Track } from '../document/types.ts';
@@ -93,7 +94,7 @@ export function sampleLayer(
 ): LayerSample {
   const display = displayOf(clip, durationInFrames, fps);
   const localFrame = frame - display.start;
-  const hidden = trackById(tracks, clip.trackId ?? clip.id)?.visible === false;
+  const hidden = trackById(tracks, clipTrackId(clip))?.visible === false;
   if (hidden || !covers(display, frame)) {
     const style: LayerStyle = { opacity: 0, transform: '', transformOrigin: '50% 50%' };
     return { active: false, localFrame, display, style, warps: [], light: null, lights: [] };

@@ -1,5 +1,6 @@
 /** Stretches of time on the main timeline, the effect ranges that lie in them, and how a drag changes them. */
 import { isFiniteNumber, isId, isRecord } from '../document/checks.ts';
+import { clipTrackId } from '../document/clips.ts';
 import { MAX_SECONDS } from '../document/limits.ts';
 import { indexed, trackById } from '../document/project-index.ts';
 import { clipSpan, timeRange } from '../document/time-span.ts';
@@ -80,7 +81,7 @@ export function effectsForLayer(
 }
 
 function gatherEffects(clip: RangedClip, tracks: readonly Track[]): readonly EffectSegment[] | undefined {
-  const lanes = trackById(tracks, clip.trackId ?? clip.id)?.effectTracks;
+  const lanes = trackById(tracks, clipTrackId(clip))?.effectTracks;
   if (!lanes?.length) return clip.effects;
   const list = [...(clip.effects ?? [])];
   for (const lane of lanes) {

@@ -213,6 +213,13 @@ function required(box: BoxReference | undefined): BoxReference {
   return box;
 }
 
+/** The number of entries that a table says it has, and has. */
+function entriesOf(view: DataView, table: BoxReference, width: number): number {
+  const count = view.getUint32(table.start + 4);
+  if (table.start + 8 + count * width > table.end) throw new RangeError('Table too short');
+  return count;
+}
+
 /** Anything but an upright picture, mirrored ones included. */
 function isTurned(view: DataView, head: BoxReference | undefined): boolean {
   if (!head) return false;
@@ -253,10 +260,10 @@ function readOffsets(
   if (!table || !runs) return null;
   const width = short ? 4 : 8;
   const offsets = new Float64Array(sizes.length);
-  const runCount = view.getUint32(runs.start + 4);
+  const runCount = entriesOf(view, runs, 12);
   let sample = 0;
   let run = 0;
-  const chunks = view.getUint32(table.start + 4);
+  const chunks = entriesOf(view, table, width);
   for (let chunk = 0; chunk < chunks && sample < sizes.length; chunk++) {
     while (run + 1 < runCount && view.getUint32(runs.start + 8 + (run + 1) * 12) <= chunk + 1) run += 1;
     const at = table.start + 8 + chunk * width;
@@ -280,7 +287,7 @@ function readRuns(
 ): { values: Float64Array; covered: number } {
   const values = new Float64Array(count);
   let covered = 0;
-  const entries = table ? view.getUint32(table.start + 4) : 0;
+  const entries = table ? entriesOf(view, table, 8) : 0;
   for (let entry = 0; table && entry < entries && covered < count; entry++) {
     const at = table.start + 8 + entry * 8;
     const end = Math.min(count, covered + view.getUint32(at));
@@ -294,7 +301,7 @@ function readRuns(
 function readKeys(view: DataView, table: BoxReference | undefined, count: number): Uint8Array | null {
   if (!table) return null;
   const keys = new Uint8Array(count);
-  for (let entry = 0, entries = view.getUint32(table.start + 4); entry < entries; entry++) {
+  for (let entry = 0, entries = entriesOf(view, table, 4); entry < entries; entry++) {
     keys[view.getUint32(table.start + 8 + entry * 4) - 1] = 1;
   }
   return keys;
@@ -307,7 +314,7 @@ function readEdits(
 ): { delay: number; mediaTime?: number } | null {
   if (!list) return { delay: 0 };
   const isLong = view.getUint8(list.start) === 1;
-  const count = view.getUint32(list.start + 4);
+  const count = entriesOf(view, list, isLong ? 20 : 12);
   const durationAt = (entry: number) => list.start + 8 + entry * (isLong ? 20 : 12);
   const mediaTimeOf = (entry: number) =>
     isLong ? Number(view.getBigInt64(durationAt(entry) + 8)) : view.getInt32(durationAt(entry) + 4);

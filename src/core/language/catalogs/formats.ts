@@ -16,4 +16,21 @@ export const formats: Texts = {
     'ファイルの位置が対応範囲を超えています。',
   ],
   '파일 이름이 너무 깁니다.': ['The file name is too long.', 'ファイル名が長すぎます。'],
+  'AAC 구간 형식이 다릅니다.': ['The AAC segments differ in format.', 'AAC区間の形式が一致しません。'],
+  'MOV로 묶을 프레임이 없습니다.': [
+    'There are no frames to write to the MOV file.',
+    'MOVにまとめるフレームがありません。',
+  ],
+  'MP4로 묶을 영상 데이터가 없습니다.': [
+    'There is no video data to write to the MP4 file.',
+    'MP4にまとめる映像データがありません。',
+  ],
+  '대용량 MP4는 디스크 스트리밍으로 저장하세요.': [
+    'Save large MP4 files by streaming them to disk.',
+    '大容量のMP4はディスクへのストリーミングで保存してください。',
+  ],
+  '오디오 구간 형식이 다릅니다.': [
+    'The audio segments differ in format.',
+    'オーディオ区間の形式が一致しません。',
+  ],
 };

@@ -111,7 +111,7 @@ describe('a clip moved into a group', () => {
     ['too much slanted', place(0, 0, { scaleX: 10, scaleY: 0.5 }), 'corner limits'],
   ])('is refused when it would be %s', (_, placement, message) => {
     const project = withGroup(placement);
-    layer(project, 'a').placement.rotation = 45;
+    layer(project, 'a').placement.rotation = 5;
     const before = JSON.stringify(project);
     expect(() => moveGroupMembers(project, ['a'], 'g')).toThrow(message);
     expect(JSON.stringify(project)).toBe(before);

@@ -85,13 +85,15 @@ async function contentVersion(folder) {
 
 /** @param {string} site @param {string} version */
 async function writePages(site, version) {
-  const { module } = await runnerImport(join(projectRoot, 'src/core/language/localize-page.ts'), {
-    ...shared,
-  });
+  /** @param {string} path */
+  const load = async (path) => (await runnerImport(join(projectRoot, path), shared)).module;
+  const { localizedPages } = await load('src/core/language/localize-page.ts');
+  const { themeStyles } = await load('src/page/kit/theme-colors.ts');
   const source = await joinPage(join(projectRoot, 'src/page/page.html'), {
     build: `/image-effects/${version}`,
+    colors: themeStyles(),
   });
-  for (const { path, html } of module.localizedPages(source)) {
+  for (const { path, html } of localizedPages(source)) {
     const folder = join(site, path, 'edit');
     await mkdir(folder, { recursive: true });
     await writeFile(join(folder, 'index.html'), html);

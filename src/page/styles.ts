@@ -1,4 +1,2 @@
-/** Every panel's style sheet. Cascade layers, named in the tokens, keep their order from mattering. */
-import './kit/tokens.css';
-
+/** Every panel's style sheet. The page names their cascade layers, so their order here doesn't matter. */
 import.meta.glob('./**/*.css', { eager: true });

@@ -1,13 +1,6 @@
 /** Texts for people: looked up by their Korean wording, with `{0}`, `{1}`, … in place of values. */
 import { catalogs } from './catalogs/index.ts';
-import {
-  defaultLocale,
-  fallbackLocale,
-  isLanguage,
-  type LanguageCode,
-  localeInfo,
-  normalizeLocale,
-} from './locales.ts';
+import { defaultLocale, isLanguage, type LanguageCode, localeInfo, normalizeLocale } from './locales.ts';
 
 export { catalogs };
 

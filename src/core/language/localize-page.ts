@@ -9,6 +9,8 @@ const references: Readonly<Record<string, string>> = {
   '&#39;': "'",
   '&lt;': '<',
   '&gt;': '>',
+  // A tooltip's second line.
+  '&#10;': '\n',
 };
 
 const copyBlock = /<!--copy:([a-z.-]+)-->[\s\S]*?<!--\/copy-->/g;
@@ -52,7 +54,10 @@ function translateToken(token: string, language: LanguageCode): string {
 }
 
 function translateValue(value: string, language: LanguageCode): string {
-  const key = value.replace(/&(?:amp|quot|#39|lt|gt);/g, (reference) => references[reference] ?? reference);
+  const key = value.replace(
+    /&(?:amp|quot|#39|lt|gt|#10);/g,
+    (reference) => references[reference] ?? reference,
+  );
   const text = catalogFor(language)?.get(key) ?? catalogs.en.get(key);
   return text === undefined ? value : escapeHtml(text);
 }
@@ -62,7 +67,8 @@ export function escapeHtml(text: string): string {
     .replaceAll('&', '&amp;')
     .replaceAll('"', '&quot;')
     .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;');
+    .replaceAll('>', '&gt;')
+    .replaceAll('\n', '&#10;');
 }
 
 /** The editor's page in each language, with the site path that it belongs to. */
@@ -71,6 +77,8 @@ export function localizedPages(html: string): { path: string; html: string }[] {
     const { path, tag } = localeInfo(language);
     const page = localizeHtml(html, language)
       .replace(/<html\b[^>]*>/, `<html lang="${tag}">`)
+      .replace('class="brand" href="/"', `class="brand" href="${path}"`)
+      .replace('class="guide-link" href="/guide/"', `class="guide-link" href="${path}guide/"`)
       .replace(`data-language="${language}"`, (link) => `${link} aria-current="page"`);
     return { path, html: page };
   });

@@ -9,7 +9,7 @@ import { clipEffects, placeEffect } from './effect-placement.ts';
 import { groupDescendants, groupParent, isGroup, syncGroupTracks, trackParentId } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { derivedName, nameFields, withName } from './names.ts';
-import { placementReach } from './placement.ts';
+import { withinReach } from './placement.ts';
 import { sceneOverflow, sceneOwner } from './scene-model.ts';
 import { growProject, projectSeconds, SAME_TIME, type Span, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
@@ -369,13 +369,10 @@ function pastedClip(
   if (clip.groupOrigin !== undefined) clip.groupOrigin += range.start - clipStart(layer);
   clip.timing = timeRange(range.start, range.end);
   followCopies(clip, ids);
-  const { placement } = clip;
-  const within = (value: number, size: number) => {
-    const limit = (size * placementReach()) / 2;
-    return Math.min(limit, Math.max(-limit, value));
-  };
-  if (offset.x) placement.x = within(placement.x + offset.x, project.width);
-  if (offset.y) placement.y = within(placement.y + offset.y, project.height);
+  if (offset.x || offset.y) {
+    const { x, y } = clip.placement;
+    Object.assign(clip.placement, withinReach({ x: x + offset.x, y: y + offset.y }, project));
+  }
   return clip;
 }
 

@@ -3,12 +3,10 @@ import { cachedAlpha, paddedAlphaBounds } from '../graphics/alpha-geometry.ts';
 import { t } from '../language/i18n.ts';
 import { type CanvasConfig, canvasConfig, DEFAULT_CANVAS } from './canvas.ts';
 import { isNumberIn, isRecord } from './checks.ts';
-import { PLACEMENT_REACH } from './limits.ts';
+import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from './limits.ts';
 import { projectError } from './project-diagnostics.ts';
 import type { Layer, Placement, Project, Size } from './types.ts';
 
-const MIN_SCALE = 0.05;
-const MAX_SCALE = 10;
 /** The part of the canvas that a picture fills at scale 1. */
 const PICTURE_FIT = 0.8;
 
@@ -39,6 +37,13 @@ export interface SnapGuide {
 
 export function placementReach(): number {
   return PLACEMENT_REACH;
+}
+
+/** The nearest place for a clip's centre that a placement may have. */
+export function withinReach({ x, y }: Pick<Placement, 'x' | 'y'>, canvas: Size): Pick<Placement, 'x' | 'y'> {
+  const limitX = (canvas.width * placementReach()) / 2;
+  const limitY = (canvas.height * placementReach()) / 2;
+  return { x: clamp(x, -limitX, limitX), y: clamp(y, -limitY, limitY) };
 }
 
 export function normalizePlacement(
@@ -107,9 +112,14 @@ export function layerBounds(
 function fittedSize(layer: PlacedLayer, canvas: Size): Size {
   if (layer.group && layer.frame) return layer.frame;
   const { width, height } = pictureSize(layer);
-  const share = layer.group ? 1 : PICTURE_FIT;
-  const fit = Math.min((canvas.width * share) / width, (canvas.height * share) / height);
+  const fit = fitFactor({ width, height }, canvas, layer.group);
   return { width: width * fit, height: height * fit };
+}
+
+/** The canvas pixels that one pixel of a clip covers at scale 1. */
+export function fitFactor(picture: Size, canvas: Size, isGroup = false): number {
+  const share = isGroup ? 1 : PICTURE_FIT;
+  return Math.min((canvas.width * share) / picture.width, (canvas.height * share) / picture.height);
 }
 
 function pictureSize(layer: PlacedLayer): Size {
@@ -283,11 +293,8 @@ export function resizePlacement(
     const next = preserveSelectionCenter(layer, start, { ...start, ...changed }, canvas);
     const mx = fromCenter ? 0 : ((sideX * box.width * (growX - 1)) / 2) * ax;
     const my = fromCenter ? 0 : ((sideY * box.height * (growY - 1)) / 2) * ay;
-    const limitX = (canvas.width * placementReach()) / 2;
-    const limitY = (canvas.height * placementReach()) / 2;
-    const x = clamp(next.x + (cos * mx - sin * my), -limitX, limitX);
-    const y = clamp(next.y + (sin * mx + cos * my), -limitY, limitY);
-    return normalizePlacement({ ...next, x, y }, canvas);
+    const centre = { x: next.x + (cos * mx - sin * my), y: next.y + (sin * mx + cos * my) };
+    return normalizePlacement({ ...next, ...withinReach(centre, canvas) }, canvas);
   };
 
   if (start.keepAspect === false && !preserveAspect && !layer.shape?.regular) {
@@ -348,22 +355,40 @@ export function reframeProject(
 ): { project: Project; frame: number } {
   const old = canvasConfig(project);
   const next = canvasConfig(config);
-  const rx = next.width / old.width;
-  const ry = next.height / old.height;
-  const durationInFrames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
-  const layers = project.layers.map((layer) => {
-    const { placement } = layer;
-    const moved: Layer = { ...layer, placement: { ...placement, x: placement.x * rx, y: placement.y * ry } };
-    if (!layer.group) return moved;
-    moved.dimensions = { width: next.width, height: next.height };
-    if (layer.frame) {
-      const { x, y, width, height } = layer.frame;
-      moved.frame = { x: x * rx, y: y * ry, width: width * rx, height: height * ry };
-    }
-    return moved;
-  });
+  const frames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
+  // Another frame rate may end the project earlier than the last scene.
+  const lastScene = Math.max(0, ...(project.scenes ?? []).map((scene) => scene.end));
+  const durationInFrames = Math.max(frames, Math.ceil(lastScene * next.fps - 1e-6));
+  const reframed = {
+    ...project,
+    ...next,
+    layers: project.layers.map((layer) => reframeLayer(layer, old, next)),
+    durationInFrames,
+  };
+  if (project.output) {
+    const end = Math.min(project.output.end, durationInFrames / next.fps);
+    if (end > project.output.start) reframed.output = { ...project.output, end };
+    else delete reframed.output;
+  }
   return {
-    project: { ...project, ...next, layers, durationInFrames },
+    project: reframed,
     frame: Math.min(durationInFrames - 1, Math.round((frame / old.fps) * next.fps)),
   };
+}
+
+function reframeLayer(layer: Layer, old: Size, next: Size): Layer {
+  const rx = next.width / old.width;
+  const ry = next.height / old.height;
+  const { x, y } = layer.placement;
+  const reframed: Layer = {
+    ...layer,
+    placement: { ...layer.placement, ...withinReach({ x: x * rx, y: y * ry }, next) },
+  };
+  if (!layer.group) return reframed;
+  reframed.dimensions = { width: next.width, height: next.height };
+  if (layer.frame) {
+    const { x: left, y: top, width, height } = layer.frame;
+    reframed.frame = { x: left * rx, y: top * ry, width: width * rx, height: height * ry };
+  }
+  return reframed;
 }

@@ -22,7 +22,7 @@ export const SHADOW_PRESETS = {
   glow: { opacity: 0.6, blur: 24, distance: 0, angle: 315, size: 1.04 },
 } as const satisfies Record<string, Partial<Shadow>>;
 
-const RANGES = {
+export const SHADOW_RANGES = {
   opacity: [0, 1],
   blur: [0, 200],
   distance: [0, 1000],
@@ -36,10 +36,10 @@ export function normalizeShadow(value: unknown): Shadow | undefined {
   const { color, angle, followLight } = given;
   if (!isColor(color)) throw new Error(t('그림자 색 오류'));
   const shadow: Shadow = { ...DEFAULT_SHADOW, color: color.toLowerCase() };
-  for (const [key, [min, max]] of Object.entries(RANGES)) {
+  for (const [key, [min, max]] of Object.entries(SHADOW_RANGES)) {
     const setting = given[key];
     if (!isNumberIn(setting, min, max)) throw rangeFault(key);
-    shadow[key as keyof typeof RANGES] = setting;
+    shadow[key as keyof typeof SHADOW_RANGES] = setting;
   }
   if (!isFiniteNumber(angle)) throw rangeFault('angle');
   shadow.angle = wholeTurn(angle);

@@ -40,7 +40,7 @@ test('a fingerprint is size and checksum; large files are read in workers', asyn
 });
 
 test('without workers the page reads every file itself', async () => {
-  const broken = vi.fn(function () {
+  const broken = vi.fn(() => {
     throw new Error('blocked');
   });
   vi.stubGlobal('Worker', broken);

@@ -51,6 +51,10 @@ export const importing: Texts = {
     'ブラウザーの保存領域が不足しています。',
   ],
   '알 수 없는 작업: ': ['Unknown operation: ', '不明な操作: '],
+  '영상 프레임을 읽지 못했습니다.': [
+    'Could not read the video frame.',
+    '動画のフレームを読み込めませんでした。',
+  ],
   '영상 정리 중…': ['Preparing video…', '動画を整理中…'],
   '이 브라우저는 디스크 변환을 지원하지 않습니다. 최신 Chrome 또는 Edge를 사용하세요.': [
     'This browser does not support conversion to disk. Use a recent version of Chrome or Edge.',

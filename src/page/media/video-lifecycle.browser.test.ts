@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { configureDiagnostics } from '#page/kit/runtime-diagnostics.ts';
+import { numberedFilm } from './testing/numbered-film.ts';
+import { releaseVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
+
+let source: string;
+const recorded = vi.fn();
+beforeAll(async () => {
+  source = URL.createObjectURL(await numberedFilm({ frames: 30, fps: '30' }));
+  configureDiagnostics({
+    write: ({ event, details }) => recorded(event, (details as { phase: string }).phase),
+  });
+});
+afterAll(() => configureDiagnostics());
+
+function loaded(video = document.createElement('video')) {
+  const action = () => {
+    video.src = source;
+  };
+  return waitVideo(video, 'loadeddata', { action }).then(() => video);
+}
+
+test('waits for loading and seeking, and not for what is already there', async () => {
+  const video = await loaded();
+  await waitVideo(video, 'loadeddata', { timeout: 50 });
+  await waitVideo(video, 'seeked', { timeout: 50 });
+  const seek = () => {
+    video.currentTime = 0.5;
+  };
+  await waitVideo(video, 'seeked', { action: seek });
+  expect([video.currentTime, video.seeking]).toEqual([0.5, false]);
+  releaseVideo(video);
+  expect([video.hasAttribute('src'), video.readyState]).toEqual([false, 0]);
+  releaseVideo(null);
+});
+
+test('a time-out and an element error are told and recorded; an abort is neither', async () => {
+  const idle = document.createElement('video');
+  await expect(waitVideo(idle, 'loadeddata', { timeout: 10 })).rejects.toMatchObject({
+    code: 'MEDIA_FRAME_TIMEOUT',
+    media: { readyState: 0 },
+  });
+  const action = () => {
+    idle.src = URL.createObjectURL(new Blob(['no film'], { type: 'video/mp4' }));
+  };
+  await expect(waitVideo(idle, 'loadeddata', { action })).rejects.toMatchObject({
+    code: 'MEDIA_FRAME_FAILED',
+  });
+  expect(recorded.mock.calls).toEqual([
+    ['media.frame-wait', 'loadeddata'],
+    ['media.frame-error', 'loadeddata'],
+  ]);
+
+  const untouched = vi.fn();
+  const given = AbortSignal.abort();
+  await expect(waitVideo(idle, 'seeked', { signal: given, action: untouched })).rejects.toBe(given.reason);
+  const failing = () => {
+    throw new Error('own fault');
+  };
+  await expect(waitVideo(idle, 'seeked', { action: failing })).rejects.toThrow('own fault');
+  expect([untouched, recorded].map((mock) => mock.mock.calls.length)).toEqual([0, 2]);
+});
+
+test('the error of a clip names the clip and keeps a cancellation as it is', () => {
+  const clip = { id: 'layer-1', src: 'blob:1', originalSrc: 'media/a.mov' };
+  const late = Object.assign(new Error('late'), { code: 'MEDIA_FRAME_TIMEOUT', media: { seeking: true } });
+  expect(videoFrameError(late, clip, 'seeked', { time: 2 })).toMatchObject({
+    message: 'late',
+    code: 'MEDIA_FRAME_TIMEOUT',
+    diagnostic: {
+      path: 'layers.layer-1',
+      source: 'media/a.mov',
+      phase: 'seeked',
+      media: { seeking: true },
+      time: 2,
+    },
+  });
+  expect(videoFrameError(new Error('odd'), clip, 'frame')).toMatchObject({ code: 'MEDIA_FRAME_FAILED' });
+  const abort = new DOMException('Aborted', 'AbortError');
+  expect(videoFrameError(abort, clip, 'frame')).toBe(abort);
+});

@@ -1,0 +1,101 @@
+/** The one way to wait for a video element, to let it go, and to report what went wrong with it. */
+import { type ProjectError, projectError } from '#core/document/project-diagnostics.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
+
+export type MediaFrameCode = 'MEDIA_FRAME_TIMEOUT' | 'MEDIA_FRAME_FAILED';
+
+interface MediaFrameError extends Error {
+  code: MediaFrameCode;
+  media: object;
+}
+
+const HAVE_CURRENT_DATA = 2;
+
+export interface WaitVideoOptions {
+  /** Starts the work, such as setting the source or the time. Listeners are there before it runs. */
+  action?: () => void;
+  signal?: AbortSignal | undefined;
+  /** Milliseconds. */
+  timeout?: number;
+}
+
+export function waitVideo(
+  video: HTMLVideoElement,
+  event: 'loadeddata' | 'seeked' | 'loadedmetadata' | 'canplay' | 'playing',
+  { action, signal, timeout = 30_000 }: WaitVideoOptions = {},
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = new AbortController();
+    const timer = setTimeout(() => fail('MEDIA_FRAME_TIMEOUT'), timeout);
+
+    function settle(finish: () => void): void {
+      if (stop.signal.aborted) return;
+      clearTimeout(timer);
+      stop.abort();
+      finish();
+    }
+    function fail(code: MediaFrameCode): void {
+      settle(() => {
+        const media = mediaState(video);
+        const name = code === 'MEDIA_FRAME_TIMEOUT' ? 'media.frame-wait' : 'media.frame-error';
+        recordDiagnostic(name, { phase: event, media }, 'error');
+        const error: MediaFrameError = Object.assign(new Error(t('영상 프레임을 읽지 못했습니다.')), {
+          code,
+          media,
+        });
+        reject(error);
+      });
+    }
+    function abort(): void {
+      settle(() => reject(signal?.reason ?? new DOMException('Aborted', 'AbortError')));
+    }
+
+    const once = { once: true, signal: stop.signal };
+    video.addEventListener(event, () => settle(resolve), once);
+    video.addEventListener('error', () => fail('MEDIA_FRAME_FAILED'), once);
+    signal?.addEventListener('abort', abort, once);
+    if (signal?.aborted) return abort();
+    try {
+      action?.();
+    } catch (error) {
+      return settle(() => reject(error));
+    }
+    if (video.error) return fail('MEDIA_FRAME_FAILED');
+    const mayBeDone = event === 'loadeddata' || (event === 'seeked' && !action);
+    if (mayBeDone && video.readyState >= HAVE_CURRENT_DATA && !video.seeking) settle(resolve);
+  });
+}
+
+/** Drops the element's media and with it the decoder. */
+export function releaseVideo(video: HTMLVideoElement | null | undefined): void {
+  if (!video) return;
+  video.pause();
+  video.removeAttribute('src');
+  video.load();
+}
+
+/** The error to throw for a clip whose frame could not be read. */
+export function videoFrameError(
+  error: unknown,
+  layer: Pick<Layer, 'id' | 'src' | 'originalSrc'>,
+  phase: string,
+  details: object = {},
+): ProjectError | DOMException {
+  const { name, message, code, media = null } = error as Partial<MediaFrameError>;
+  if (name === 'AbortError') return error as DOMException;
+  const diagnostic = {
+    code: code === 'MEDIA_FRAME_TIMEOUT' ? code : 'MEDIA_FRAME_FAILED',
+    path: `layers.${layer.id}`,
+    field: 'src',
+    value: layer.src,
+    allowed: 'decodable video playback source',
+    layerId: layer.id,
+    source: layer.originalSrc ?? layer.src,
+    phase,
+    media,
+    ...details,
+  };
+  return projectError(message ?? String(error), diagnostic);
+}

@@ -1,0 +1,255 @@
+/**
+ * Runs one video decoder forward through an MP4 or QuickTime file and answers which picture shows at a time.
+ * Seeking a video element would decode from the last key frame again for every picture of an export.
+ */
+import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
+
+const LARGEST_READ = 2 ** 24;
+
+export interface ByteSource {
+  size: number;
+  read: ReadBytes;
+}
+
+/** A file in the page, or an address whose server answers parts; null when that can't be told. */
+export async function byteSource(source: {
+  blob?: Blob | null;
+  url?: string;
+  size?: number | null;
+}): Promise<ByteSource | null> {
+  const { blob, url } = source;
+  if (blob) {
+    const read: ReadBytes = async (offset, length) =>
+      new Uint8Array(await blob.slice(offset, offset + length).arrayBuffer());
+    return { size: blob.size, read };
+  }
+  if (!url) return null;
+  const size = source.size ?? (await askSize(url));
+  if (!size) return null;
+  return {
+    size,
+    async read(offset, length) {
+      const response = await fetch(url, { headers: { Range: `bytes=${offset}-${offset + length - 1}` } });
+      if (response.status !== 206) {
+        await response.body?.cancel();
+        throw new Error(`Range read failed: ${response.status}`);
+      }
+      return new Uint8Array(await response.arrayBuffer());
+    },
+  };
+}
+
+async function askSize(url: string): Promise<number | null> {
+  const response = await fetch(url, { headers: { Range: 'bytes=0-0' } });
+  await response.body?.cancel();
+  const total = /\/(\d+)$/.exec(response.headers.get('Content-Range') ?? '');
+  return response.status === 206 && total ? Number(total[1]) : null;
+}
+
+export interface VideoSequenceOptions {
+  /** Read from this file before. */
+  track?: VideoTrack | undefined;
+  /** The answered picture and those before it that stay decoded. */
+  keep?: number;
+  /** Samples a feed, and the decoder's queue above which feeding waits. */
+  batch?: number;
+  /** Pictures to have decoded or queued beyond an answer. */
+  ahead?: number;
+  /** Milliseconds without any progress of the decoder. */
+  stall?: number;
+  /** Receives why there is no sequence. */
+  why?: { reason?: string };
+}
+
+export interface VideoSequence {
+  readonly track: VideoTrack;
+  readonly width: number;
+  readonly height: number;
+  /** A copy of the picture that shows at this second: the last that starts at or before it. */
+  frameAt(seconds: number): Promise<ImageBitmap | null>;
+  close(): void;
+}
+
+export async function createVideoSequence(
+  source: ByteSource | null,
+  { track: known, keep = 3, batch = 8, ahead = 4, stall = 5000, why = {} }: VideoSequenceOptions = {},
+): Promise<VideoSequence | null> {
+  function refuse(reason: string): null {
+    why.reason = reason;
+    return null;
+  }
+  if (typeof VideoDecoder !== 'function') return refuse('no WebCodecs');
+  if (!source) return refuse('no byte ranges');
+  const track = known ?? (await readVideoTrack(source.read, source.size));
+  if (track.unsupported !== undefined) return refuse(track.unsupported);
+  const { codec, codedWidth, codedHeight, description, samples } = track;
+  const config: VideoDecoderConfig = { codec, codedWidth, codedHeight, ...(description && { description }) };
+  const support = await VideoDecoder.isConfigSupported(config).catch(() => null);
+  if (!support?.supported) return refuse(`no decoder for ${codec}`);
+
+  const times = samples.map(({ pts }) => microseconds(pts));
+  const keys = samples.flatMap(({ key }, index) => (key ? [index] : []));
+  const first = times.reduce((earliest, time) => Math.min(earliest, time), Number.POSITIVE_INFINITY);
+  const tolerance = toleranceOf(track);
+  if (!keys.length) return refuse('sample table mismatch');
+
+  /** Decoded pictures in the order of their times. */
+  let held: VideoFrame[] = [];
+  let next = 0;
+  let flushed = false;
+  let failure: { error: unknown } | null = null;
+  let wake = () => {};
+  let feeding: Promise<void> | null = null;
+
+  const decoder = new VideoDecoder({
+    output(frame) {
+      const isLater = !held.length || held.at(-1)!.timestamp <= frame.timestamp;
+      held.push(frame);
+      if (!isLater) held.sort((a, b) => a.timestamp - b.timestamp);
+      wake();
+    },
+    error(error) {
+      failure ??= { error };
+      wake();
+    },
+  });
+  decoder.addEventListener('dequeue', () => wake());
+  decoder.configure(config);
+
+  function throwFailure(): void {
+    if (failure) throw failure.error;
+  }
+
+  /** Settles when the decoder gave a picture, took a sample or failed. */
+  function progress(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => reject(new Error('Video decoder stalled')), stall);
+      wake = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+  }
+
+  function drop(frames: readonly VideoFrame[]): void {
+    for (const frame of frames) frame.close();
+  }
+
+  async function restart(sample: number): Promise<void> {
+    await feeding?.catch(() => {});
+    throwFailure();
+    decoder.reset();
+    decoder.configure(config);
+    drop(held);
+    held = [];
+    next = sample;
+    flushed = false;
+  }
+
+  /** The last key sample, in the order of decoding, that shows at or before a time. */
+  function keyFor(target: number): number {
+    let found = keys[0]!;
+    for (const key of keys) {
+      if (times[key]! > target) break;
+      found = key;
+    }
+    return found;
+  }
+
+  /** Gives the decoder the next samples; a feed that runs already serves every caller. */
+  function feed(count: number): Promise<void> {
+    feeding ??= feedNow(count).finally(() => {
+      feeding = null;
+    });
+    return feeding;
+  }
+
+  async function feedNow(count: number): Promise<void> {
+    const start = next;
+    const wanted = samples.slice(start, start + count);
+    const datas = await readSamples(source!.read, wanted);
+    if (decoder.state === 'closed') return;
+    for (const [index, data] of datas.entries()) {
+      const { key, duration } = wanted[index]!;
+      const type = key ? 'key' : 'delta';
+      const timestamp = times[start + index]!;
+      decoder.decode(new EncodedVideoChunk({ type, timestamp, duration: microseconds(duration), data }));
+      next += 1;
+    }
+  }
+
+  /** Decodes until a picture after the target is there, or the film ends. */
+  async function decodePast(target: number): Promise<void> {
+    while ((held.at(-1)?.timestamp ?? Number.NEGATIVE_INFINITY) <= target) {
+      if (flushed && decoder.decodeQueueSize === 0) return;
+      throwFailure();
+      if (feeding) {
+        await feeding;
+      } else if (next < samples.length) {
+        if (decoder.decodeQueueSize > batch) await progress();
+        else await feed(batch);
+      } else if (!flushed) {
+        await decoder.flush();
+        flushed = true;
+      } else {
+        return;
+      }
+    }
+  }
+
+  async function frameAt(seconds: number): Promise<ImageBitmap | null> {
+    throwFailure();
+    const target = Math.max(first, microseconds(seconds) + tolerance);
+    const key = keyFor(target);
+    const goesBack = held.length ? target < held[0]!.timestamp : next > key;
+    if (goesBack || key > next) await restart(key);
+    await decodePast(target);
+    throwFailure();
+
+    const chosen = Math.max(
+      0,
+      held.findLastIndex((frame) => frame.timestamp <= target),
+    );
+    const answer = held[chosen];
+    if (!answer) return null;
+    drop(held.splice(0, Math.max(0, chosen - (keep - 1))));
+    const copy = createImageBitmap(answer);
+    const waiting = held.filter((frame) => frame.timestamp > target).length + decoder.decodeQueueSize;
+    if (!feeding && next < samples.length && waiting < ahead) void feed(ahead - waiting).catch(() => {});
+    return copy;
+  }
+
+  return {
+    track,
+    width: codedWidth,
+    height: codedHeight,
+    frameAt,
+    close() {
+      drop(held);
+      held = [];
+      if (decoder.state !== 'closed') decoder.close();
+    },
+  };
+}
+
+const microseconds = (seconds: number) => Math.round(seconds * 1e6);
+
+/** A quarter of the shortest picture: rounded clip times must not show the picture before. */
+function toleranceOf({ samples }: VideoTrack): number {
+  let shortest = Number.POSITIVE_INFINITY;
+  for (const { duration } of samples) if (duration > 0) shortest = Math.min(shortest, duration);
+  return Number.isFinite(shortest) ? Math.round(microseconds(shortest) / 4) || 1000 : 1000;
+}
+
+/** Samples that lie near each other come in one read, with the sound between them. */
+async function readSamples(
+  read: ReadBytes,
+  samples: readonly { offset: number; size: number }[],
+): Promise<Uint8Array<ArrayBuffer>[]> {
+  const start = samples[0]?.offset ?? 0;
+  const end = samples.reduce((last, { offset, size }) => Math.max(last, offset + size), start);
+  const isNear = end - start <= LARGEST_READ && samples.every(({ offset }) => offset >= start);
+  if (!isNear) return Promise.all(samples.map(({ offset, size }) => read(offset, size)));
+  const span = await read(start, end - start);
+  return samples.map(({ offset, size }) => span.subarray(offset - start, offset - start + size));
+}

@@ -1,0 +1,51 @@
+import { describe, expect, it } from 'vitest';
+import { normalizeText } from './text.ts';
+import { countedText, countValue, revealUnits, revealWords } from './text-reveal.ts';
+
+describe('a cumulative reveal', () => {
+  const text = normalizeText({ content: '하나 둘 셋', reveal: 'words' });
+
+  it('shows the first word at once and everything in the last frame', () => {
+    const shown = [0, 0.99, 1, 2, 89 / 30].map((elapsed) => revealWords(text, elapsed, 3, 30));
+    expect(shown).toEqual([1, 1, 2, 3, 3]);
+    expect(revealWords({ ...text, content: '하나' }, 0, 3)).toBe(1);
+    const quick = { ...text, revealTiming: 'custom' as const, revealDuration: 1 };
+    expect([0.5, 1].map((elapsed) => revealWords(quick, elapsed, 10))).toEqual([2, 3]);
+    expect(revealWords(text, 0.05, 0.1, 10)).toBe(3);
+  });
+
+  it('counts characters as one reads them', () => {
+    expect(revealUnits({ content: 'e\u0301 👩‍👩‍👧\n한', reveal: 'chars' })).toEqual([
+      { index: 0, length: 2 },
+      { index: 3, length: 8 },
+      { index: 12, length: 1 },
+    ]);
+  });
+});
+
+describe('a counting number', () => {
+  const counter = (count: object) => normalizeText({ content: '총 1,234 명', count: { to: 1000, ...count } });
+
+  it('reaches its end exactly on the last frame', () => {
+    const linear = counter({ curve: 'linear' });
+    expect([0, 0.5, 1, 2].map((elapsed) => countValue(linear, elapsed, 31 / 30, 30))).toEqual([
+      0, 500, 1000, 1000,
+    ]);
+    expect(countValue(counter({ from: -4, to: 0, curve: 'linear' }), 0.9, 31 / 30, 30)).toBe(0);
+    expect(countValue(normalizeText({ content: '1' }), 0)).toBeUndefined();
+  });
+
+  it('takes the place of the first number and moves the styles behind it', () => {
+    const text = {
+      ...counter({ decimals: 1 }),
+      runs: [
+        { start: 6, end: 7 },
+        { start: 8, end: 9 },
+      ],
+    };
+    expect(countedText(text, 7.5)).toMatchObject({ content: '총 7.5 명', runs: [{ start: 6, end: 7 }] });
+    expect(countedText(text, 1234567.25).content).toBe('총 1,234,567.3 명');
+    expect(countedText(counter({ grouping: false, decimals: 2 }), 5000).content).toBe('총 5000.00 명');
+    expect(countedText(text, undefined)).toBe(text);
+  });
+});

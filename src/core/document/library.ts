@@ -16,15 +16,19 @@ const FONT_URL = /^data:font\/(?:ttf|otf|woff2?);base64,[a-zA-Z0-9+/=]+$/;
 
 /** A clean folder path such as "Logos/2024", or null for the top level of the library. */
 export function normalizeAssetFolder(value: unknown): string | null {
+  const path = folderPath(value);
+  if (path === undefined) throw new Error(t('에셋 폴더 정보 오류'));
+  return path;
+}
+
+/** The same, but undefined for what is no folder path. */
+export function folderPath(value: unknown): string | null | undefined {
   if (value === undefined || value === null || value === '') return null;
-  if (typeof value !== 'string') throw new Error(t('에셋 폴더 정보 오류'));
+  if (typeof value !== 'string') return undefined;
   const path = value.trim().replace(/^\/+|\/+$/g, '');
   if (!path) return null;
   const misnamed = path.split('/').some((segment) => segment === '' || segment === '.' || segment === '..');
-  if (path.length > MAX_FOLDER_LENGTH || misnamed || /[\\\x00-\x1f]/.test(path)) {
-    throw new Error(t('에셋 폴더 정보 오류'));
-  }
-  return path;
+  return path.length > MAX_FOLDER_LENGTH || misnamed || /[\\\x00-\x1f]/.test(path) ? undefined : path;
 }
 
 /** The listed folders of a document, without repeats. */

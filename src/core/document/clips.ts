@@ -20,6 +20,18 @@ export function clipTrackId(clip: Pick<Layer, 'id' | 'trackId'>): string {
   return clip.trackId ?? clip.id;
 }
 
+/** The clips of each track in document order, the tracks in the order in which they first come. */
+export function clipsByTrack(layers: readonly Layer[]): Map<string, Layer[]> {
+  const tracks = new Map<string, Layer[]>();
+  for (const layer of layers) {
+    const id = clipTrackId(layer);
+    const clips = tracks.get(id);
+    if (clips) clips.push(layer);
+    else tracks.set(id, [layer]);
+  }
+  return tracks;
+}
+
 /** A track without a kind of its own has that of its clips. */
 export function trackKind(track: Pick<Track, 'id' | 'kind'>, layers: readonly Layer[] = []): ClipKind {
   if (track.kind) return track.kind;

@@ -15,6 +15,7 @@ import {
   isGroup,
   trackParentId,
 } from './group-model.ts';
+import { MAX_SCALE, MIN_SCALE } from './limits.ts';
 import { axisScales, layerBounds, turn } from './placement.ts';
 import { isAudioSource } from './playback.ts';
 import { sceneOverflow, sceneOwner } from './scene-model.ts';
@@ -22,8 +23,6 @@ import { clipSpan, projectSeconds, setSpan, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
 import type { Layer, Placement, Project, Size, Track } from './types.ts';
 
-const MIN_SCALE = 0.05;
-const MAX_SCALE = 10;
 /** Differences of a matrix or a corner below this are rounding errors. */
 const ROUNDING = 1e-10;
 

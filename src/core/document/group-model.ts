@@ -1,5 +1,6 @@
 /** Groups: clips that hold other clips on tracks of their own. Finding them and the rules they keep. */
 import { isId, isNumberIn, isRecord } from './checks.ts';
+import { clipsByTrack, clipTrackId } from './clips.ts';
 import { firstById, indexed, trackById, withProjectIndex } from './project-index.ts';
 import type { Layer, Project, Track } from './types.ts';
 
@@ -84,20 +85,14 @@ export function groupActive(
   });
 }
 
-function clipsByTrack(layers: readonly Layer[]): Map<string, Layer[]> {
-  const clips = new Map<string, Layer[]>();
-  for (const layer of layers) {
-    if (!layer.trackId) continue;
-    const own = clips.get(layer.trackId);
-    if (own) own.push(layer);
-    else clips.set(layer.trackId, [layer]);
-  }
-  return clips;
+/** Only clips that name their track follow its owner. */
+function clipsOnTracks(layers: readonly Layer[]): Map<string, Layer[]> {
+  return clipsByTrack(layers.filter((clip) => clip.trackId));
 }
 
 /** Makes clips follow the owner of their track. A track from before ownership adopts its clips' group. */
 export function syncGroupTracks<P extends Grouped>(project: P): P {
-  const clips = clipsByTrack(project.layers);
+  const clips = clipsOnTracks(project.layers);
   const groups = new Set(project.layers.filter(isGroup).map((layer) => layer.id));
   for (const track of project.tracks ?? []) {
     const own = clips.get(track.id) ?? [];
@@ -174,13 +169,7 @@ function containerProblems(group: Layer): string[] {
 function memberProblems(project: Grouped): string[] {
   const problems: string[] = [];
   const isCyclic = cycleTest(project.layers);
-  const tracks = new Map<string, Layer[]>();
-  for (const layer of project.layers) {
-    const trackId = layer.trackId || layer.id;
-    const clips = tracks.get(trackId);
-    if (clips) clips.push(layer);
-    else tracks.set(trackId, [layer]);
-  }
+  const tracks = clipsByTrack(project.layers);
   const mixed = new Set<string>();
   for (const [trackId, clips] of tracks) {
     if (clips.some((clip) => clip.groupId !== clips[0]!.groupId)) mixed.add(trackId);
@@ -195,7 +184,7 @@ function memberProblems(project: Grouped): string[] {
       problems.push(`Invalid group flag: ${layer.id}`);
     }
     if (isCyclic(layer)) problems.push(`Cyclic group: ${layer.id}`);
-    const trackId = layer.trackId || layer.id;
+    const trackId = clipTrackId(layer);
     if (
       parent &&
       mixed.has(trackId) &&
@@ -226,7 +215,7 @@ function cycleTest(layers: readonly Layer[]): (clip: Layer) => boolean {
 
 function trackProblems(project: Grouped): string[] {
   const problems: string[] = [];
-  const clips = clipsByTrack(project.layers);
+  const clips = clipsOnTracks(project.layers);
   for (const track of project.tracks ?? []) {
     if (!track.groupId) continue;
     if (!groupById(project, track.groupId)) problems.push(`Unknown track group: ${track.id}`);

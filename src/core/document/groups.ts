@@ -3,6 +3,7 @@
  * as they were when the gesture began and return new ones.
  */
 import { roundTo } from './checks.ts';
+import { MAX_SCALE, MIN_SCALE } from './limits.ts';
 import { type Box, normalizePlacement, type PlacedLayer, placementReach, visualBounds } from './placement.ts';
 import type { Layer, Placement, Size } from './types.ts';
 
@@ -13,9 +14,6 @@ interface CanvasPoint {
   x: number;
   y: number;
 }
-
-const MIN_SCALE = 0.05;
-const MAX_SCALE = 10;
 
 export function groupMembers(clips: readonly Layer[], groupId: string | null | undefined): Layer[] {
   return groupId ? clips.filter((clip) => clip.groupId === groupId) : [];

@@ -1,5 +1,5 @@
 /** The stacking order of tracks. Documents list them back to front, people see them front to back. */
-import { clipTrackId } from './clips.ts';
+import { clipsByTrack, clipTrackId } from './clips.ts';
 import { nameFields } from './names.ts';
 import type { Layer, Track } from './types.ts';
 
@@ -11,17 +11,6 @@ export interface TrackView extends Track {
 /** The clips of each track, the frontmost track and clip first. */
 export function timelineTracks(layers: readonly Layer[]): Layer[][] {
   return [...clipsByTrack(layers.toReversed()).values()];
-}
-
-function clipsByTrack(layers: readonly Layer[]): Map<string, Layer[]> {
-  const tracks = new Map<string, Layer[]>();
-  for (const layer of layers) {
-    const id = clipTrackId(layer);
-    const clips = tracks.get(id);
-    if (clips) clips.push(layer);
-    else tracks.set(id, [layer]);
-  }
-  return tracks;
 }
 
 /** Puts the clips of track `from` in front of those of track `to`, or behind them with `after`. */

@@ -161,4 +161,22 @@ export const document: Texts = {
   '장면 길이 변경': ['Change scene duration', 'シーンの長さを変更'],
   '클립 배치·속성 편집': ['Edit clip placement or properties', 'クリップの配置・プロパティを編集'],
   '트랙 순서·이름 편집': ['Edit track order or names', 'トラックの順序・名前を編集'],
+
+  // Moving scenes.
+  '씬 밖으로 돌출된 클립이 다른 클립과 겹칩니다.': [
+    'Protruding scene clips overlap another clip.',
+    'シーンからはみ出したクリップが他のクリップと重なります。',
+  ],
+  '같은 트랙에 씬을 옮길 공간이 부족합니다.': [
+    'There is not enough room on the same track to move the scene.',
+    '同じトラックにシーンを移動する空きがありません。',
+  ],
+  '클립이 씬보다 길어 안쪽으로 옮길 수 없습니다.': [
+    'The clip is longer than the scene and cannot fit inside.',
+    'クリップがシーンより長いため、内側に移動できません。',
+  ],
+  '씬 안에 남길 수 있는 클립 구간이 없습니다.': [
+    'No part of the clip can remain inside the scene.',
+    'シーン内に残せるクリップの区間がありません。',
+  ],
 };

@@ -79,7 +79,7 @@ describe('the sound of a video', () => {
 
   test('is not split again in a saved document', () => {
     const saved = { id: 'layer-1-audio', src: 'v.mp4#audio' };
-    const project = open({ layers: [saved, ...spec.layers] }, ['v.mp4']);
+    const project = open({ layers: [saved, { ...spec.layers[0], id: 'layer-1' }] }, ['v.mp4']);
     expect(project.layers.map((clip) => clip.id)).toEqual(['layer-1-audio', 'layer-1']);
   });
 });
@@ -145,7 +145,7 @@ test.each([
 test('a saved document opens as the one that was saved', () => {
   const clips = [
     testClip('a', { src: picture.src }),
-    testClip('b', { src: film.src, video: { muted: true } }),
+    testClip('b', { src: film.src, video: { duration: 4, muted: true } }),
   ];
   const project = testProject(clips, { scenes: [], markers: [{ id: 'm', time: 1 }] });
   const names = new Map([

@@ -21,17 +21,17 @@ export const HISTORY_FILE = 'history.json';
 /** The most that a saved undo history may hold, as the length of its states' JSON text. */
 export const HISTORY_BYTES = 64 * 1024 * 1024;
 
-/** A document as it is stored: beside the project's own fields those that saving adds. */
+/** What saving adds to a document. */
 export interface StoredFields {
-  name?: string;
   format?: string;
   formatVersion?: number;
   savedAt?: string;
 }
-export type StoredProject = MediaProject & StoredFields;
+/** A document as it was parsed: nobody has checked it yet. */
+export type StoredProject = Partial<Project> & StoredFields;
 
 /** The undo history beside a document. */
-export interface SavedHistory<State = MediaProject> {
+export interface SavedHistory<State = StoredProject> {
   /** The current state's place in `entries`. */
   index: number;
   /** One for each state. */
@@ -168,7 +168,9 @@ export interface PackageTexts {
 export function packageTexts({ mime, document, mediaIndex, history, search }: PackageTexts): PackageText[] {
   const text = (name: string, data: string) => ({ name, data: new TextEncoder().encode(data) });
   const scenes = (document.assets ?? []).flatMap((asset) =>
-    asset.scene ? [text(`${asset.scenePath}/scene.json`, JSON.stringify(asset.scene))] : [],
+    asset.scene && asset.scenePath
+      ? [text(`${asset.scenePath}/scene.json`, JSON.stringify(asset.scene))]
+      : [],
   );
   return [
     text('mimetype', mime),

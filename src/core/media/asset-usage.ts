@@ -1,0 +1,51 @@
+/** Which media files a project still uses, and the project reduced to them. */
+import type { Asset, Project } from '../document/types.ts';
+import { usedLutIds } from '../effects/lut.ts';
+import { itemSources } from '../graphics/graphic-paint.ts';
+import type { MediaItem, MediaProject } from './media-items.ts';
+import { fileSource } from './media-store.ts';
+
+/** The files that clips, fonts and saved scenes use, here and in every state of the undo history. */
+export function assetUsage(
+  project: MediaProject,
+  history?: { entries?: readonly MediaProject[] } | null,
+): Set<string> {
+  const used = new Set<string>();
+  const add = (item: MediaItem) => {
+    for (const source of itemSources(item)) used.add(fileSource(source));
+  };
+  const visit = (state: MediaProject) => {
+    for (const clip of state.layers ?? []) add(clip);
+    for (const font of state.fonts ?? []) add(font);
+    for (const asset of state.assets ?? []) {
+      if (!asset.scene) continue;
+      add(asset);
+      visit(asset.scene);
+      for (const nested of asset.scene.assets ?? []) add(nested);
+    }
+  };
+  for (const state of [project, ...(history?.entries ?? [])]) visit(state);
+  return used;
+}
+
+/** A copy with only the fonts, colour tables and library entries that its clips and scenes use. */
+export function usedProject<T extends Partial<Pick<Project, 'layers' | 'tracks' | 'luts'>> & MediaProject>(
+  project: T,
+): T {
+  const { layers = [], tracks } = project;
+  const copy = { ...project };
+  if (project.fonts) {
+    const families = new Set<string | undefined>(layers.map((clip) => clip.text?.fontFamily));
+    copy.fonts = project.fonts.filter((font) => families.has(font.id));
+  }
+  if (project.luts) {
+    const ids = usedLutIds({ layers, tracks });
+    copy.luts = project.luts.filter((lut) => ids.has(lut.id));
+    if (!copy.luts.length) delete copy.luts;
+  }
+  if (project.assets) {
+    const used = assetUsage(copy);
+    copy.assets = project.assets.filter((asset: Asset) => used.has(fileSource(asset.src)));
+  }
+  return copy;
+}

@@ -1,0 +1,56 @@
+/** Writes the list of a project's media beside its document. */
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import {
+  buildMediaIndex,
+  MEDIA_INDEX_FILE,
+  type MediaIndex,
+  mediaIndexSources,
+  type StoredFile,
+} from '#core/media/media-index.ts';
+import { readIfThere, writeAtomic } from './files.ts';
+import { mapMedia } from './media-tasks.ts';
+import { resolveProjectPath } from './project-paths.ts';
+
+export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
+  const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;
+  const saved = await readIfThere(join(root, HISTORY_FILE));
+  const history = saved && (JSON.parse(saved.toString()) as SavedHistory);
+  return writeIndexOf(root, project, history);
+}
+
+/** The same for a document and a history that are at hand. */
+export async function writeIndexOf(
+  root: string,
+  project: StoredProject,
+  history: SavedHistory | null,
+): Promise<MediaIndex> {
+  const paths = mediaIndexSources(project, history).map((entry) => entry.path);
+  const facts = await fileFacts(paths, (path) => resolveProjectPath(root, path));
+  const index = buildMediaIndex(project, {
+    history,
+    stat: (path) => facts.get(path),
+    projectName: project.name || basename(root),
+  });
+  await mkdir(root, { recursive: true });
+  await writeAtomic(join(root, MEDIA_INDEX_FILE), `${JSON.stringify(index, null, 1)}\n`);
+  return index;
+}
+
+/** Size and time of the files behind paths; files that can't be found are left out. */
+export async function fileFacts(
+  paths: readonly string[],
+  locate: (path: string) => string | Promise<string>,
+): Promise<Map<string, StoredFile>> {
+  const facts = new Map<string, StoredFile>();
+  await mapMedia(paths, async (path) => {
+    try {
+      const { size, mtimeMs } = await stat(await locate(path));
+      facts.set(path, { size, modified: Math.round(mtimeMs) });
+    } catch {
+      // The index marks it as missing.
+    }
+  });
+  return facts;
+}

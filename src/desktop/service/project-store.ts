@@ -1,0 +1,212 @@
+/**
+ * The document and its undo history on disk. A write replaces them as a whole, takes a single-file project along,
+ * and puts everything back when a step fails. Readers see only what was committed.
+ */
+import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { randomHex, readIfThere, sha, writeAtomic } from './files.ts';
+import { statSignature } from './media-tasks.ts';
+import { archiveStatSignature } from './package-reader.ts';
+import { packFolder } from './packing.ts';
+import { errorMessage } from './request-error.ts';
+import { createRevisions } from './revisions.ts';
+import { writeMarker } from './source-marker.ts';
+
+/** The single-file project behind a work folder. */
+export interface Archive {
+  file: string;
+  /** Its identity when this service last read or wrote it. */
+  signature: string;
+}
+
+export interface StoreOptions {
+  root: string;
+  projectPath: string;
+  archive: Archive | null;
+  log: (line: string) => void;
+}
+
+export interface Change {
+  project: StoredProject;
+  /** The exact bytes of the document. */
+  bytes: Buffer;
+  /** What the document held when the change began. */
+  previous: Buffer;
+  /** Null removes the history; without it the history stays. */
+  history?: SavedHistory | null;
+}
+
+interface PlannedWrite {
+  file: string;
+  /** Null removes the file. */
+  bytes: Buffer | null;
+  previous: Buffer | null;
+  backup: string;
+  /** How far it came. */
+  backedUp?: boolean;
+  written?: boolean;
+}
+
+/** Changes in the same instant may leave a file's times alone. */
+const SETTLED_MS = 1000;
+
+export type ProjectStore = Awaited<ReturnType<typeof createProjectStore>>;
+
+export async function createProjectStore({ root, projectPath, archive, log }: StoreOptions) {
+  const historyPath = join(root, HISTORY_FILE);
+  const revisions = createRevisions();
+  /** The state from before the write that is under way; `history` only when that write changes it. */
+  let pending: { document: Buffer; history?: Buffer | null } | null = null;
+  let writes = 0;
+  let seen = { revision: revisions.remember(await readFile(projectPath)), signature: '' };
+
+  /** A file as of the last committed write, also while another write begins or ends. */
+  async function readCommitted<T>(before: () => T | undefined, read: () => Promise<T>): Promise<T> {
+    for (;;) {
+      const known = pending ? before() : undefined;
+      if (known !== undefined) return known;
+      const started = writes;
+      const bytes = await read();
+      if (started === writes) return bytes;
+    }
+  }
+
+  const readProject = () =>
+    readCommitted(
+      () => pending?.document,
+      () => readFile(projectPath),
+    );
+  const readHistory = () =>
+    readCommitted(
+      () => pending?.history,
+      () => readIfThere(historyPath),
+    );
+
+  /** Writes a change and returns its revision. Runs only inside the project's queue of changes. */
+  async function persist({ project, bytes, previous, history }: Change): Promise<string> {
+    const plan: PlannedWrite[] = [];
+    const planned = (file: string, content: Buffer | null, before: Buffer | null) =>
+      plan.push({ file, bytes: content, previous: before, backup: `${file}.${randomHex(8)}.tmp` });
+    let previousHistory: Buffer | null | undefined;
+    if (history !== undefined) {
+      previousHistory = await readIfThere(historyPath);
+      planned(historyPath, history && Buffer.from(JSON.stringify(history)), previousHistory);
+    }
+    planned(projectPath, bytes, previous);
+
+    pending = { document: previous, history: previousHistory };
+    writes += 1;
+    try {
+      if (archive) await writeMarker(root, { signature: archive.signature, dirty: true });
+      try {
+        await writePlan(plan);
+        if (archive) await writeBack(archive, { project, history });
+      } catch (error) {
+        await restore(plan);
+        throw new Error(`Project save failed: ${errorMessage(error)}`);
+      }
+      const revision = revisions.remember(bytes);
+      seen = { revision, signature: '' };
+      return revision;
+    } finally {
+      writes += 1;
+      pending = null;
+      for (const { backup } of plan) {
+        await rm(backup, { force: true }).catch((error) =>
+          log(`project backup cleanup: ${errorMessage(error)}`),
+        );
+      }
+    }
+  }
+
+  /** Brings the single-file project up to the work folder; afterwards the folder is clean again. */
+  async function writeBack(
+    target: Archive,
+    content: { project?: StoredProject; history?: SavedHistory | null },
+  ) {
+    const found = await stat(target.file).catch(() => null);
+    if (!found || archiveStatSignature(found) !== target.signature) {
+      throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
+    }
+    await packFolder(root, target.file, { ...content, append: true, contentAddressed: true });
+    target.signature = archiveStatSignature(await stat(target.file));
+    await writeMarker(root, { signature: target.signature, dirty: false }).catch((error) =>
+      log(`cache marker: ${errorMessage(error)}`),
+    );
+  }
+
+  return {
+    archive,
+    readProject,
+    readHistory,
+    revision: async () => sha(await readProject()),
+    remember: revisions.remember,
+    remembered: revisions.get,
+    persist,
+
+    /** The revision that the document has on disk now, whoever wrote it. */
+    diskRevision: async () => sha(await readFile(projectPath)),
+
+    /** The revision that somebody else gave the document since the last look, or null. */
+    async foreignChange(): Promise<string | null> {
+      if (pending) return null;
+      const started = writes;
+      try {
+        const info = await stat(projectPath);
+        const settled = Date.now() - info.mtimeMs > SETTLED_MS;
+        const signature = settled ? statSignature(info) : '';
+        if (signature && signature === seen.signature) return null;
+        const revision = sha(await readFile(projectPath));
+        if (started !== writes) return null;
+        const changed = revision !== seen.revision;
+        seen = { revision, signature };
+        return changed ? revision : null;
+      } catch {
+        return null;
+      }
+    },
+
+    /** Packs what changed beside the document, such as vectors, into the single-file project. */
+    async packArchive(): Promise<void> {
+      if (!archive) return;
+      const info = await stat(archive.file).catch(() => null);
+      if (!info || archiveStatSignature(info) !== archive.signature) {
+        return log('vectors: the .vbrv changed outside the app; kept in the work folder');
+      }
+      await writeMarker(root, { signature: archive.signature, dirty: true });
+      await writeBack(archive, {});
+    },
+  };
+}
+
+async function writePlan(plan: readonly PlannedWrite[]): Promise<void> {
+  for (const write of plan) {
+    if (!write.previous) continue;
+    await writeFile(write.backup, write.previous, { flag: 'wx' });
+    write.backedUp = true;
+  }
+  for (const write of plan) {
+    if (write.bytes) await writeAtomic(write.file, write.bytes);
+    else await rm(write.file, { force: true });
+    write.written = true;
+  }
+  for (const write of plan) {
+    if (!(await holdsOurs(write))) throw new Error('The project changed during save');
+  }
+}
+
+/** Whether a file still is as this save left it. */
+async function holdsOurs({ file, bytes }: PlannedWrite): Promise<boolean> {
+  const found = await readIfThere(file);
+  return found && bytes ? found.equals(bytes) : found === bytes;
+}
+
+/** The document goes back first. A file that somebody else changed meanwhile is left alone. */
+async function restore(plan: readonly PlannedWrite[]): Promise<void> {
+  for (const write of plan.toReversed()) {
+    if (!write.written || !(await holdsOurs(write).catch(() => false))) continue;
+    if (write.backedUp) await rename(write.backup, write.file).catch(() => {});
+    else await rm(write.file, { force: true });
+  }
+}

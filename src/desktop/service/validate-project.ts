@@ -1,0 +1,150 @@
+/** The whole check of a document that an agent proposes: its structure, its media on disk, and a trial opening. */
+import { realpath } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
+import { expandAgentProject, type ImportedSource, type TextPicture } from '#core/agent/agent-project.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { errorDiagnostic, type ProjectError } from '#core/document/project-diagnostics.ts';
+import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';
+import type { Diagnostic, Size, ValidationResult } from '#core/document/types.ts';
+import { isForeignSource, type StoredProject, sourcesOf } from '#core/formats/package.ts';
+import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
+import { createLocalMedia, type LocalMedia } from '../media/local-media.ts';
+import { mapMedia } from './media-tasks.ts';
+import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
+import { resolveProjectPath } from './project-paths.ts';
+import { errorMessage } from './request-error.ts';
+
+export interface ValidationOptions {
+  /** Inspects media whose header tells too little; without one a short-lived service is made. */
+  mediaService?: Pick<LocalMedia, 'probe' | 'close'>;
+}
+
+export async function validateProjectFile(
+  document: unknown,
+  folder: string,
+  { mediaService }: ValidationOptions = {},
+): Promise<ValidationResult> {
+  const structure = validateProjectStructure(document);
+  if (!structure.ok) return structure;
+  const project = document as StoredProject;
+  const root = await realpath(folder);
+  const media = mediaService ?? createLocalMedia({ root, inside: resolveProjectPath });
+  try {
+    const facts = new Map<string, MediaFileFacts>();
+    const issues = (
+      await mapMedia(new Set(sourcesOf(project)), (source) =>
+        inspect(source, { project, root, media, facts }),
+      )
+    ).filter((issue) => issue !== null);
+    const result = validateProjectStructure(document, { media: structureFacts(facts) });
+    const errors = [...result.errors, ...issues];
+    if (!errors.length) errors.push(...trialErrors(project, facts));
+    return { ...result, ok: errors.length === 0, errors };
+  } finally {
+    if (!mediaService) media.close();
+  }
+}
+
+interface Inspection {
+  project: StoredProject;
+  root: string;
+  media: Pick<LocalMedia, 'probe'>;
+  facts: Map<string, MediaFileFacts>;
+}
+
+async function inspect(
+  source: string,
+  { project, root, media, facts }: Inspection,
+): Promise<Diagnostic | null> {
+  const issue = (message: string) => mediaIssue(project, source, message);
+  if (isForeignSource(source) || isAbsolute(source)) return issue('Use a folder-relative media file');
+  let found: MediaFileFacts;
+  try {
+    found = await probeMedia(await resolveProjectPath(root, source));
+  } catch (error) {
+    return issue(errorMessage(error));
+  }
+  facts.set(source, found);
+  const { type } = found;
+  if (!type.startsWith('audio/') && !(type.startsWith('video/') && !found.video)) return null;
+  try {
+    const { duration, video, audio } = await media.probe(source);
+    facts.set(source, { ...found, duration, video: video && { ...video, depth: 0 }, audio });
+    return null;
+  } catch (error) {
+    return issue(`Cannot inspect media: ${errorMessage(error)}`);
+  }
+}
+
+function mediaIssue(project: StoredProject, source: string, message: string): Diagnostic {
+  const names = (item: { src?: string; originalSrc?: string }) =>
+    [item.src, item.originalSrc].some((src) => fileSource(src) === source);
+  const layerIds = (project.layers ?? []).flatMap((clip, index) =>
+    sourcesOf({ layers: [clip] }).includes(source) ? [clip.id ?? `layer-${index + 1}`] : [],
+  );
+  const asset = project.assets?.find(names);
+  return {
+    code: 'MEDIA_INVALID',
+    path: source,
+    ...{ source },
+    field: 'src',
+    value: source,
+    allowed: 'existing folder-relative media file that can be inspected',
+    ...(layerIds[0] && { layerId: layerIds[0], layerIds }),
+    ...(asset && { assetId: asset.id }),
+    message,
+  };
+}
+
+/** Sounds count as such under the name of their video too. */
+function structureFacts(facts: ReadonlyMap<string, MediaFileFacts>): Map<string, MediaFacts> {
+  const entries = [...facts].map(([source, { video, audio }]) => [source, { video, audio }] as const);
+  return new Map(entries);
+}
+
+const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
+const TEXT_SIZE: Size = { width: 100, height: 100 };
+
+/** Opens the document with tokens in place of its media, as the editor would with the real ones. */
+function trialErrors(project: StoredProject, facts: ReadonlyMap<string, MediaFileFacts>): Diagnostic[] {
+  const token = (type: string) => registerMedia(new Blob([], { type }));
+  const media = new Map<string, ImportedSource>();
+  for (const [source, found] of facts) media.set(source, placeholder(found, token));
+  const texts = new Map<string, TextPicture>();
+  for (const [index, clip] of (project.layers ?? []).entries()) {
+    if (!clip.text) continue;
+    const dimensions = clip.dimensions ?? TEXT_SIZE;
+    texts.set(clip.id ?? `layer-${index + 1}`, { src: token('image/png'), dimensions });
+  }
+  try {
+    normalizeProject(expandAgentProject(project, { media, texts }));
+    return [];
+  } catch (error) {
+    const own = (error as ProjectError).diagnostic;
+    return [
+      errorDiagnostic(error, {
+        value: own?.value ?? project,
+        allowed: own?.allowed ?? errorMessage(error),
+      }),
+    ];
+  } finally {
+    // This process has no other media than these tokens and the sounds made of them.
+    forgetMedia([]);
+  }
+}
+
+function placeholder(found: MediaFileFacts, token: (type: string) => string): ImportedSource {
+  const { type, duration = 0, video, audio } = found;
+  const kind = type.startsWith('audio/') ? 'audio' : type.startsWith('video/') ? 'video' : null;
+  const { width, height } = video ?? UNKNOWN_SIZE;
+  return {
+    src: token(kind ? `${kind}/mp4` : type),
+    dimensions: { width, height },
+    ...(kind && {
+      video: {
+        ...{ duration, fps: video?.fps || 30, start: 0, end: duration, speed: 1, loop: false },
+        ...{ muted: kind === 'video', volume: 1, hasAudio: Boolean(audio) },
+      },
+    }),
+  };
+}

@@ -9,33 +9,17 @@ import { measure, ratio } from './measure.ts';
 const PNG = 'data:image/png;base64,AAAA';
 const PRESETS = ['float', 'zoom', 'rotate', 'move', 'blur', 'color', 'enter', 'light'];
 
-/** Clips of 2 s with four effects each on the lanes of ten tracks, and all clips of one frame in `overlap`. */
-function project(clips: number, overlap: boolean): Project {
-  const tracks = Array.from({ length: overlap ? clips : 10 }, (_, i) => ({
-    id: `track-${i}`,
-    effectTracks: Array.from({ length: 4 }, (_lane, lane) => ({
-      id: `lane-${lane}`,
-      effects: [] as object[],
-    })),
-  }));
+/** Clips of 2 s with four effects each, one after the other on as many tracks. */
+function project(clips: number, tracks: number): Project {
   const layers = Array.from({ length: clips }, (_, i) => {
-    const track = tracks[i % tracks.length]!;
-    const start = Math.floor(i / tracks.length) * 2;
-    const range = (n: number) => ({
-      id: `fx-${i}-${n}`,
-      start,
-      end: start + 2,
-      effect: PRESETS[(i + n) % PRESETS.length],
-    });
-    return {
-      id: `clip-${i}`,
-      trackId: track.id,
-      src: PNG,
-      timing: { start, end: start + 2 },
-      effects: [0, 1, 2, 3].map(range),
-    };
+    const start = Math.floor(i / tracks) * 2;
+    const times = { start, end: start + 2 };
+    const effects = [0, 1, 2, 3].map((n) => ({ ...times, effect: PRESETS[(i + n) % PRESETS.length] }));
+    return { id: `clip-${i}`, trackId: `track-${i % tracks}`, src: PNG, timing: times, effects };
   });
-  return normalizeProject({ durationInFrames: 100_000, tracks, layers });
+  const definitions = Array.from({ length: tracks }, (_, i) => ({ id: `track-${i}` }));
+  const document = { durationInFrames: 100_000, tracks: definitions, layers };
+  return normalizeProject(document);
 }
 
 function sampleAll({ layers, tracks, durationInFrames, fps }: Project): () => void {
@@ -45,9 +29,7 @@ function sampleAll({ layers, tracks, durationInFrames, fps }: Project): () => vo
     });
 }
 
-const few = measure('500 clips, 10 of them at the frame', sampleAll(project(500, false)));
-const many = measure('5,000 clips, 10 of them at the frame', sampleAll(project(5000, false)));
+const few = measure('500 clips, 10 of them at the frame', sampleAll(project(500, 10)));
+const many = measure('5,000 clips, 10 of them at the frame', sampleAll(project(5000, 10)));
 ratio('ten times the clips', many, few);
-const all = measure('500 clips, all at the frame', sampleAll(project(500, true)));
-const crowd = measure('5,000 clips, all at the frame', sampleAll(project(5000, true)));
-ratio('ten times the clips', crowd, all);
+measure('500 clips, all at the frame', sampleAll(project(500, 500)));

@@ -125,22 +125,22 @@ export interface EntrySide {
   active: boolean;
   /** Seconds. */
   duration: number;
-  curve?: CurveName;
+  curve: CurveName | undefined;
 }
 
 /** One side of an effect's entry and exit settings. */
 export function entrySide(e: Readonly<Partial<Effect>>, side: 'start' | 'end'): EntrySide {
-  const kind = e[`${side}Animation`] ?? 'none';
+  const start = side === 'start';
+  const kind = (start ? e.startAnimation : e.endAnimation) ?? 'none';
   const motion = kind === 'fade' ? 'none' : kind;
   // Older records had no switch and faded every start and end animation.
-  const fade = e[`${side}Fade`] ?? kind !== 'none';
-  const curve = e[`${side}Curve`];
+  const fade = (start ? e.startFade : e.endFade) ?? kind !== 'none';
   return {
     motion,
     fade,
     active: motion !== 'none' || fade,
-    duration: e[`${side}Duration`] ?? 0.35,
-    ...(curve && { curve }),
+    duration: (start ? e.startDuration : e.endDuration) ?? 0.35,
+    curve: start ? e.startCurve : e.endCurve,
   };
 }
 

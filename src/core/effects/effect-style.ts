@@ -2,7 +2,7 @@
 import { ease } from './animation.ts';
 import { entrySide, zoomRange } from './effect-defaults.ts';
 import { normalizeEffect, transitionDirections } from './effects.ts';
-import type { Effect, EffectStyle } from './types.ts';
+import type { Effect, EffectStyle, PresetId } from './types.ts';
 
 interface Pose {
   opacity: number;
@@ -49,35 +49,61 @@ export function effectStyle(frame: number, duration: number, fps: number, value:
   return styleOf(frame, duration, fps, normalizeEffect(value));
 }
 
-/** The same for an effect that is known to be normalised: the sampler asks for hundreds of them a frame. */
-export function styleOf(frame: number, duration: number, fps: number, e: Effect): EffectStyle {
-  const f = Math.min(Math.max(0, duration - 1), Math.max(0, frame));
+/**
+ * The same for an effect that is known to be normalised: the sampler asks for hundreds of them a frame.
+ * `preset` stands in for the effect's own.
+ */
+export function styleOf(
+  frame: number,
+  duration: number,
+  fps: number,
+  e: Effect,
+  preset: PresetId = e.preset,
+): EffectStyle {
+  const f = frameInside(frame, duration);
+  const pose = stillPose();
   const current =
     e.startAnimation !== undefined ||
     e.endAnimation !== undefined ||
     e.startFade !== undefined ||
     e.endFade !== undefined;
-  const pose: Pose = {
-    opacity: current ? 1 : edgeFade(f, duration, fps, e),
-    x: 0,
-    y: 0,
-    rotation: 0,
-    scaleX: 1,
-    scaleY: 1,
-  };
-  applyPreset(pose, f, duration, fps, e);
-  if (current && e.preset !== 'enter' && e.preset !== 'exit') applySides(pose, f, duration, fps, e);
-  const { opacity, x, y, rotation, scaleX, scaleY } = pose;
-  return {
-    opacity,
-    transform: `translate(${x}px, ${y}px) rotate(${rotation}deg) scale(${scaleX}, ${scaleY})`,
-    transformOrigin: '50% 50%',
-  };
+  if (!current) pose.opacity = edgeFade(f, duration, fps, e, preset);
+  applyPreset(pose, f, duration, fps, e, preset);
+  if (current && preset !== 'enter' && preset !== 'exit') applySides(pose, f, duration, fps, e);
+  return styled(pose);
+}
+
+/** The look of a range, which has no start and end animation of its own. */
+export function rangeStyleOf(frame: number, duration: number, fps: number, e: Effect): EffectStyle {
+  if (e.startFade || e.endFade) {
+    const alone: Effect = { ...e, fadeMode: 'none', startAnimation: 'none', endAnimation: 'none' };
+    return styleOf(frame, duration, fps, alone);
+  }
+  const pose = stillPose();
+  applyPreset(pose, frameInside(frame, duration), duration, fps, e, e.preset);
+  return styled(pose);
+}
+
+function frameInside(frame: number, duration: number): number {
+  return Math.min(Math.max(0, duration - 1), Math.max(0, frame));
+}
+
+function stillPose(): Pose {
+  return { opacity: 1, x: 0, y: 0, rotation: 0, scaleX: 1, scaleY: 1 };
+}
+
+function styled({ opacity, x, y, rotation, scaleX, scaleY }: Pose): EffectStyle {
+  // Most effects don't move the picture, and writing numbers is what takes the time.
+  const still = !x && !y && !rotation && scaleX === 1 && scaleY === 1;
+  const transform = still
+    ? 'translate(0px, 0px) rotate(0deg) scale(1, 1)'
+    : `translate(${x}px, ${y}px) rotate(${rotation}deg) scale(${scaleX}, ${scaleY})`;
+  return { opacity, transform, transformOrigin: '50% 50%' };
 }
 
 /** The older fade at the edges of a range. */
-function edgeFade(f: number, duration: number, fps: number, e: Effect): number {
-  if (e.preset === 'none' && e.fadeMode === undefined) return 1;
+function edgeFade(f: number, duration: number, fps: number, e: Effect, preset: PresetId): number {
+  if (preset === 'none' && e.fadeMode === undefined) return 1;
   const mode = e.fadeMode ?? 'both';
   const edge = Math.min(e.fade * fps, Math.max(0, (duration - 1) / (mode === 'both' ? 2 : 1)));
   if (edge === 0) return 1;
@@ -86,10 +112,17 @@ function edgeFade(f: number, duration: number, fps: number, e: Effect): number {
   return clamp01(Math.min(fadeIn, fadeOut));
 }
 
-function applyPreset(pose: Pose, f: number, duration: number, fps: number, e: Effect): void {
+function applyPreset(
+  pose: Pose,
+  f: number,
+  duration: number,
+  fps: number,
+  e: Effect,
+  preset: PresetId,
+): void {
   const a = e.strength;
   const t = (f / fps) * e.speed;
-  switch (e.preset) {
+  switch (preset) {
     case 'wobble': {
       const v = 1 - Math.exp(-12 * t);
       const noise = (rate: number, seed: number) => (e.random ? motionNoise(rate * t, seed) * v * a : 0);
@@ -121,7 +154,7 @@ function applyPreset(pose: Pose, f: number, duration: number, fps: number, e: Ef
     case 'enter':
     case 'exit': {
       const p = duration <= 1 ? 1 : ease(f / (duration - 1), e.curve);
-      applyTransition(pose, e.preset === 'enter' ? p : 1 - p, e);
+      applyTransition(pose, preset === 'enter' ? p : 1 - p, e);
       break;
     }
   }

@@ -11,7 +11,7 @@ import { spriteFrameAt } from '../graphics/sprite.ts';
 import { animatedValue, ease } from './animation.ts';
 import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './color-grade.ts';
-import { styleOf } from './effect-style.ts';
+import { rangeStyleOf, styleOf } from './effect-style.ts';
 import { viewStateAt } from './frame-zoom.ts';
 import { lightFrame } from './light.ts';
 import {
@@ -47,11 +47,15 @@ export const MAX_LIGHTS = 4;
 
 const NO_TRACKS: readonly Track[] = [];
 
-interface Remembered {
-  frame: number;
+/** What every clip looks like while it doesn't show. */
+const HIDDEN: LayerStyle = Object.freeze({ opacity: 0, transform: '', transformOrigin: '50% 50%' });
+const NONE: readonly never[] = Object.freeze([]);
+
+/** The last sample of each clip, in a project of this length and rate. */
+interface Samples {
   durationInFrames: number;
   fps: number;
-  sample: LayerSample;
+  byClip: Map<Layer, LayerSample>;
 }
 
 /** The sample of a clip at a project frame; inside an indexing pass it is computed once for all who ask. */
@@ -62,13 +66,15 @@ export function sampleLayerEffects(
   clip: Layer,
   tracks: readonly Track[] = NO_TRACKS,
 ): LayerSample {
-  const samples = indexed(tracks, 'samples', () => new Map<Layer, Remembered>());
-  const last = samples?.get(clip);
-  if (last?.frame === frame && last.durationInFrames === durationInFrames && last.fps === fps) {
-    return last.sample;
+  const samples = indexed(tracks, 'samples', (): Samples => ({ durationInFrames, fps, byClip: new Map() }));
+  if (samples?.durationInFrames !== durationInFrames || samples.fps !== fps) {
+    return sampleLayer(frame, durationInFrames, fps, clip, tracks);
   }
+  const last = samples.byClip.get(clip);
+  if (last && last.localFrame === frame - last.display.start) return last;
   const sample = sampleLayer(frame, durationInFrames, fps, clip, tracks);
-  samples?.set(clip, { frame, durationInFrames, fps, sample });
+  // Most clips of a long project don't show, and their samples cost less to make than to keep.
+  if (sample.active) samples.byClip.set(clip, sample);
   return sample;
 }
 
@@ -94,18 +100,16 @@ export function sampleLayer(
 ): LayerSample {
   const display = displayOf(clip, durationInFrames, fps);
   const localFrame = frame - display.start;
-  const hidden = trackById(tracks, clipTrackId(clip))?.visible === false;
-  if (hidden || !covers(display, frame)) {
-    const style: LayerStyle = { opacity: 0, transform: '', transformOrigin: '50% 50%' };
-    return { active: false, localFrame, display, style, warps: [], light: null, lights: [] };
+  if (!covers(display, frame) || trackById(tracks, clipTrackId(clip))?.visible === false) {
+    return { active: false, localFrame, display, style: HIDDEN, warps: NONE, light: null, lights: NONE };
   }
   const clock: Clock = { frame, durationInFrames, fps };
   const list = effectsForLayer(clip, tracks);
   // A list of ranges stands in for the clip's own motion, but not for its fades, its entry and its exit.
-  const own: Effect = list ? { ...clip.effect, preset: 'none' } : clip.effect;
-  const style: LayerStyle = styleOf(localFrame, Math.max(1, display.duration), fps, own);
+  const preset = list ? 'none' : clip.effect.preset;
+  const style: LayerStyle = styleOf(localFrame, Math.max(1, display.duration), fps, clip.effect, preset);
   const warps: SurfaceWarp[] = [];
-  addWarp(warps, localFrame, fps, own);
+  if (!list) addWarp(warps, localFrame, fps, clip.effect);
   const ranges = (list ?? [])
     .filter((range) => range.enabled !== false)
     .map((range): Placed => ({ e: range.effect, frames: rangeFrames(range, durationInFrames, fps) }));
@@ -127,7 +131,7 @@ export function sampleLayer(
       .map(({ e, frames }) => ({ start: frames.start, end: frames.end, effect: e }));
     style.spriteFrame = spriteFrameAt(clip.sprite, actions, frame, localFrame, fps);
   }
-  const lights = list ? lightsAt(list, frame, durationInFrames, fps) : [];
+  const lights = list ? lightsAt(list, frame, durationInFrames, fps) : NONE;
   return { active: true, localFrame, display, style, warps, light: lights[0] ?? null, lights };
 }
 
@@ -200,8 +204,7 @@ function layRange(
     return;
   }
   const local = frame - frames.start;
-  const alone: Effect = { ...e, fadeMode: 'none', startAnimation: 'none', endAnimation: 'none' };
-  const { opacity, transform } = styleOf(local, frames.duration, fps, alone);
+  const { opacity, transform } = rangeStyleOf(local, frames.duration, fps, e);
   style.opacity *= opacity;
   style.transform += ` ${transform}`;
   addWarp(warps, local, fps, e);

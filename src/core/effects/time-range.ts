@@ -13,6 +13,12 @@ import type { EffectSegment, FrameRange, TimeRange } from './types.ts';
 export const MAX_SEGMENTS = 16;
 
 export function normalizeTimeRange(value: unknown = {}): TimeRange {
+  checkTimeRange(value);
+  const { start = 0, end = null, preRoll } = value;
+  return preRoll === true ? { start, end, preRoll } : { start, end };
+}
+
+function checkTimeRange(value: unknown): asserts value is Partial<TimeRange> {
   if (typeof value !== 'object' || value === null) throw new Error(t('적용 구간 형식 오류'));
   const { start = 0, end = null, preRoll } = value as Record<string, unknown>;
   if (
@@ -23,7 +29,6 @@ export function normalizeTimeRange(value: unknown = {}): TimeRange {
   ) {
     throw new Error(t('적용 구간은 0초 이상이며 종료가 시작보다 뒤여야 합니다'));
   }
-  return preRoll === true ? { start, end, preRoll } : { start, end };
 }
 
 export function normalizeEffectSegments(list: unknown): EffectSegment[] {
@@ -49,8 +54,9 @@ export function normalizeEffectSegments(list: unknown): EffectSegment[] {
 }
 
 /** A range in frames of a project that is `durationInFrames` long. */
-export function rangeFrames(range: unknown, durationInFrames: number, fps: number): FrameRange {
-  const { start: from, end: to } = normalizeTimeRange(range);
+export function rangeFrames(range: unknown = {}, durationInFrames: number, fps: number): FrameRange {
+  checkTimeRange(range);
+  const { start: from = 0, end: to = null } = range;
   const start = Math.round(from * fps) + 0;
   const end = to === null ? durationInFrames : Math.min(durationInFrames, Math.round(to * fps));
   return { start, end, duration: Math.max(0, end - start) };

@@ -433,7 +433,7 @@ export interface LayerSample {
   localFrame: number;
   display: FrameRange;
   style: LayerStyle;
-  warps: SurfaceWarp[];
+  warps: readonly SurfaceWarp[];
   light: LightSample | null;
-  lights: LightSample[];
+  lights: readonly LightSample[];
 }

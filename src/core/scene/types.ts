@@ -105,7 +105,7 @@ export interface SceneLayer {
   mesh?: DeformedMesh;
   lamp?: LampStyle;
   /** Lights and shadow as sampled; they need the whole scene to be resolved. */
-  pendingLight?: { lights: LightSample[]; shadow?: Shadow };
+  pendingLight?: { lights: readonly LightSample[]; shadow?: Shadow };
   uv?: UvWindow;
   homography?: Homography;
   blurs?: SceneBlur[];

@@ -13,7 +13,7 @@ import {
 } from './scene-edit.ts';
 import { moveSceneWithOverflow } from './scene-move.ts';
 import { savable, testClip, testProject } from './testing.ts';
-import type { Layer, Project } from './types.ts';
+import type { Layer, Project, VideoSettings } from './types.ts';
 
 const at = (start: number, end: number | null) => ({ timing: { start, end } });
 const layer = (project: Project, id: string) => project.layers.find((clip) => clip.id === id)!;
@@ -224,8 +224,10 @@ test.each([
 
 describe('clips that reach out of a moving scene', () => {
   /** The clip reaches 2 s past the scene and would land on the one that begins at 8 s. */
-  const reaching = (more: Partial<Layer> & { video?: object } = {}) => {
-    const { video, ...fields } = more;
+  const reaching = ({
+    video,
+    ...fields
+  }: Omit<Partial<Layer>, 'video'> & { video?: Partial<VideoSettings> } = {}) => {
     const project = staged({ ...at(4, 7), sceneOverflow: true, ...fields });
     if (video) Object.assign(layer(project, 'a'), testClip('a', { video }));
     return project;

@@ -2,9 +2,12 @@
 import { isFiniteNumber, isId, isRecord } from './checks.ts';
 import { type Grouped, groupParent } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
+import { idText } from './project-diagnostics.ts';
 import { withProjectIndex } from './project-index.ts';
 import { clipSpan, SAME_TIME } from './time-span.ts';
 import type { Layer, Project, Rect, Scene } from './types.ts';
+
+export const MAX_SCENE_NAME = 120;
 
 /** A document in the short form that agents write has a length only in seconds, or none at all. */
 export type SceneDocument = Grouped &
@@ -115,7 +118,7 @@ function rangeProblems(scenes: readonly unknown[], seconds: number, frame: numbe
       !taken.has(id) &&
       typeof name === 'string' &&
       name.trim() !== '' &&
-      name.length <= 120 &&
+      name.length <= MAX_SCENE_NAME &&
       isFiniteNumber(start) &&
       isFiniteNumber(end) &&
       start >= 0 &&
@@ -158,9 +161,11 @@ function membershipProblems(project: Grouped, scenes: readonly unknown[], second
     if (!owning) continue;
     const scene = byId.get(owning.sceneId!);
     if (!scene) {
-      problems.push(`Unknown scene: ${owning.sceneId}`);
+      problems.push(`Unknown scene: ${idText(owning.sceneId)}`);
       continue;
     }
+    // An invalid scene is a problem of its own.
+    if (!isFiniteNumber(scene.start) || !isFiniteNumber(scene.end)) continue;
     const { start, end } = clipSpan(clip, seconds);
     const outside = start < scene.start - SAME_TIME || end > scene.end + SAME_TIME;
     if (outside && (clip.sceneOverflow ?? owning.sceneOverflow) !== true) {

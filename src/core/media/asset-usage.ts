@@ -2,6 +2,7 @@
 import type { Asset, Project } from '../document/types.ts';
 import { usedLutIds } from '../effects/lut.ts';
 import { itemSources } from '../graphics/graphic-paint.ts';
+import { fontUsers } from '../graphics/text-fonts.ts';
 import type { MediaItem, MediaProject } from './media-items.ts';
 import { fileSource } from './media-store.ts';
 
@@ -35,8 +36,7 @@ export function usedProject<T extends Partial<Pick<Project, 'layers' | 'tracks' 
   const { layers = [], tracks } = project;
   const copy = { ...project };
   if (project.fonts) {
-    const families = new Set<string | undefined>(layers.map((clip) => clip.text?.fontFamily));
-    copy.fonts = project.fonts.filter((font) => families.has(font.id));
+    copy.fonts = project.fonts.filter((font) => fontUsers(layers, font.id).length > 0);
   }
   if (project.luts) {
     const ids = usedLutIds({ layers, tracks });

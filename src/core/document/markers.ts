@@ -1,6 +1,7 @@
 /** Points in time that a person or an agent notes on the ruler. They never show in a frame. */
 import { isId, isNumberIn, isRecord, roundTo } from './checks.ts';
 import { MAX_SECONDS } from './limits.ts';
+import { idText } from './project-diagnostics.ts';
 import type { Marker, Project } from './types.ts';
 
 export const MAX_MARKERS = 500;
@@ -15,7 +16,7 @@ export function normalizeMarkers(value: unknown): Marker[] {
     const marker = cleanMarker(entry);
     if (!marker || ids.has(marker.id)) {
       const id = isRecord(entry) && entry.id;
-      throw new Error(id ? `Invalid marker: ${id}` : 'Invalid marker');
+      throw new Error(id ? `Invalid marker: ${idText(id)}` : 'Invalid marker');
     }
     ids.add(marker.id);
     return marker;

@@ -57,7 +57,11 @@ export function normalizeVideo(value: unknown): VideoSettings {
 
   const freezeFits =
     value.freeze === undefined ||
-    (isFiniteNumber(value.freeze) && value.freeze >= video.start - 1e-6 && value.freeze < video.end);
+    (isFiniteNumber(value.freeze) &&
+      isFiniteNumber(video.start) &&
+      isFiniteNumber(video.end) &&
+      value.freeze >= video.start - 1e-6 &&
+      value.freeze < video.end);
   if (!isOptionalBoolean(value.reverse) || !freezeFits) throw new Error(t('역재생·프리즈 설정 오류'));
 
   for (const field of ['fadeIn', 'fadeOut'] as const) {
@@ -190,10 +194,10 @@ function duckRecord(value: unknown): Duck | null {
 
 function isDuckRange(range: unknown): range is DuckRange {
   if (!Array.isArray(range) || range.length < 2 || range.length > 5) return false;
-  const [start, end, amount = 0, attack = 0, release = 0] = range as unknown[];
+  // A hole would become null in the saved document.
+  if (!Array.from(range as unknown[]).every(isFiniteNumber)) return false;
+  const [start, end, amount = 0, attack = 0, release = 0] = range as DuckRange;
   return (
-    isFiniteNumber(start) &&
-    isFiniteNumber(end) &&
     start >= 0 &&
     end > start &&
     isNumberIn(amount, MIN_DUCK_DB, 0) &&

@@ -3,6 +3,11 @@ import type { Diagnostic } from './types.ts';
 
 export type ProjectError = Error & { code: string; diagnostic: Diagnostic };
 
+/** An id from outside as a message can hold it: an object may not even turn into text. */
+export function idText(id: unknown): string {
+  return typeof id === 'string' ? id : JSON.stringify(id);
+}
+
 /** An error about one field. `details.field` is its path inside the item that is being checked. */
 export function projectError(message: string, details: Partial<Diagnostic> = {}): ProjectError {
   const field = details.field ?? 'project';

@@ -11,6 +11,7 @@ import { isFiniteNumber, isId, isIntegerIn, isRecord, roundTo } from './checks.t
 import { groupProblems } from './group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { folderPath, MAX_ASSET_FOLDERS } from './library.ts';
+import { idText } from './project-diagnostics.ts';
 import { sceneProblems } from './scene-model.ts';
 import type { Diagnostic, Layer, Project, ValidationResult } from './types.ts';
 
@@ -127,10 +128,10 @@ export function validateProjectStructure(
   const check = startCheck(document, media);
   checkLibrary(check);
   checkCanvas(check);
-  for (const problem of sceneProblems(document as unknown as Project)) check.report('scenes', problem);
   const layers = listOf(document.layers).filter(isRecord) as unknown as Layer[];
   const tracks = document.tracks as Project['tracks'];
-  for (const problem of groupProblems({ layers, tracks })) check.report('groups', problem);
+  reportAll(check, 'scenes', () => sceneProblems(document as unknown as Project));
+  reportAll(check, 'groups', () => groupProblems({ layers, tracks }));
   for (const key of ['layers', 'tracks', 'assets', 'fonts']) {
     checkEntries(check, key, listOf(document[key]), key === 'tracks' || key === 'fonts');
   }
@@ -200,6 +201,15 @@ function startCheck(document: Fields, media: ReadonlyMap<string, MediaFacts>): C
   };
 }
 
+function reportAll({ report }: Check, path: string, find: () => string[]): void {
+  try {
+    for (const problem of find()) report(path, problem);
+  } catch {
+    // An object where an id or a time belongs may not even turn into text.
+    report(path, `Invalid values in ${path}`);
+  }
+}
+
 function checkLibrary({ document, media, report }: Check): void {
   const folders = listOf(document.assetFolders);
   if (folders.length > MAX_ASSET_FOLDERS) report('assetFolders', 'At most 256 asset folders');
@@ -246,7 +256,7 @@ function checkEntries({ report }: Check, path: string, list: readonly unknown[],
       return;
     }
     if (!isId(id)) report(place, 'Invalid id');
-    if (seen.has(id)) report(place, `Duplicate id: ${id}`);
+    if (seen.has(id)) report(place, `Duplicate id: ${idText(id)}`);
     seen.add(id);
   });
 }
@@ -278,7 +288,7 @@ function checkClips(check: Check): ClipFacts {
     const path = `layers.${index}`;
     const id = clipIdAt(clip, index);
     const track = clip.trackId ?? id;
-    if (facts.byId.has(id)) report(`${path}.id`, `Duplicate generated id: ${id}`);
+    if (facts.byId.has(id)) report(`${path}.id`, `Duplicate generated id: ${idText(id)}`);
     else {
       facts.byId.set(id, clip);
       facts.trackOf.set(id, track);
@@ -292,10 +302,10 @@ function checkClips(check: Check): ClipFacts {
       if (!hasPicture && !(typeof clip.src === 'string' && clip.src)) {
         report(`${path}.src`, 'Missing media source');
       }
-      const soundId = `${String(id).slice(0, 74)}-audio`;
+      const soundId = `${idText(id).slice(0, 74)}-audio`;
       if (hasSound(media, clip.src) && fields(clip.video).muted !== true && !clipIds.has(soundId)) {
         facts.automaticSounds += 1;
-        facts.tracks.add(`${String(track).slice(0, 74)}-audio`);
+        facts.tracks.add(`${idText(track).slice(0, 74)}-audio`);
       }
     }
     const { fontFamily } = fields(clip.text);
@@ -341,7 +351,7 @@ function checkLanes(check: Check, track: Fields, path: string, clips: ClipFacts)
     checkEntries(check, `${lane}.effects`, ranges, false);
     ranges.forEach((range, place) => {
       const { id = `effect-${place + 1}`, clipId } = fields(range);
-      const where = `effects.${id}`;
+      const where = `effects.${idText(id)}`;
       const clip = clips.byId.get(clipId);
       if (clipId !== undefined && !clip) report(where, 'Unknown clipId');
       if (clip && clips.trackOf.get(clipId) !== track.id) report(where, 'Clip belongs to another track');

@@ -14,13 +14,18 @@ export const WAV = 'data:audio/wav;base64,AAAA';
 export function savable(project: Project): Project {
   const saved = normalizeProject(project);
   const bytes = JSON.stringify(saved);
-  expectBytes(normalizeProject(saved), bytes, 'normalising twice');
-  expectBytes(normalizeProject(JSON.parse(bytes)), bytes, 'reading the saved document');
+  expectBytes('Normalising twice', () => normalizeProject(saved), bytes);
+  expectBytes('Reading the saved document', () => normalizeProject(JSON.parse(bytes)), bytes);
   return saved;
 }
 
-function expectBytes(project: unknown, expected: string, step: string): void {
-  const bytes = JSON.stringify(project);
+function expectBytes(step: string, make: () => unknown, expected: string): void {
+  let bytes: string;
+  try {
+    bytes = JSON.stringify(make());
+  } catch (error) {
+    throw new Error(`${step} failed: ${(error as Error).message}`);
+  }
   if (bytes === expected) return;
   let at = 0;
   while (bytes[at] === expected[at]) at++;

@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { WasmProbe } from '#core/media/engine-probe.ts';
+import { forgetMedia, mediaBlob } from '#core/media/media-store.ts';
+import {
+  alphaBitrate,
+  alphaParts,
+  browserImageConvert,
+  browserVideo,
+  frameSplits,
+} from './browser-import.ts';
+import { installMediaResources } from './media-resources.ts';
+import { runWithFiles } from './prores.ts';
+import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from './testing/numbered-film.ts';
+import { waitVideo } from './video-lifecycle.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+beforeAll(installMediaResources);
+afterAll(() => forgetMedia([]));
+
+const tone = ['-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'pcm_s16le', '-shortest'];
+const shown = { width: FILM_WIDTH, height: FILM_HEIGHT };
+
+async function numbersAt(source: string, seconds: readonly number[]): Promise<number[]> {
+  const video = document.createElement('video');
+  const numbers: number[] = [];
+  for (const time of seconds) {
+    const action = () => {
+      if (!video.src) video.src = source;
+      video.currentTime = time;
+    };
+    await waitVideo(video, 'seeked', { action });
+    numbers.push(numberIn(video));
+  }
+  return numbers;
+}
+
+test('a film that the browser plays stays as it is', async () => {
+  const film = await numberedFilm({ frames: 50, fps: '25' });
+  const media = await browserVideo(film, 'mp4');
+  expect(mediaBlob(media.src)).toBe(film);
+  expect(media).toMatchObject({
+    dimensions: shown,
+    video: { duration: 2, fps: 25, hasAudio: false, muted: true },
+  });
+  expect('alpha' in media.video || 'originalSrc' in media).toBe(false);
+});
+
+test('another film becomes an MP4 with the same pictures and sound', async () => {
+  const film = await numberedFilm({
+    frames: 50,
+    fps: '25',
+    name: 'old.avi',
+    inputs: tone,
+    encode: ['-c:v', 'mpeg4'],
+  });
+  const texts: string[] = [];
+  const media = await browserVideo(film, 'avi', { onStatus: (text) => texts.push(text) });
+  expect(mediaBlob(media.src)?.type).toBe('video/mp4');
+  expect(media).toMatchObject({ dimensions: shown, video: { fps: 25, hasAudio: true } });
+  expect(await numbersAt(media.src, [0.02, 1, 1.98])).toEqual([0, 25, 49]);
+  expect([texts[0], texts.at(-1)]).toEqual([
+    'old.avi · Preparing conversion engine…',
+    expect.stringMatching(/^old\.avi · Converting for editing… \d+%$/),
+  ]);
+});
+
+test('a transparent film is converted in parts that join without a seam, and keeps its original', async () => {
+  const half = ['-vf', 'format=rgba,colorchannelmixer=aa=0.5', '-pix_fmt', 'yuva444p10le'];
+  const encode = ['-c:v', 'prores_ks', '-profile:v', '4444', ...half];
+  const film = await numberedFilm({ frames: 125, fps: '25', name: 'clear.mov', encode });
+  const warned = vi.spyOn(console, 'warn');
+  const media = await browserVideo(film, 'mov');
+  expect(warned).not.toHaveBeenCalled();
+  expect(media.video).toMatchObject({ alpha: true, fps: 25, duration: 5 });
+  expect(mediaBlob(media.originalSrc!)?.type).toBe('video/quicktime');
+
+  const video = document.createElement('video');
+  const action = () => {
+    video.src = media.src;
+    video.currentTime = 2.02;
+  };
+  await waitVideo(video, 'seeked', { action });
+  const canvas = new OffscreenCanvas(FILM_WIDTH, FILM_HEIGHT);
+  const context = canvas.getContext('2d')!;
+  context.drawImage(video, 0, 0);
+  expect(context.getImageData(8, 32, 1, 1).data[3]).toBeGreaterThan(120);
+  expect(context.getImageData(8, 32, 1, 1).data[3]).toBeLessThan(136);
+  // White columns are half transparent white: still bright.
+  expect(await numbersAt(media.src, [0.02, 2.46, 2.5, 2.54, 4.98])).toEqual([0, 61, 62, 63, 124]);
+});
+
+test.each([
+  ['noise.mp4', 'noise.mp4: No video track found.'],
+  ['still.mp4', 'Use a video with a readable duration and dimensions up to 8192px.'],
+])('refuses %s', async (name, message) => {
+  const noise = crypto.getRandomValues(new Uint8Array(5000));
+  const args = ['-f', 'lavfi', '-i', 'color=s=64x64:d=0.1', '-f', 'mjpeg', '-frames:v', '1', 'out'];
+  const still = async () => (await runWithFiles({ args, outputs: ['out'] })).outputs.out as ArrayBuffer;
+  const data = name === 'noise.mp4' ? noise : await still();
+  await expect(browserVideo(new File([data], name), 'mp4')).rejects.toThrow(message);
+});
+
+test('pictures that the browser can not draw become PNG files', async () => {
+  const args = ['-f', 'lavfi', '-i', 'color=red:s=20x10', '-frames:v', '1', 'out.tiff'];
+  const { outputs } = await runWithFiles({ args, outputs: ['out.tiff'] });
+  const { src } = await browserImageConvert(new File([outputs['out.tiff']!], 'scan.tiff'), 'tiff');
+  const picture = await createImageBitmap(mediaBlob(src)!);
+  expect([picture.width, picture.height, mediaBlob(src)!.type]).toEqual([20, 10, 'image/png']);
+
+  const damaged = new File(['no picture'], 'a.heic');
+  await expect(browserImageConvert(damaged, 'heic')).rejects.toThrow('browser (For HEIC, export as JPG');
+  await expect(browserImageConvert(damaged, 'psd')).rejects.toThrow('converted in your browser.');
+  const huge = new File([new Uint8Array(101 * 2 ** 20)], 'huge.psd');
+  await expect(browserImageConvert(huge, 'psd')).rejects.toThrow('no larger than 100MB');
+});
+
+test('how a transparent film is shared out', () => {
+  expect(frameSplits(10, 3)).toEqual([
+    [0, 3],
+    [3, 3],
+    [6, 4],
+  ]);
+  expect(frameSplits(1, 3)).toEqual([[0, 1]]);
+  const probe = { duration: 9, width: 0, height: 0, fps: Number.NaN } as WasmProbe;
+  expect([alphaParts(probe, 2), alphaParts(probe, 9), alphaParts({ ...probe, duration: 3 }, 9)]).toEqual([
+    2, 4, 1,
+  ]);
+  expect(alphaParts({ ...probe, duration: Number.NaN }, 9)).toBe(1);
+  expect([alphaBitrate(probe), alphaBitrate({ ...probe, width: 1920, height: 1080, fps: 60 })]).toEqual([
+    13_824_000, 62_208_000,
+  ]);
+});

@@ -1,0 +1,354 @@
+/** Makes imported videos and pictures usable in the page: as they are where the browser plays them, else converted. */
+
+import { MAX_SECONDS } from '#core/document/limits.ts';
+import type { Layer, Size, VideoSettings } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import type { DownloadProgress } from './engine-files.ts';
+import type { EngineReplies, EngineRun } from './engine-protocol.ts';
+import { loadProresEngine, type ProresEngine, runWithFiles, startDedicatedEngine } from './prores.ts';
+import { encoderCount } from './prores-pool.ts';
+
+const LONGEST_SIDE = 8192;
+const LARGEST_PICTURE = 100 * 2 ** 20;
+const LARGEST_PNG = 28 * 2 ** 20;
+const PLAYABLE_MS = 15_000;
+const USUAL_FPS = 30;
+const SECONDS_PER_ENGINE = 2;
+const MOST_ENGINES = 4;
+
+/** What importing one file yields and a library asset takes over. */
+export interface ImportedMedia {
+  src: string;
+  /** The untouched file behind a lossy editing copy; exports read it. */
+  originalSrc?: string;
+  dimensions: Size;
+  poster?: Layer['poster'];
+  video: Pick<
+    VideoSettings,
+    'duration' | 'fps' | 'start' | 'loop' | 'muted' | 'volume' | 'hasAudio' | 'alpha'
+  >;
+}
+
+export interface ImportOptions {
+  /** Receives texts for the status line. */
+  onStatus?: ((text: string) => void) | undefined;
+}
+
+interface Source {
+  file: File;
+  extension: string;
+  /** How FFmpeg's arguments name the file. */
+  name: string;
+  probe: WasmProbe;
+  status(text: string): void;
+}
+
+const percent = (fraction: number) => Math.round(fraction * 100);
+
+/** What the status line says while FFmpeg comes over the network for the first time. */
+export function downloadStatus(onStatus?: (text: string) => void): DownloadProgress {
+  return (loaded, total) => {
+    const share = total ? Math.min(100, Math.max(0, percent(loaded / total))) : 0;
+    onStatus?.(t`변환 엔진 내려받는 중 ${share}% (처음 한 번만)`);
+  };
+}
+
+async function prepareEngine(file: File, onStatus?: (text: string) => void): Promise<void> {
+  onStatus?.(t`${file.name} · 변환 엔진 준비 중…`);
+  await loadProresEngine(downloadStatus(onStatus));
+}
+
+const inputName = (extension: string) => `in.${extension || 'mp4'}`;
+
+/** FFmpeg ends with an error because no output is named; what it read is in the log. */
+async function probeFile(file: Blob, name: string): Promise<WasmProbe> {
+  const args = ['-hide_banner', '-loglevel', 'info', '-i', name];
+  return parseProbe((await runWithFiles({ files: [{ name, data: file }], args })).log);
+}
+
+function register(data: ArrayBuffer | Blob, type: string): string {
+  return registerMedia(data instanceof Blob && data.type === type ? data : new Blob([data], { type }));
+}
+
+export async function browserVideo(
+  file: File,
+  extension: string,
+  { onStatus }: ImportOptions = {},
+): Promise<ImportedMedia> {
+  await prepareEngine(file, onStatus);
+  const name = inputName(extension);
+  const probe = await probeFile(file, name);
+  if (!probe.videoCodec) throw new Error(t`${file.name}: 영상 트랙을 찾지 못했습니다.`);
+  const hasLength = probe.duration > 0 && probe.duration <= MAX_SECONDS;
+  if (!hasLength || Math.max(probe.width, probe.height) > LONGEST_SIDE) {
+    throw new Error(t('길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.'));
+  }
+  const playable = playableType(extension);
+  if (playable && (await playsFile(file, playable))) {
+    return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
+  }
+  const source: Source = { file, extension, name, probe, status: (text) => onStatus?.(text) };
+  return probe.hasAlpha ? convertTransparent(source) : convertOpaque(source);
+}
+
+function playableType(extension: string): string | null {
+  if (/^(mp4|m4v|mov|qt)$/.test(extension)) return 'video/mp4';
+  return extension === 'webm' ? 'video/webm' : null;
+}
+
+function imported(src: string, probe: WasmProbe, fps: number, alpha: boolean): ImportedMedia {
+  const { width, height, duration, hasAudio } = probe;
+  return {
+    src,
+    dimensions: { width, height },
+    video: {
+      duration,
+      fps,
+      start: 0,
+      loop: true,
+      muted: true,
+      volume: 1,
+      hasAudio,
+      ...(alpha ? { alpha: true } : {}),
+    },
+  };
+}
+
+/** Whether the browser shows the first picture of a file. */
+async function playsFile(file: Blob, type: string): Promise<boolean> {
+  const video = document.createElement('video');
+  video.muted = true;
+  video.preload = 'metadata';
+  const address = URL.createObjectURL(new Blob([file], { type }));
+  let timer = 0;
+  try {
+    return await new Promise<boolean>((resolve) => {
+      video.onloadeddata = () => resolve(video.videoWidth > 0);
+      video.onerror = () => resolve(false);
+      timer = window.setTimeout(() => resolve(false), PLAYABLE_MS);
+      video.src = address;
+    });
+  } finally {
+    clearTimeout(timer);
+    video.removeAttribute('src');
+    video.load();
+    URL.revokeObjectURL(address);
+  }
+}
+
+const isConstantRate = ({ fps, tbr }: WasmProbe) => Math.abs(fps - tbr) < 0.01;
+
+const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUAL_FPS;
+
+/** An MP4 for editing. H.264 at a constant rate is only put into a new file. */
+async function convertOpaque({ file, extension, name, probe, status }: Source): Promise<ImportedMedia> {
+  const isRewrap =
+    probe.videoCodec === 'h264' &&
+    playableType(extension) === 'video/mp4' &&
+    isConstantRate(probe) &&
+    probe.width % 2 === 0 &&
+    probe.height % 2 === 0;
+  const video = isRewrap
+    ? ['-c:v', 'copy']
+    : [
+        ...['-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2', '-fps_mode', 'cfr'],
+        ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p'],
+      ];
+  status(`${file.name} · ${isRewrap ? t('영상 정리 중…') : t('편집용으로 변환 중… 0%')}`);
+  const { code, outputs } = await runWithFiles({
+    files: [{ name, data: file }],
+    args: [
+      ...['-hide_banner', '-i', name, '-map', '0:v:0', '-map', '0:a:0?', ...video],
+      ...['-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', 'out.mp4'],
+    ],
+    outputs: ['out.mp4'],
+    disk: true,
+    onProgress: (fraction) => status(t`${file.name} · 편집용으로 변환 중… ${percent(fraction)}%`),
+  });
+  const made = outputs['out.mp4'];
+  if (code !== 0 || !made) {
+    throw new Error(t`${file.name}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
+  }
+  const result = await probeFile(new Blob([made]), 'out.mp4');
+  const fps = frameRate(result.fps, result.tbr, probe.fps);
+  return imported(register(made, 'video/mp4'), result, fps, false);
+}
+
+/** FFmpeg's own decoders of these leave the transparency out. */
+function alphaDecoder({ videoCodec }: WasmProbe): string[] {
+  if (videoCodec === 'vp8') return ['-c:v', 'libvpx'];
+  return videoCodec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
+}
+
+async function convertTransparent(source: Source): Promise<ImportedMedia> {
+  const { file, extension, name, probe, status } = source;
+  const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
+  report(0);
+  const isCopy = /^vp[89]$/.test(probe.videoCodec ?? '') && extension === 'webm' && isConstantRate(probe);
+  let made = isCopy ? null : await convertInParts(source, report);
+  if (!made) {
+    const encoding = isCopy ? ['-c', 'copy'] : [...alphaEncode(probe), ...VORBIS];
+    const { code, outputs } = await runWithFiles({
+      files: [{ name, data: file }],
+      args: [
+        ...['-hide_banner', ...alphaDecoder(probe), '-i', name],
+        ...['-map', '0:v:0', '-map', '0:a:0?', ...encoding, 'out.webm'],
+      ],
+      outputs: ['out.webm'],
+      disk: true,
+      onProgress: report,
+    });
+    made = code === 0 ? (outputs['out.webm'] ?? null) : null;
+  }
+  if (!made) throw new Error(t`${file.name}: 투명 영상을 변환하지 못했습니다.`);
+
+  const result = await probeFile(new Blob([made]), 'out.webm');
+  const facts: WasmProbe = {
+    ...result,
+    width: result.width || probe.width,
+    height: result.height || probe.height,
+    duration: Number.isFinite(result.duration) ? result.duration : probe.duration,
+  };
+  const fps = frameRate(result.fps, result.tbr, probe.fps);
+  const media = imported(register(made, 'video/webm'), facts, fps, true);
+  const isLossyCopy = !isCopy && /^(mov|qt)$/.test(extension);
+  return isLossyCopy ? { ...media, originalSrc: register(file, 'video/quicktime') } : media;
+}
+
+const VORBIS = ['-c:a', 'libvorbis', '-b:a', '128k'];
+
+/** Without a ceiling that grows with the picture, the encoder falls to a rate that spoils colours and edges. */
+export function alphaBitrate({ width, height, fps }: WasmProbe): number {
+  const pixels = (width || 1280) * (height || 720);
+  return Math.round(Math.max(8_000_000, pixels * (fps > 0 ? fps : USUAL_FPS) * 0.5));
+}
+
+/** VP8, since this FFmpeg fails on VP9. */
+export function alphaEncode(probe: WasmProbe): string[] {
+  const scale = 'scale=trunc(iw/2)*2:trunc(ih/2)*2:out_color_matrix=bt601:out_range=tv,format=yuva420p';
+  return [
+    ...['-vf', scale, '-fps_mode', 'cfr', '-c:v', 'libvpx', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'],
+    ...['-b:v', String(alphaBitrate(probe)), '-crf', '10', '-deadline', 'realtime', '-cpu-used', '16'],
+    ...['-threads', '1'],
+  ];
+}
+
+/** How many engines a transparent film is converted in at once. */
+export function alphaParts({ duration }: WasmProbe, engines = encoderCount()): number {
+  const seconds = Number.isFinite(duration) ? duration : 0;
+  return Math.max(1, Math.min(MOST_ENGINES, engines, Math.floor(seconds / SECONDS_PER_ENGINE)));
+}
+
+export function frameSplits(frames: number, parts: number): [first: number, count: number][] {
+  const start = (part: number) => Math.floor((part * frames) / parts);
+  return Array.from({ length: parts }, (_, part): [number, number] => [
+    start(part),
+    start(part + 1) - start(part),
+  ]).filter(([, count]) => count > 0);
+}
+
+/** Null when the film is too short for it, or when it failed and one piece must do. */
+async function convertInParts(
+  source: Source,
+  report: (fraction: number) => void,
+): Promise<File | ArrayBuffer | null> {
+  const parts = alphaParts(source.probe);
+  if (parts < 2) return null;
+  const engines: ProresEngine[] = [];
+  try {
+    const shared = await loadProresEngine();
+    const started = await Promise.allSettled(Array.from({ length: parts - 1 }, () => startDedicatedEngine()));
+    for (const start of started) if (start.status === 'fulfilled') engines.push(start.value);
+    const failed = started.find((start) => start.status === 'rejected');
+    if (failed) throw failed.reason;
+    return await convertWith([shared, ...engines], source, report);
+  } catch (error) {
+    console.warn('Parallel transparent conversion failed; converting in one piece.', error);
+    return null;
+  } finally {
+    for (const engine of engines) engine.terminate();
+  }
+}
+
+async function convertWith(
+  engines: readonly ProresEngine[],
+  { file, name, probe }: Source,
+  report: (fraction: number) => void,
+): Promise<File | ArrayBuffer> {
+  const fps = frameRate(probe.fps);
+  const pieces = frameSplits(Math.max(1, Math.round(probe.duration * fps)), engines.length);
+  const progress = pieces.map(() => 0);
+  const films = await Promise.all(
+    pieces.map(async ([first, count], index) => {
+      const run: EngineRun = {
+        files: [{ name, data: file }],
+        args: [
+          ...['-hide_banner', ...alphaDecoder(probe), '-ss', (first / fps).toFixed(6), '-i', name],
+          ...['-map', '0:v:0', '-frames:v', String(count), '-an', ...alphaEncode(probe), 'part.webm'],
+        ],
+        outputs: ['part.webm'],
+      };
+      const reply = await engines[index]!.call({ type: 'run', ...run }, [], (fraction) => {
+        progress[index] = fraction;
+        report((progress.reduce((sum, value) => sum + value, 0) / pieces.length) * 0.95);
+      });
+      return producedBy(reply, 'part.webm', `part ${index}`);
+    }),
+  );
+
+  const names = films.map((_, index) => `part${index}.webm`);
+  const list = new TextEncoder().encode(names.map((part) => `file '${part}'\n`).join(''));
+  const joined = await runWithFiles({
+    files: [
+      { name: 'list.txt', data: list },
+      ...films.map((data, index) => ({ name: names[index]!, data })),
+      { name, data: file },
+    ],
+    args: [
+      ...['-hide_banner', '-f', 'concat', '-safe', '0', '-i', 'list.txt', '-i', name],
+      ...['-map', '0:v:0', '-map', '1:a:0?', '-c:v', 'copy', ...VORBIS, 'out.webm'],
+    ],
+    outputs: ['out.webm'],
+    disk: true,
+  });
+  const made = producedBy(joined, 'out.webm', 'join');
+  report(1);
+  return made;
+}
+
+function producedBy(
+  { code, outputs, log }: EngineReplies['run'],
+  name: string,
+  step: string,
+): File | ArrayBuffer {
+  const made = outputs[name];
+  if (code !== 0 || !made) throw new Error(`${step}: ${log.slice(-3).join(' ')}`);
+  return made;
+}
+
+/** A PNG of a picture that the browser can't draw. */
+export async function browserImageConvert(
+  file: File,
+  extension: string,
+  { onStatus }: ImportOptions = {},
+): Promise<{ src: string }> {
+  if (file.size > LARGEST_PICTURE) throw new Error(t('이미지는 100MB 이하로 선택하세요.'));
+  await prepareEngine(file, onStatus);
+  const name = inputName(extension);
+  const { code, outputs } = await runWithFiles({
+    files: [{ name, data: file }],
+    args: ['-hide_banner', '-i', name, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
+    outputs: ['out.png'],
+  });
+  const png = outputs['out.png'] as ArrayBuffer | undefined;
+  if (code !== 0 || !png) {
+    const hint = /^(heic|heif|hif)$/.test(extension)
+      ? t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)')
+      : '';
+    throw new Error(t`${file.name}: 이 형식은 브라우저에서 변환할 수 없어요${hint}.`);
+  }
+  if (png.byteLength > LARGEST_PNG) throw new Error(t('변환한 이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
+  return { src: register(png, 'image/png') };
+}

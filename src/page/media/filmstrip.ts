@@ -1,0 +1,86 @@
+/** Small pictures of a video at given times, made one after the other and never with the preview's players. */
+import { localMediaFor } from '#core/media/media-store.ts';
+import { releaseVideo, waitVideo } from './video-lifecycle.ts';
+
+const HEIGHT = 72;
+const LOCAL_WIDTH = 128;
+const MOST_CACHED = 600;
+const WAIT_MS = 5000;
+
+const cache = new Map<string, Promise<string | null>>();
+let last: Promise<unknown> = Promise.resolve();
+
+export interface ThumbnailOptions {
+  /** Keeps transparency. */
+  alpha?: boolean;
+}
+
+/** A data URL, or null when no picture could be made. */
+export function frameThumbnail(
+  source: string,
+  time: number,
+  { alpha = false }: ThumbnailOptions = {},
+): Promise<string | null> {
+  const key = `${source}@${time.toFixed(3)}${alpha ? '#alpha' : ''}`;
+  const known = cache.get(key);
+  if (known) return known;
+  const made = last.then(() => makeThumbnail(source, time, alpha));
+  last = made.catch(() => {});
+  cache.set(key, made);
+  for (const oldest of cache.keys()) {
+    if (cache.size <= MOST_CACHED) break;
+    cache.delete(oldest);
+  }
+  return made;
+}
+
+async function makeThumbnail(source: string, time: number, alpha: boolean): Promise<string | null> {
+  const local = localMediaFor(source);
+  if (local) return dataUrl(await local.frame({ time, width: LOCAL_WIDTH }));
+  const video = document.createElement('video');
+  try {
+    return await drawnFrame(video, source, time, alpha);
+  } catch {
+    return null;
+  } finally {
+    releaseVideo(video);
+  }
+}
+
+async function drawnFrame(
+  video: HTMLVideoElement,
+  source: string,
+  time: number,
+  alpha: boolean,
+): Promise<string> {
+  video.crossOrigin = 'anonymous';
+  video.muted = true;
+  video.playsInline = true;
+  video.preload = 'auto';
+  const load = () => {
+    video.src = source;
+  };
+  await waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
+  const target = Math.min(time, Math.max(0, video.duration - 0.001));
+  if (Math.abs(video.currentTime - target) > 0.001) {
+    const seek = () => {
+      video.currentTime = target;
+    };
+    await waitVideo(video, 'seeked', { action: seek, timeout: WAIT_MS });
+  }
+  const canvas = document.createElement('canvas');
+  const shape = video.videoWidth && video.videoHeight ? video.videoWidth / video.videoHeight : 16 / 9;
+  canvas.width = Math.min(256, Math.max(16, Math.round(HEIGHT * shape)));
+  canvas.height = HEIGHT;
+  canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
+  return alpha ? canvas.toDataURL('image/png') : canvas.toDataURL('image/jpeg', 0.6);
+}
+
+function dataUrl(picture: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(picture);
+  });
+}

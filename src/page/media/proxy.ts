@@ -1,0 +1,82 @@
+/**
+ * Scrub copies: small films in which each picture stands alone, so that a seek costs one picture.
+ * They serve paused scrubbing only; playback and exports use the source.
+ */
+import type { Layer } from '#core/document/types.ts';
+import { isRemote, sourceBlob } from '#core/media/media-store.ts';
+import { startDedicatedEngine } from './prores.ts';
+
+export const PROXY_HEIGHT = 360;
+/** Smaller films seek fast enough. */
+const WIDE = 640;
+
+interface Proxy {
+  url?: string;
+  failed?: true;
+}
+
+export interface ProxyOptions {
+  onProgress?: ((fraction: number, phase: 'download' | 'encode') => void) | undefined;
+  onReady?: ((source: string, url: string) => void) | undefined;
+}
+
+/** A source stays here once it was asked for, so that each gets one attempt. */
+const proxies = new Map<string, Proxy>();
+let building: Promise<void> = Promise.resolve();
+
+export function proxyUrl(source: string): string | null {
+  return proxies.get(source)?.url ?? null;
+}
+
+/** Records a scrub copy that was made elsewhere. */
+export function setProxyUrl(source: string, url: string): void {
+  if (source && url && proxies.get(source)?.url !== url) proxies.set(source, { url });
+}
+
+/** A copy has no transparency, and a streamed file would have to be fetched whole. */
+export function wantsProxy(clip: Pick<Layer, 'src'> & Partial<Pick<Layer, 'video' | 'dimensions'>>): boolean {
+  const { src, video, dimensions } = clip;
+  if (!video || video.alpha || !dimensions || isRemote(src)) return false;
+  return Math.max(dimensions.width, dimensions.height) > WIDE;
+}
+
+export function requestProxy(source: string, options: ProxyOptions = {}): void {
+  if (proxies.has(source)) return;
+  const proxy: Proxy = {};
+  proxies.set(source, proxy);
+  building = building.then(async () => {
+    try {
+      proxy.url = URL.createObjectURL(await buildProxy(source, options));
+      options.onReady?.(source, proxy.url);
+    } catch (error) {
+      proxy.failed = true;
+      console.warn('Scrub proxy unavailable; scrubbing uses the original.', error);
+    }
+  });
+}
+
+async function buildProxy(source: string, { onProgress }: ProxyOptions): Promise<Blob> {
+  const data = await sourceBlob(source);
+  const name = data.type === 'video/webm' ? 'in.webm' : 'in.mp4';
+  const engine = await startDedicatedEngine((loaded, total) =>
+    onProgress?.(total ? loaded / total : 0, 'download'),
+  );
+  try {
+    const args = [
+      ...['-hide_banner', '-i', name, '-map', '0:v:0', '-an', '-vf', `scale=-2:${PROXY_HEIGHT}`],
+      ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-g', '1', '-bf', '0'],
+      ...['-crf', '30', '-pix_fmt', 'yuv420p', '-fps_mode', 'passthrough', '-movflags', '+faststart'],
+      'out.mp4',
+    ];
+    const { code, outputs, log } = await engine.call(
+      { type: 'run', files: [{ name, data }], args, outputs: ['out.mp4'], disk: true },
+      [],
+      (fraction) => onProgress?.(fraction, 'encode'),
+    );
+    const made = outputs['out.mp4'];
+    if (code !== 0 || !made) throw new Error(log.slice(-3).join(' '));
+    return made instanceof Blob ? made : new Blob([made], { type: 'video/mp4' });
+  } finally {
+    engine.terminate();
+  }
+}

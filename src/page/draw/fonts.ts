@@ -96,7 +96,7 @@ async function fetchFace(font: Pick<ProjectFont, 'id' | 'src'>, failure: string)
 /** Checks and installs a font file that a person adds to the project. */
 export async function readFontFile(file: File): Promise<{ id: string; name: string; blob: Blob }> {
   const dot = file.name.lastIndexOf('.');
-  const type = FONT_TYPES.get(file.name.slice(dot + 1).toLowerCase());
+  const type = dot < 0 ? undefined : FONT_TYPES.get(file.name.slice(dot + 1).toLowerCase());
   if (!type) throw new Error(t('TTF · OTF · WOFF · WOFF2 글꼴 파일을 선택하세요.'));
   if (file.size > MAX_FONT_BYTES) throw new Error(t('글꼴 파일은 50MB 이하만 사용할 수 있습니다.'));
   const bytes = await file.arrayBuffer();
@@ -106,7 +106,7 @@ export async function readFontFile(file: File): Promise<{ id: string; name: stri
   } catch (cause) {
     throw new Error(t('글꼴 파일을 읽지 못했습니다. 다른 파일을 선택하세요.'), { cause });
   }
-  const name = file.name.slice(0, Math.max(0, dot)).trim().slice(0, 120);
+  const name = file.name.slice(0, dot).trim().slice(0, 120);
   return { id, name: name || id, blob: new Blob([bytes], { type }) };
 }
 

@@ -11,6 +11,10 @@ export const graphics: Texts = {
     'Check the text size and outline ranges.',
     'テキストのサイズとアウトラインの範囲を確認してください。',
   ],
+  '텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.': [
+    'The text is too large. Split it or make it smaller.',
+    'テキストが大きすぎます。文章を分けるか、文字サイズを小さくしてください。',
+  ],
   '텍스트 색상 오류': ['Invalid text color', 'テキストの色のエラー'],
   '누적 표시 시간을 확인하세요.': ['Check the reveal timing.', '累積表示の時間を確認してください。'],
   '텍스트 박스 설정을 확인하세요.': [

@@ -41,6 +41,13 @@ export function normalizeAlpha(value: unknown): AlphaSelection | undefined {
   throw new Error('Invalid alpha selection');
 }
 
+/** The alpha values of RGBA pixels. */
+export function alphaChannel(pixels: Uint8ClampedArray): Uint8Array<ArrayBuffer> {
+  const alpha = new Uint8Array(pixels.length / 4);
+  for (let pixel = 0; pixel < alpha.length; pixel += 1) alpha[pixel] = pixels[pixel * 4 + 3]!;
+  return alpha;
+}
+
 /**
  * Traces the outlines of all pixels whose alpha reaches the threshold, simplified up to `tolerance` pixels.
  * `alpha` holds a value from 0 to 255 for each pixel, row by row.

@@ -1,11 +1,20 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
+import { cachedAlpha, cachedContour } from '#core/graphics/alpha-geometry.ts';
+import { t } from '#core/language/i18n.ts';
+import { alphaAnalysisPending, analyzeAlphaPixels, readAlphaSource } from './alpha-analysis.ts';
 
-// A broken worker is never started again, so each test takes a page's life of its own.
-async function fresh() {
-  vi.resetModules();
-  const analysis = await import('./alpha-analysis.ts');
-  return { ...analysis, ...(await import('#core/graphics/alpha-geometry.ts')) };
-}
+// The page has one worker for its whole life, so the last test is the one that breaks it.
+const started: Worker[] = [];
+vi.stubGlobal(
+  'Worker',
+  class extends Worker {
+    constructor(address: string | URL, options?: WorkerOptions) {
+      super(address, options);
+      started.push(this);
+    }
+  },
+);
+afterAll(() => void vi.unstubAllGlobals());
 
 /** A picture with one opaque rectangle. */
 function pictured(width: number, height: number, x: number, y: number, w: number, h: number): string {
@@ -15,8 +24,6 @@ function pictured(width: number, height: number, x: number, y: number, w: number
   canvas.getContext('2d')!.fillRect(x, y, w, h);
   return canvas.toDataURL();
 }
-
-afterEach(() => void vi.unstubAllGlobals());
 
 const rectangle = {
   bounds: { x: 3, y: 2, width: 4, height: 5 },
@@ -33,7 +40,6 @@ const rectangle = {
 };
 
 test('equal requests share one analysis, which everybody finds afterwards', async () => {
-  const { readAlphaSource, alphaAnalysisPending, cachedAlpha, cachedContour } = await fresh();
   const layer = {
     src: pictured(12, 10, 3, 2, 4, 5),
     alphaSelection: { mode: 'image', threshold: 200, padding: 0 },
@@ -50,7 +56,6 @@ test('equal requests share one analysis, which everybody finds afterwards', asyn
 });
 
 test('the page reads pictures that only it can decode, and those it has decoded', async () => {
-  const { readAlphaSource } = await fresh();
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="10"><path d="M3 2h4v5h-4z"/></svg>';
   const src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
   expect(await readAlphaSource({ src })).toEqual(rectangle);
@@ -61,7 +66,6 @@ test('the page reads pictures that only it can decode, and those it has decoded'
 });
 
 test('messages of the tracer come through unchanged', async () => {
-  const { analyzeAlphaPixels } = await fresh();
   await expect(analyzeAlphaPixels(new Uint8Array(3), 2, 2, 8, 1)).rejects.toThrow('Invalid alpha geometry');
   const alpha = new Uint8Array([255, 0]);
   expect((await analyzeAlphaPixels(alpha, 2, 1, 8, 1)).bounds).toMatchObject({ width: 1 });
@@ -69,18 +73,9 @@ test('messages of the tracer come through unchanged', async () => {
 });
 
 test('a broken worker fails those who wait, then the page traces by itself', async () => {
-  const started: Worker[] = [];
-  class KnownWorker extends Worker {
-    constructor(address: string | URL, options?: WorkerOptions) {
-      super(address, options);
-      started.push(this);
-    }
-  }
-  vi.stubGlobal('Worker', KnownWorker);
-  const { analyzeAlphaPixels, readAlphaSource } = await fresh();
   const waiting = analyzeAlphaPixels(new Uint8Array(4), 2, 2, 8, 1);
   started[0]!.dispatchEvent(new ErrorEvent('error'));
-  await expect(waiting).rejects.toThrow('윤곽 분석을 완료하지 못했습니다.');
+  await expect(waiting).rejects.toThrow(t('윤곽 분석을 완료하지 못했습니다.'));
   expect(await readAlphaSource({ src: pictured(12, 10, 3, 2, 4, 5) })).toEqual(rectangle);
   expect(started).toHaveLength(1);
 });

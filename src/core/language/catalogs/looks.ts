@@ -13,6 +13,16 @@ export const looks: Texts = {
   '그림자 설정 범위 오류: ': ['Shadow setting out of range: ', '影の設定範囲エラー: '],
   '알 수 없는 합성 방식': ['Unknown blend mode', '不明な描画モードです'],
 
+  // Outlines of pictures.
+  '이미지가 커서 윤곽을 분석할 수 없습니다. 원본 사각형을 사용합니다.': [
+    'The image is too large to find its outline. Its whole rectangle is used.',
+    '画像が大きすぎて輪郭を解析できません。元の矩形を使用します。',
+  ],
+  '윤곽 분석을 완료하지 못했습니다.': [
+    'Could not finish finding the outline.',
+    '輪郭の解析を完了できませんでした。',
+  ],
+
   // Colour tables.
   '1D LUT는 지원하지 않습니다. 3D .cube 파일을 사용하세요.': [
     '1D LUTs are not supported. Use a 3D .cube file.',

@@ -11,6 +11,7 @@ import { fileURLToPath } from 'node:url';
 import { build as bundle, runnerImport } from 'vite';
 import { writeEngine } from './engine.mjs';
 import { nodeEntries, pageEntries } from './entries.mjs';
+import { woff2Only, writeFontLicences } from './fonts.mjs';
 import { joinPage } from './page-markup.mjs';
 
 export const projectRoot = resolve(dirname(fileURLToPath(import.meta.url)), '..');
@@ -34,6 +35,7 @@ async function bundlePage(outDir) {
     // Every address between the files is relative, so that their folder can be named after their content.
     base: './',
     worker: { format: 'es' },
+    css: { postcss: { plugins: [woff2Only] } },
     build: {
       outDir,
       emptyOutDir: false,
@@ -113,6 +115,7 @@ export async function build(output = defaultOutput) {
     await mkdir(effects, { recursive: true });
     await rename(join(draft, 'page'), join(effects, version));
     await writeEngine(effects, join(effects, version));
+    await writeFontLicences(effects);
     // The address that other programs know; the exporter itself lives with its build.
     await writeFile(join(effects, 'exporter.js'), `export * from './${version}/exporter.js';\n`);
     await cp(join(projectRoot, 'src/page/assets'), join(effects, 'assets'), { recursive: true });

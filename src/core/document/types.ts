@@ -238,11 +238,12 @@ export interface Project {
   luts?: LutEntry[];
   markers?: Marker[];
   tracks?: Track[];
-  selectedEffectTrackId?: string;
-  selectedTrackId?: string;
+  // Null where a live document has nothing selected; files leave the field out.
+  selectedEffectTrackId?: string | null;
+  selectedTrackId?: string | null;
   durationInFrames: number;
   transparent: true;
-  selectedLayerId?: string;
+  selectedLayerId?: string | null;
   /** Only in saved documents. */
   name?: string;
 }

@@ -2,10 +2,7 @@
 import type { Project } from '#core/document/types.ts';
 
 /** A copy of the document with the selection of that moment. */
-export interface Snapshot extends Omit<Project, 'selectedLayerId' | 'selectedTrackId' | 'selectedEffectTrackId'> {
-  selectedLayerId?: string | null;
-  selectedTrackId?: string | null;
-  selectedEffectTrackId?: string | null;
+export interface Snapshot extends Project {
   selectedEffectId?: string | null;
 }
 

@@ -1,10 +1,183 @@
 /**
  * The handles of the page's panels and editors. Each is empty until its `install…` has run, so that the session
- * can call a panel (`panels.timeline?.render()`) without importing it: arrows run from the panels to the session.
- * Whoever builds a panel adds its handle's type here and sets it when installing.
+ * can call a panel without importing it, and nothing breaks while a panel doesn't exist yet. Whoever builds a
+ * panel owns its handle's type here, and sets the handle when installing.
  */
+import type { Layer, Project } from '#core/document/types.ts';
+import type { EditorHandles } from './editor-handles.ts';
+import type { StageView } from './stage-view.ts';
 
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the panels as they are built
-export interface Panels {}
+/** The inspector's tabs. */
+export type TabName =
+  'effect' | 'video' | 'timing' | 'place' | 'anim' | 'text' | 'shape' | 'lamp' | 'transform';
+
+/** The one line for messages to the person. */
+export interface StatusLineHandle {
+  show(text: string): void;
+}
+
+/** stage/: boxes, the GPU preview and everything drawn over them. Call it through refresh.ts. */
+export interface StageHandle {
+  draw(): void;
+  /** Makes every clip's box anew; media elements stay while their source does. */
+  rebuildViews(): void;
+  schedulePreview(): void;
+  scheduleDraw(): void;
+  /** Pictures and fonts that the document's texts and shapes are drawn with. */
+  prepareGraphics(project: Project): Promise<unknown>;
+  /** Forgets what was kept of the document before: past poses of moving pictures. */
+  forgetPast(): void;
+  /** Whether the GPU draws the stage. Without it the boxes themselves show the clips. */
+  readonly hasGpu: boolean;
+}
+
+/** stage/: the buttons and readouts of the transport bar. */
+export interface TransportHandle {
+  /** Shows the play button's and the spinner's state. */
+  showPlaying(playing: boolean, held: boolean): void;
+  updateTime(): void;
+  loops(): boolean;
+  /** Whether the playhead stays inside the output range. */
+  locked(): boolean;
+}
+
+/** stage/: the bar over the full-screen preview. */
+export interface PresentationHandle {
+  syncBar(): void;
+}
+
+/** stage/: what is drawn over the clips and what the page's boxes follow. Each call hides what has nothing to show. */
+export interface StageOverlaysHandle {
+  /** The quick-action bar; called while stopped only. */
+  syncToolbar(): void;
+  drawZoomGhost(): void;
+  drawRotateGhost(): void;
+  drawMoveGhost(): void;
+  drawEffectPath(): void;
+  drawGroupBox(): void;
+  drawGroupFrame(): void;
+  /** The overlays' elements, which every rebuild appends to the canvas in this order. */
+  elements(): readonly Element[];
+}
+
+/** The one that keeps clips' media elements in step with the playhead. */
+export interface MediaHandle {
+  /** `localFrame` counts from the clip's start; `live` clips are on screen or heard now. */
+  sync(clip: Layer, view: StageView, localFrame: number, live: boolean): void;
+  /** Starts the clips whose start was held back, once nothing blocks them. */
+  flushStarts(): void;
+  /** Forgets who waits to start; every drawn frame asks anew. */
+  clearWaits(): void;
+  /** Playback started or stopped at this time of the page's clock. */
+  playbackChanged(now: number): void;
+  /** A clip that must start now can't yet: the playback clock holds. */
+  readonly waiting: boolean;
+  /** Lets go of a view's element and timers before it is thrown away. */
+  release(view: StageView): void;
+}
+
+/** sound/: the mixer that plays every clip, the level meter and ducking. */
+export interface SoundHandle {
+  /** Wakes the mixer and resets its meter; playback begins. */
+  resume(): void;
+  /** Takes every clip out of the mixer; the media synchronisation puts them back when they next play. */
+  detachAll(): void;
+  /** Hands the master's and the tracks' settings to the mixer. */
+  syncMix(): void;
+  refreshDucks(): void;
+  /** The address of a sound's copy at another pitch, or null until `requestPitched` has made it. */
+  pitchedUrl(src: string, semitones: number): string | null;
+  requestPitched(src: string, semitones: number): Promise<boolean>;
+  /** The mixer dialog's rows and the curve pickers, in the current language. */
+  relabel(): void;
+}
+
+/** timeline/ */
+export interface TimelineHandle {
+  /** Draws what changed since the last time; clear `session.timelineKey` to have everything drawn. */
+  render(): void;
+  placePlayhead(): void;
+  /** Scrolls so that the playhead can be seen. */
+  revealPlayhead(): void;
+  /** Stops a gliding zoom; a fresh project also starts at 100 % and at the left edge. */
+  reset(fresh: boolean): void;
+  /** Opens or closes a group clip's rows, and keeps `session.expandedGroups`. */
+  toggleGroup(id: string): void;
+  /** Places the output range on the ruler and over the tracks. */
+  updateOutputMarkers(force?: boolean): void;
+  /** Remembers a track as one that shows its effect lanes. */
+  rememberExpanded(trackId: string): void;
+  /** Marks the bars that are picked together. */
+  markPicked(clips: ReadonlySet<string>, effects: ReadonlySet<string>): void;
+  /** Drops the selection of the scene lane. */
+  deselectScene(): void;
+  /** Draws the box of the scene range being edited onto the stage. */
+  drawSceneBox(): void;
+  /** The document changed under a running asset drag: its placement index is stale. */
+  dropPlacementPreview(): void;
+}
+
+/** inspector/ */
+export interface InspectorHandle {
+  /** The whole refresh, or its light form during a gesture. The whole one ends with `renderTimeline` and `updateUndo`. */
+  sync(): void;
+  showTab(name: TabName): void;
+  /** How many picked items an edit reaches. */
+  updateBulkInfo(): void;
+}
+
+/** library/ */
+export interface LibraryHandle {
+  render(): void;
+  /** Renders a little later, and only if the list can be seen. */
+  scheduleRefresh(): void;
+  cancelItemDrag(): void;
+  /** Playback takes the stage back from the asset preview; `hide` also closes the preview. */
+  pausePreview(hide: boolean): void;
+}
+
+/** files/: names, the window's title, saving and the browser's backup. */
+export interface FilesHandle {
+  updateTitle(): void;
+  scheduleBackup(delay?: number): void;
+  /** A backup that was due during playback is written now. */
+  playbackStopped(): void;
+  /** Gives videos without a still picture the one made since they were loaded. */
+  fillLatePosters(project: Project): boolean;
+}
+
+/** link/: the project service behind a desktop window. */
+export interface LinkHandle {
+  scheduleAutosave(): void;
+}
+
+/** menus/: the undo and redo buttons and the history dialog. */
+export interface HistoryHandle {
+  update(): void;
+}
+
+/** The main window's own size. */
+export interface WindowHandle {
+  /** The window is being resized: the stage keeps its last picture. */
+  readonly resizing: boolean;
+  notifyResize(): void;
+}
+
+export interface Panels extends EditorHandles {
+  statusLine?: StatusLineHandle;
+  stage?: StageHandle;
+  transport?: TransportHandle;
+  presentation?: PresentationHandle;
+  overlays?: StageOverlaysHandle;
+  media?: MediaHandle;
+  sound?: SoundHandle;
+  timeline?: TimelineHandle;
+  inspector?: InspectorHandle;
+  library?: LibraryHandle;
+  files?: FilesHandle;
+  link?: LinkHandle;
+  history?: HistoryHandle;
+  window?: WindowHandle;
+}
 
 export const panels: Panels = {};

@@ -3,16 +3,37 @@
  * Each field names its owner, the module that keeps it right; others read it. Nothing else is a shared variable.
  */
 import type { Layer, Project } from '#core/document/types.ts';
+import type { TimeRange } from '#core/effects/types.ts';
 import type { HistoryEntry, StepLabel } from './history-types.ts';
+import { emptyProject } from './initial-document.ts';
+import type { StageView } from './stage-view.ts';
 
 /** What the last click selected, and what copy, cut and paste act on. */
 export type SelectionKind = 'clip' | 'effect' | 'asset';
+
+export interface SnapGuideLine {
+  axis: 'x' | 'y';
+  /** Canvas pixels from the left or the top edge. */
+  value: number;
+}
+
+/** A gesture on the timeline, as far as others ask about it. The timeline adds what it needs. */
+export interface TimelineGesture {
+  moved?: boolean;
+  scrub?: boolean;
+}
+
+/** A gesture on the stage, as far as others ask about it. The stage adds what it needs. */
+export interface StageGesture {
+  /** The canvas itself is resized: view scale and origin stay those of the press. */
+  canvasResize?: boolean;
+}
 
 export interface Session {
   /** The live document. Commands edit it in place and then call `commit`; `apply` replaces it whole. */
   state: Project;
 
-  // Selection, owned by selection.ts and saved in every undo step.
+  // Selection, owned by selection.ts. The first four are saved in every undo step.
   selectedId: string | null;
   selectedTrackId: string | null;
   selectedEffectTrackId: string | null;
@@ -21,7 +42,18 @@ export interface Session {
   rowSelTrackId: string | null;
   rowSelLayerId: string | null;
   selectionKind: SelectionKind;
-  /** Owned by the library. */
+  /** Clips picked together, in the order of picking. Read them through `selectionSet`. */
+  multiSelection: Set<string>;
+  selectionAnchor: string | null;
+  /** Effect ranges picked together. Read them through `effectSelection`. */
+  multiEffects: Set<string>;
+  effectAnchor: string | null;
+  /** What one timeline drag moves together. */
+  timePick: { clips: Set<string>; effects: Set<string> };
+  /** Group clips opened on the timeline, and groups whose member rows are tall. Never saved. */
+  expandedGroups: Set<string>;
+  tallGroups: Set<string>;
+  /** Owned by library/. */
   selectedAssetId: string | null;
 
   // Playback, owned by clock.ts.
@@ -42,6 +74,12 @@ export interface Session {
   graphicsReady: Promise<unknown>;
   /** The timer of text or shape edits that are not an undo step yet, 0 when there are none. */
   textCommitTimer: number;
+  /** The side of the inspector whose event is being handled: what it changes reaches all picked items. */
+  bulkEdit: 'clip' | 'effect' | null;
+  /** The last edit was a scene's, which has moved the members of groups already. */
+  sceneTimingResolved: boolean;
+  /** Each clip's timing as its effect ranges were last bound to it, owned by tracks.ts. */
+  effectClipTimes: Map<string, Layer['timing']>;
 
   /** The document holds nothing but the sample clips. Commands that add or remove real content clear it. */
   demo: boolean;
@@ -52,18 +90,81 @@ export interface Session {
   backupReady: boolean;
 
   // Gestures in progress. Saving, reloading and redrawing panels wait for them.
-  /** The stage gesture, owned by stage/. */
-  drag: object | null;
-  /** The timeline gesture, owned by timeline/. */
-  timelineDrag: object | null;
+  /** Owned by stage/. */
+  drag: StageGesture | null;
+  /** Owned by timeline/. */
+  timelineDrag: TimelineGesture | null;
   keyframeDrag: boolean;
-  /** Snap lines shown on the stage, owned by stage/. */
-  guides: { axis: 'x' | 'y'; value: number }[];
+  /** Snap lines shown on the stage, owned by whoever runs the gesture. */
+  guides: SnapGuideLine[];
 
+  // What is drawn.
+  /** Each clip's box and media element, owned by stage/views.ts. */
+  views: Map<string, StageView>;
+  /** The timeline's render key. Clear it to have the next `renderTimeline` draw everything anew. */
+  timelineKey: string;
+  /** The text clip that is being typed into on the canvas, which the preview leaves out. */
+  inlineTextId: string | null;
+  /** An inspector refresh was held back during playback and is due when it stops. */
+  panelRefreshPending: boolean;
   exporting: boolean;
-  /** Group clips opened on the timeline, and groups whose member rows are tall. Never saved. */
-  expandedGroups: Set<string>;
-  tallGroups: Set<string>;
-  /** Each clip's timing as its effect ranges were last bound to it, owned by tracks.ts. */
-  effectClipTimes: Map<string, Layer['timing']>;
+}
+
+export const session: Session = {
+  state: emptyProject(120),
+  selectedId: null,
+  selectedTrackId: null,
+  selectedEffectTrackId: null,
+  selectedEffectId: null,
+  rowSelTrackId: null,
+  rowSelLayerId: null,
+  selectionKind: 'clip',
+  multiSelection: new Set(),
+  selectionAnchor: null,
+  multiEffects: new Set(),
+  effectAnchor: null,
+  timePick: { clips: new Set(), effects: new Set() },
+  expandedGroups: new Set(),
+  tallGroups: new Set(),
+  selectedAssetId: null,
+  frame: 0,
+  playing: false,
+  last: 0,
+  history: [],
+  historyMeta: [],
+  historyIndex: -1,
+  savedEntry: null,
+  graphicsReady: Promise.resolve(),
+  textCommitTimer: 0,
+  bulkEdit: null,
+  sceneTimingResolved: false,
+  effectClipTimes: new Map<string, TimeRange | undefined>(),
+  demo: false,
+  projectName: '',
+  projectNameIsDefault: true,
+  backupReady: false,
+  drag: null,
+  timelineDrag: null,
+  keyframeDrag: false,
+  guides: [],
+  views: new Map(),
+  timelineKey: '',
+  inlineTextId: null,
+  panelRefreshPending: false,
+  exporting: false,
+};
+
+/** The selected clip's live record. */
+export function active(): Layer | undefined {
+  return session.state.layers.find((clip) => clip.id === session.selectedId);
+}
+
+/** The timeline's length in seconds. */
+export function sceneSeconds(): number {
+  return session.state.durationInFrames / session.state.fps;
+}
+
+/** The playhead in seconds. */
+export function playheadTime(): number {
+  return session.frame / session.state.fps;
 }

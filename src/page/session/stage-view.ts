@@ -1,0 +1,56 @@
+/** What a clip has on the stage: its box, its media element and what is known of that element. */
+
+export type MediaElement = HTMLImageElement | HTMLVideoElement | HTMLAudioElement;
+
+/** One displacement step of a clip's warp filter, used where there is no GPU preview. */
+export interface WarpStage {
+  map: SVGFEImageElement;
+  displacement: SVGFEDisplacementMapElement;
+  /** The displacement map that is shown now. */
+  key: string;
+  scale: number;
+}
+
+/**
+ * Made anew by every `rebuild`; the media element stays while its source does. Times are milliseconds of the
+ * page's clock unless they say otherwise.
+ */
+export interface StageView {
+  box: HTMLDivElement;
+  image: MediaElement;
+  /** The address that the element is to play. A video gets it when it is first needed. */
+  mediaSrc: string;
+  filter: SVGFilterElement;
+
+  // Owned by stage/draw.ts: what was drawn last.
+  boxStyle: string | null;
+  stages: WarpStage[];
+  key: string;
+  regionKey: string;
+  shapeRasterKey: string;
+
+  // Owned by the media synchronisation.
+  /** A muted copy of a video that seeks fast, shown while the playhead is dragged. */
+  proxy: HTMLVideoElement | null;
+  proxySrc?: string;
+  /** The proxy has shown a frame. */
+  framed?: boolean;
+  /** The element's time, in seconds, that matches the playhead. */
+  target?: number;
+  moved: number;
+  /** Timers of redraws after the playhead came to rest. */
+  settle: number;
+  rest?: number;
+  metaWait?: boolean;
+  parkedAt?: number | null;
+  startedAt: number;
+  playAt: number;
+  waitingAt: number;
+  lastSeek: number;
+  seekCost?: number;
+  startSeeked: boolean;
+  wasPlaying: boolean;
+  playPending?: boolean;
+  /** Seconds of media time that the element runs ahead to make up for the pitch processor's delay. */
+  ahead: number;
+}

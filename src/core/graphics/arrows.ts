@@ -142,7 +142,7 @@ function placeHead(
   const end = line.at(-1)!;
   const cut = cutEnd(line, trimLength(head, strokeCap) * strokeWidth);
   // A head follows the stretch of line that it covers, not the last of many short pieces.
-  const reach = Math.max(backReach(head), 1) * strokeWidth;
+  const reach = Math.max(backReach(head), 2) * strokeWidth;
   const back = cutEnd(line, reach).at(-1) ?? line.find(([x, y]) => x !== end[0] || y !== end[1]) ?? end;
   const angle = direction(back, end) + head.rotation;
   const size = head.scale * strokeWidth;

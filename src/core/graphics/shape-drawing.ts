@@ -48,6 +48,11 @@ export function freehandShape(
   return { shape, center: { x: (left + right) / 2, y: (top + bottom) / 2 } };
 }
 
+/** The closed polygon through points as SVG path data. */
+export function canvasPenPath(points: readonly PathPoint[]): string {
+  return `${points.map(([x, y], index) => `${index ? 'L' : 'M'}${x} ${y}`).join('')}Z`;
+}
+
 export interface DragBoxOptions {
   /** Keep the proportions given by `aspect`. */
   square?: boolean;

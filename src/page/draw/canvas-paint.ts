@@ -1,8 +1,8 @@
 /** The layers of a paint above its base colour: colours, gradients, pictures, and a texture over all. */
 
-import { GRADIENT_TYPES, gradientReach } from '#core/graphics/graphic-paint.ts';
+import { gradientReach } from '#core/graphics/graphic-paint.ts';
 import { canvasBlend } from '#core/graphics/surface-style.ts';
-import type { Fill, Gradient, Paint, Point } from '#core/graphics/types.ts';
+import type { Fill, Gradient, GradientType, Paint, Point } from '#core/graphics/types.ts';
 import {
   blankCanvas,
   contextOf,
@@ -40,8 +40,9 @@ export function drawGraphicFills(
       if (fill.type === 'image') {
         drawImageFill(layers, fill, { width, height }, { scaleX, scaleY });
       } else {
+        const { type } = fill;
         layers.fillStyle =
-          fill.type === 'solid' ? fill.color : canvasGradient(layers, fillGradient(fill, width, height));
+          type === 'solid' ? fill.color : canvasGradient(layers, fillGradient(fill, type, width, height));
         layers.fillRect(0, 0, width, height);
       }
     });
@@ -63,8 +64,7 @@ function drawOnto(context: RasterContext, picture: RasterCanvas, mask: RasterCan
   });
 }
 
-function fillGradient(fill: Fill, width: number, height: number): Gradient {
-  const type = GRADIENT_TYPES.find((name) => name === fill.type) ?? 'linear';
+function fillGradient(fill: Fill, type: GradientType, width: number, height: number): Gradient {
   const angle = (fill.angle * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const reach = type === 'linear' ? gradientReach(cos, sin, width, height) : Math.hypot(width, height) / 2;

@@ -78,7 +78,9 @@ function install(face: FontFace): void {
   const id = unquoted(face.family);
   for (const old of facesOf(id)) document.fonts.delete(old);
   document.fonts.add(face);
-  observe(face);
+  // Also for a face that was there before and comes back.
+  observed.add(face);
+  version += 1;
   if (families.get(id)?.status !== 'loading') families.delete(id);
 }
 

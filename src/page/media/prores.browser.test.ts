@@ -2,9 +2,9 @@ import type {} from '@vitest/browser-playwright';
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { parseProbe } from '#core/media/engine-probe.ts';
-import { removeAbandonedConversions } from './convert-folders.ts';
 import { CONVERT_FOLDER } from './disk-outputs.ts';
 import { isEngineCached, workerAddress } from './engine-files.ts';
+import { removeAbandonedEntries } from './private-disk.ts';
 import { encodeProres, loadProresEngine, runFfmpeg, runWithFiles, startDedicatedEngine } from './prores.ts';
 
 const testFilm = (seconds: number, ...options: string[]) => [
@@ -45,7 +45,7 @@ test('a film goes to the private disk, and from there through a blob back into t
   expect(progress).toHaveBeenCalled();
   expect(await isEngineCached()).toBe(true);
 
-  await removeAbandonedConversions();
+  await removeAbandonedEntries();
   expect((await convertedFolders()).length, 'its page still uses the folder').toBe(before.length + 1);
 
   // A quiet run must not silence the probe after it.

@@ -1,6 +1,5 @@
 /** FFmpeg in the page: one shared engine for short jobs, and private ones for long jobs. */
 import { t } from '#core/language/i18n.ts';
-import { claimConvertFolder } from './convert-folders.ts';
 import { type DownloadProgress, loadCore, workerAddress } from './engine-files.ts';
 import {
   type EngineAnswer,
@@ -14,6 +13,7 @@ import {
   memoryFault,
   type ProresInput,
 } from './engine-protocol.ts';
+import { holdEntry, removeEntry } from './private-disk.ts';
 
 type Progress = (fraction: number) => void;
 
@@ -148,13 +148,15 @@ function writesToDisk(request: { type: EngineOperation } & Partial<EngineRun>): 
 
 /** Files on disk stay as long as this page is open; those of a failed run go at once. */
 async function inConvertFolder<R extends object>(run: (folder: string) => Promise<R>): Promise<R> {
-  const folder = claimConvertFolder();
+  const folder = crypto.randomUUID();
+  const release = holdEntry('vimbrel-convert', folder);
+  const discard = () => void removeEntry('vimbrel-convert', folder).then(release, release);
   try {
-    const reply = await run(folder.name);
-    if ('code' in reply && reply.code !== 0) folder.discard();
+    const reply = await run(folder);
+    if ('code' in reply && reply.code !== 0) discard();
     return reply;
   } catch (error) {
-    folder.discard();
+    discard();
     throw error;
   }
 }

@@ -1,0 +1,90 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type PrivateFolder, privateFolder, removeAbandonedEntries } from '#page/media/private-disk.ts';
+import { downloadSink, openSink, snapshotProjectFile } from './file-sink.ts';
+
+const text = (value: string) => new TextEncoder().encode(value);
+const textAt = async (url: string) => (await fetch(url)).text();
+
+async function entriesOf(name: PrivateFolder): Promise<string[]> {
+  const entries: string[] = [];
+  for await (const entry of (await privateFolder(name))!.keys()) entries.push(entry);
+  return entries;
+}
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('a download is staged on disk and leaves nothing when it is given up', async () => {
+  const before = await entriesOf('vimbrel-download');
+  const sink = await downloadSink('film.mp4', 'video/mp4');
+  await sink.write(text('one '));
+  await sink.write(text('two'));
+  const { name, url } = (await sink.close()) as { name: string; url: string };
+  expect([name, await textAt(url)]).toEqual(['film.mp4', 'one two']);
+
+  const given = await downloadSink('film.mp4', 'video/mp4');
+  await given.write(text('half'));
+  await given.abort();
+  await removeAbandonedEntries();
+  expect((await entriesOf('vimbrel-download')).length, 'the finished one is still in use').toBe(
+    before.length + 1,
+  );
+});
+
+test('what closed pages left goes after a day', async () => {
+  const folder = (await privateFolder('vimbrel-opened'))!;
+  for (const name of ['old', 'fresh']) {
+    const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();
+    await stream.write('x');
+    await stream.close();
+  }
+  await removeAbandonedEntries();
+  expect(await entriesOf('vimbrel-opened')).toContain('old');
+  const tomorrow = Date.now() + 25 * 60 * 60 * 1000;
+  vi.spyOn(Date, 'now').mockReturnValue(tomorrow);
+  await removeAbandonedEntries();
+  vi.restoreAllMocks();
+  expect(await entriesOf('vimbrel-opened')).toEqual([]);
+});
+
+test('without a private disk a download is kept in memory', async () => {
+  vi.stubGlobal('navigator', { ...navigator, storage: undefined, locks: undefined });
+  const sink = await downloadSink('sound.wav', 'audio/wav');
+  for (const piece of ['a', 'b', 'c']) await sink.write(text(piece));
+  const { url } = (await sink.close()) as { url: string };
+  expect(await textAt(url)).toBe('abc');
+  const file = new File(['project'], 'a.vbrv');
+  expect(await snapshotProjectFile(file)).toBe(file);
+});
+
+test('a picked file that refuses writing becomes a download; other failures are told', async () => {
+  const root = await navigator.storage.getDirectory();
+  const handle = await root.getFileHandle('picked.mp4', { create: true });
+  const picker = vi.fn(async () => handle as Partial<FileSystemFileHandle>);
+  vi.stubGlobal('showSaveFilePicker', picker);
+  const sink = await openSink('film.mp4', 'video/mp4', 'mp4');
+  expect(picker).toHaveBeenCalledWith({
+    suggestedName: 'film.mp4',
+    types: [{ description: 'MP4', accept: { 'video/mp4': ['.mp4'] } }],
+  });
+  await sink.write(text('film'));
+  expect(await sink.close()).toEqual({ name: 'picked.mp4' });
+  expect(await (await handle.getFile()).text()).toBe('film');
+  await root.removeEntry('picked.mp4');
+
+  const refusal = (name: string) => ({
+    name: 'mine.mp4',
+    createWritable: () => Promise.reject(new DOMException('refused', name)),
+  });
+  picker.mockResolvedValueOnce(refusal('NotAllowedError'));
+  const download = await openSink('film.mp4', 'video/mp4', 'mp4');
+  expect(await download.close()).toMatchObject({ name: 'mine.mp4', url: expect.stringMatching(/^blob:/) });
+  picker.mockResolvedValueOnce(refusal('NotFoundError'));
+  await expect(openSink('film.mp4', 'video/mp4', 'mp4')).rejects.toThrow('refused');
+});
+
+test('a copy of an opened file keeps its bytes', async () => {
+  const file = new File([new Uint8Array(2 ** 20 + 5).fill(7)], 'a.vbrv');
+  const copy = await snapshotProjectFile(file);
+  expect(copy).not.toBe(file);
+  expect([copy.size, new Uint8Array(await copy.slice(-1).arrayBuffer())[0]]).toEqual([2 ** 20 + 5, 7]);
+});

@@ -1,0 +1,122 @@
+/** Where an export's bytes go while it runs: a file that the person picked, or a download. */
+import { holdEntry, type PrivateFolder, privateFolder, removeEntry } from '#page/media/private-disk.ts';
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+/** What became of the bytes: a picked file, a download with its address, or bytes handed to somebody else. */
+export type SinkResult = { name: string; url?: string } | { staged: true };
+
+/** Each write is awaited before the next. After a failure `abort` takes the place of `close`. */
+export interface Sink {
+  write(bytes: Bytes): Promise<void>;
+  abort(): Promise<void>;
+  close(): Promise<SinkResult>;
+}
+
+interface SavePicker {
+  showSaveFilePicker?(options: {
+    suggestedName: string;
+    types: { description: string; accept: Record<string, string[]> }[];
+  }): Promise<FileSystemFileHandle>;
+}
+
+const SLICE = 2 ** 20;
+
+/** Has to be called while the person's click is handled, before anything is awaited: the picker needs the click. */
+export async function openSink(suggestedName: string, type: string, extension: string): Promise<Sink> {
+  const { showSaveFilePicker } = window as SavePicker;
+  if (!showSaveFilePicker) return downloadSink(suggestedName, type);
+  const handle = await showSaveFilePicker.call(window, {
+    suggestedName,
+    types: [{ description: extension.toUpperCase(), accept: { [type]: [`.${extension}`] } }],
+  });
+  let stream: FileSystemWritableFileStream;
+  try {
+    stream = await handle.createWritable();
+  } catch (error) {
+    if (writeBlocked(error)) return downloadSink(handle.name || suggestedName, type);
+    throw error;
+  }
+  return {
+    write: (bytes) => stream.write(bytes),
+    abort: () => stream.abort(),
+    async close() {
+      await stream.close();
+      return { name: handle.name };
+    },
+  };
+}
+
+/** Some embedded browsers and managed computers offer the picker but refuse to write to the file. */
+export function writeBlocked(error: unknown): boolean {
+  return /^(NotAllowedError|SecurityError)$/.test((error as Error | null)?.name ?? '');
+}
+
+export async function downloadSink(name: string, type: string): Promise<Sink> {
+  const staged = await stageFile('vimbrel-download');
+  if (!staged) return memorySink(name, type);
+  return {
+    write: (bytes) => staged.stream.write(bytes),
+    abort: staged.discard,
+    async close() {
+      await staged.stream.close();
+      const file = await staged.handle.getFile();
+      return { name, url: URL.createObjectURL(file.slice(0, file.size, type)) };
+    },
+  };
+}
+
+function memorySink(name: string, type: string): Sink {
+  let pieces: Bytes[] = [];
+  return {
+    async write(bytes) {
+      pieces.push(bytes);
+    },
+    async abort() {
+      pieces = [];
+    },
+    async close() {
+      const url = URL.createObjectURL(new Blob(pieces, { type }));
+      pieces = [];
+      return { name, url };
+    },
+  };
+}
+
+interface StagedFile {
+  handle: FileSystemFileHandle;
+  stream: FileSystemWritableFileStream;
+  discard(): Promise<void>;
+}
+
+/** A new file on the private disk, which stays as long as the page is open. */
+async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
+  const parent = await privateFolder(folder);
+  if (!parent) return null;
+  const entry = crypto.randomUUID();
+  const release = holdEntry(folder, entry);
+  const remove = () => removeEntry(folder, entry).finally(release);
+  try {
+    const handle = await parent.getFileHandle(entry, { create: true });
+    const stream = await handle.createWritable();
+    return { handle, stream, discard: () => stream.abort().finally(remove) };
+  } catch (error) {
+    await remove();
+    throw error;
+  }
+}
+
+/** A copy of an opened project file that no later save can change. */
+export async function snapshotProjectFile(file: File): Promise<File> {
+  const staged = await stageFile('vimbrel-opened');
+  if (!staged) return file;
+  const { handle, stream, discard } = staged;
+  try {
+    for (let at = 0; at < file.size; at += SLICE) await stream.write(file.slice(at, at + SLICE));
+    await stream.close();
+    return await handle.getFile();
+  } catch (error) {
+    await discard().catch(() => {});
+    throw error;
+  }
+}

@@ -11,6 +11,7 @@ const references: Readonly<Record<string, string>> = {
   '&gt;': '>',
   // A tooltip's second line.
   '&#10;': '\n',
+  '&#8288;': '\u2060',
 };
 
 const copyBlock = /<!--copy:([a-z.-]+)-->[\s\S]*?<!--\/copy-->/g;
@@ -24,42 +25,48 @@ const spokenAttribute = /(\s(?:title|aria-label|placeholder|alt)=")([^"]*)(")/g;
 export function localizeHtml(html: string, language: LanguageCode): string {
   if (language === defaultLocale) return html;
   const blocks = copyBlocksFor(language);
+  const page = html.replace(copyBlock, (_, key: string) => {
+    const paragraph = blocks?.get(key);
+    if (paragraph === undefined) throw new Error(`Missing ${language} paragraph: ${key}`);
+    return paragraph;
+  });
+  return replaceTexts(page, (key) => catalogFor(language)?.get(key) ?? catalogs.en.get(key));
+}
+
+/**
+ * Replaces what people read or hear on a page: texts, tooltips, spoken names, placeholders and descriptions.
+ * The names of languages stay, each in its own. `replace` answers undefined for a text that stays too.
+ */
+export function replaceTexts(html: string, replace: (text: string) => string | undefined): string {
   const names: string[] = [];
+  const replaceValue = (value: string) => {
+    const text = replace(decodeReferences(value));
+    return text === undefined ? value : escapeHtml(text);
+  };
   return html
-    .replace(copyBlock, (_, key: string) => {
-      const paragraph = blocks?.get(key);
-      if (paragraph === undefined) throw new Error(`Missing ${language} paragraph: ${key}`);
-      return paragraph;
-    })
     .replace(languageLink, (_, open: string, name: string, close: string) => {
       names.push(name);
       return `${open}\u{e000}${names.length - 1}\u{e000}${close}`;
     })
-    .replace(tokens, (token) => translateToken(token, language))
+    .replace(tokens, (token) => {
+      if (/^<(?:script|style|!)/.test(token)) return token;
+      if (token.startsWith('<')) {
+        return token.replace(
+          spokenAttribute,
+          (_, open: string, value: string, close: string) => open + replaceValue(value) + close,
+        );
+      }
+      const text = token.trim();
+      return text ? token.replace(text, () => replaceValue(text)) : token;
+    })
     .replace(/\u{e000}(\d+)\u{e000}/gu, (_, index: string) => names[Number(index)] ?? '');
 }
 
-function translateToken(token: string, language: LanguageCode): string {
-  if (/^<(?:script|style|!)/.test(token)) return token;
-  if (token.startsWith('<')) {
-    return token.replace(
-      spokenAttribute,
-      (_, open: string, value: string, close: string) => open + translateValue(value, language) + close,
-    );
-  }
-  const text = token.trim();
-  if (!text) return token;
-  const start = token.indexOf(text);
-  return token.slice(0, start) + translateValue(text, language) + token.slice(start + text.length);
-}
-
-function translateValue(value: string, language: LanguageCode): string {
-  const key = value.replace(
-    /&(?:amp|quot|#39|lt|gt|#10);/g,
+function decodeReferences(value: string): string {
+  return value.replace(
+    /&(?:amp|quot|#39|lt|gt|#10|#8288);/g,
     (reference) => references[reference] ?? reference,
   );
-  const text = catalogFor(language)?.get(key) ?? catalogs.en.get(key);
-  return text === undefined ? value : escapeHtml(text);
 }
 
 export function escapeHtml(text: string): string {

@@ -59,7 +59,7 @@ async function bundlePage(outDir) {
 }
 
 /** @param {string} outDir */
-async function bundleDesktop(outDir) {
+export async function bundleDesktop(outDir) {
   await bundle({
     ...shared,
     ssr: { noExternal: true, target: 'node' },

@@ -16,4 +16,6 @@ export const pageEntries = {
 export const nodeEntries = {
   main: 'src/desktop/main.ts',
   'page-server': 'src/desktop/app/page-server.ts',
+  'project-service': 'src/desktop/service/project-service.ts',
+  'media-worker': 'src/desktop/service/media-worker.ts',
 };

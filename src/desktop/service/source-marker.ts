@@ -1,6 +1,6 @@
 /** What a work folder was made from, kept inside it, so that the next start knows whether it can be used again. */
 import { join } from 'node:path';
-import { readJson, writeAtomic } from './files.ts';
+import { readIfThere, writeAtomic } from './files.ts';
 
 export const MARKER = '.vimbrel-source.json';
 
@@ -15,7 +15,16 @@ export interface SourceMarker {
   mode?: 'folder';
 }
 
-export const readMarker = (folder: string) => readJson<SourceMarker>(join(folder, MARKER));
+/** Undefined without a marker, null when there is one that can't be read. */
+export async function readMarker(folder: string): Promise<SourceMarker | null | undefined> {
+  const bytes = await readIfThere(join(folder, MARKER));
+  if (!bytes) return undefined;
+  try {
+    return JSON.parse(bytes.toString()) as SourceMarker;
+  } catch {
+    return null;
+  }
+}
 
 export const writeMarker = (folder: string, marker: SourceMarker) =>
   writeAtomic(join(folder, MARKER), JSON.stringify(marker));

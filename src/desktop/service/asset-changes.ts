@@ -1,0 +1,282 @@
+/** Changes of the media library that come from outside the editor: imports, replacements and guarded deletions. */
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { basename, dirname, join } from 'node:path';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { importSceneAsset } from '#core/document/scene-library.ts';
+import type { Asset, Layer, Project, VideoSettings } from '#core/document/types.ts';
+import { decodeBase64 } from '#core/formats/base64.ts';
+import {
+  extensionOf,
+  isForeignSource,
+  isPackable,
+  mapSources,
+  PROJECT_FILE,
+  type StoredProject,
+} from '#core/formats/package.ts';
+import { assetUsage } from '#core/media/asset-usage.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import type { DeletionRequest } from './asset-deletions.ts';
+import { assetExtension, contentFile, provide } from './content-media.ts';
+import { sha } from './files.ts';
+import { receiveFile } from './http.ts';
+import { fingerprintFile } from './media-tasks.ts';
+import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
+import { resolveProjectPath } from './project-paths.ts';
+import { RequestError } from './request-error.ts';
+import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
+import { localSources } from './staging.ts';
+import { unpackPackage } from './unpacking.ts';
+
+/** Changes with the asset's record and with every byte behind it. */
+async function deletionFingerprint(service: Service, asset: Asset): Promise<string> {
+  const idOf = async (source: string) =>
+    isForeignSource(source) ? sha(source) : (await service.media.identity(fileSource(source))).id;
+  const ids = [await idOf(asset.src), ...(asset.originalSrc ? [await idOf(asset.originalSrc)] : [])];
+  return sha(JSON.stringify([asset, ...ids]));
+}
+
+function fileDeletionRequest(service: Service, asset: Asset, revision: string): Promise<DeletionRequest> {
+  return deletionFingerprint(service, asset).then((fingerprint) =>
+    service.deletions.request(asset, revision, fingerprint),
+  );
+}
+
+/** Files a request for every asset that the next document lacks; without any the change may go on. */
+export async function protectAssetDeletions(
+  service: Service,
+  current: StoredProject,
+  next: StoredProject,
+  revision: string,
+): Promise<DeletionRequest[]> {
+  const kept = new Set((next.assets ?? []).map((asset) => asset?.id));
+  const requests: DeletionRequest[] = [];
+  for (const asset of current.assets ?? []) {
+    if (!kept.has(asset.id)) requests.push(await fileDeletionRequest(service, asset, revision));
+  }
+  return requests;
+}
+
+/** Whether clips, fonts, scenes or anything that can be undone still need the asset's files. */
+async function isUsed(service: Service, project: StoredProject, asset: Asset): Promise<boolean> {
+  const used = assetUsage(project, await savedHistory(service));
+  return [asset.src, asset.originalSrc].some((source) => source && used.has(fileSource(source)));
+}
+
+export interface DeletionOutcome {
+  request: DeletionRequest;
+  /** The asset's id. */
+  removed?: string;
+  revision: string;
+}
+
+/** The person's decision on a request. Runs inside the queue of changes. */
+export async function resolveAssetDeletion(
+  service: Service,
+  id: string,
+  choice: 'allow' | 'deny',
+): Promise<DeletionOutcome> {
+  if (choice !== 'allow' && choice !== 'deny') throw new Error('Choose allow or deny');
+  const filed = await service.deletions.get(id);
+  if (!filed) throw new Error('Unknown asset deletion request');
+  const previous = await service.store.readProject();
+  const revision = sha(previous);
+  if (filed.status !== 'pending') {
+    const { fingerprint: _fingerprint, ...request } = filed;
+    return { request, revision };
+  }
+  if (choice === 'deny') return { request: await service.deletions.finish(id, 'denied'), revision };
+
+  const project = parseDocument(previous);
+  const asset = project.assets?.find((candidate) => candidate.id === filed.assetId);
+  const fingerprint = asset && (await deletionFingerprint(service, asset).catch(() => null));
+  if (!asset || fingerprint !== filed.fingerprint) {
+    return { request: await service.deletions.finish(id, 'stale'), revision };
+  }
+  if (await isUsed(service, project, asset)) {
+    throw new Error('Asset is now used by the timeline or undo history. Deletion was not allowed.');
+  }
+  if ((await service.store.diskRevision()) !== revision) {
+    throw new Error('The project changed while reviewing deletion; review it again.');
+  }
+  const assets = project.assets!.filter((candidate) => candidate !== asset);
+  const next = await commitDocument(service, { project: { ...project, assets }, previous, announce: true });
+  return { request: await service.deletions.finish(id, 'approved'), removed: asset.id, revision: next };
+}
+
+/** Files a request of somebody who wants an asset gone. */
+export async function requestRemoval(service: Service, id: string | null, revision: string) {
+  const project = parseDocument(await service.store.readProject());
+  const asset = project.assets?.find((candidate) => candidate.id === id);
+  if (!asset) throw new RequestError(404, 'Unknown asset id');
+  if (await isUsed(service, project, asset)) {
+    throw new RequestError(409, 'Asset is used by the timeline or undo history');
+  }
+  return fileDeletionRequest(service, asset, revision);
+}
+
+/** An upload, outside the queue of changes: a stalled one holds nobody up. */
+export async function receiveUpload(
+  service: Service,
+  request: IncomingMessage,
+  name: string,
+): Promise<{ file: string; discard: () => Promise<void> }> {
+  const file = join(service.root, name);
+  await receiveFile(request, file);
+  return { file, discard: () => rm(file, { recursive: true, force: true }) };
+}
+
+/** Gives an uploaded file its content name inside the project; an equal file that is there stays. */
+export async function storeMedium(service: Service, upload: string, extension: string): Promise<string> {
+  const { hash } = await fingerprintFile(upload);
+  const src = `media/${hash}.${await assetExtension(upload, extension)}`;
+  const target = await service.inside(src);
+  const known = await fingerprintFile(target).catch(() => null);
+  if (!known) {
+    await mkdir(dirname(target), { recursive: true });
+    await rename(upload, target);
+  } else if (known.hash !== hash) {
+    throw new Error('Stored asset checksum mismatch');
+  }
+  return src;
+}
+
+export interface LibraryChange {
+  project: StoredProject;
+  asset: Asset;
+  deduplicated?: boolean;
+  replaced?: true;
+}
+
+export function checkAssetExtension(name: string): string {
+  const extension = extensionOf(name);
+  if (!isPackable(extension)) throw new RequestError(400, 'Unsupported asset type');
+  return extension;
+}
+
+/** Adds an uploaded file to the library, unless it is there already. */
+export async function importAsset(
+  service: Service,
+  project: StoredProject,
+  upload: string,
+  name: string,
+): Promise<LibraryChange> {
+  const src = await storeMedium(service, upload, checkAssetExtension(name));
+  const known = project.assets?.find((asset) => asset.src === src);
+  if (known) return { project, asset: known, deduplicated: true };
+  const asset = { id: `asset-${randomUUID()}`, name, src } as Asset;
+  return {
+    project: { ...project, assets: [...(project.assets ?? []), asset] },
+    asset,
+    deduplicated: false,
+  };
+}
+
+/** Adds an uploaded single-file project to the library as a scene. */
+export async function importScene(
+  service: Service,
+  project: StoredProject,
+  upload: string,
+  name: string,
+): Promise<LibraryChange> {
+  const work = `${upload}.work`;
+  try {
+    await unpackPackage(upload, work);
+    const source = parseDocument(await readFile(join(work, PROJECT_FILE)));
+    const names = new Map<string, string>();
+    for (const medium of localSources(source, null)) {
+      const file = await resolveProjectPath(work, medium);
+      const content = await contentFile(file);
+      await provide(file, await service.inside(content.src), content);
+      names.set(medium, content.src);
+    }
+    const placeholder = await storePlaceholder(service);
+    const next = { ...project };
+    const managed = mapSources(source, (medium) => names.get(medium) ?? medium);
+    const { id } = importSceneAsset(next as Project, managed as Project, name);
+    const stored = mapSources({ assets: next.assets }, (medium) =>
+      medium === GROUP_SOURCE ? placeholder : medium,
+    );
+    const asset = stored.assets!.find((candidate) => candidate.id === id)!;
+    const assets = next.assets!.map((candidate) => (candidate.id === id ? asset : candidate));
+    return { project: { ...next, assets }, asset, deduplicated: false };
+  } finally {
+    await rm(work, { recursive: true, force: true });
+  }
+}
+
+/** The picture of scenes as a file of the project, since packages hold no inline media. */
+async function storePlaceholder(service: Service): Promise<string> {
+  const bytes = decodeBase64(GROUP_SOURCE.slice(GROUP_SOURCE.indexOf(',') + 1));
+  const src = `media/${sha(bytes)}.png`;
+  const file = await service.inside(src);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, bytes, { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error;
+  });
+  return src;
+}
+
+/** Puts an uploaded file in the place of an asset's, also where clips use it or only its sound. */
+export async function replaceAsset(
+  service: Service,
+  project: StoredProject,
+  asset: Asset,
+  upload: string,
+  { name, displayName }: { name: string; displayName: string | null },
+): Promise<LibraryChange> {
+  const old = fileSource(asset.src);
+  const src = await storeMedium(service, upload, checkAssetExtension(name));
+  const facts = await replacementFacts(service, src);
+  const refit = <T extends Layer | Asset>(item: T): T => {
+    if (fileSource(item.src) !== old) return item;
+    const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
+    const isSound = item.src !== old;
+    return {
+      ...rest,
+      ...(isSound && { dimensions: item.dimensions }),
+      ...(facts.duration && { video: refitVideo(video, facts, isSound) }),
+    } as T;
+  };
+  const renamed = (candidate: Asset) => {
+    if (candidate.id !== asset.id || !displayName) return candidate;
+    const { nameKey: _nameKey, autoName: _autoName, ...rest } = candidate as Asset & { nameKey?: string };
+    return { ...rest, name: displayName, nameCustom: true as const };
+  };
+  const refitted = {
+    ...project,
+    layers: project.layers?.map(refit),
+    assets: project.assets?.map(refit).map(renamed),
+  };
+  const next = mapSources(refitted, (source) => (source === old ? src : source));
+  return { project: next, asset: next.assets!.find(({ id }) => id === asset.id)!, replaced: true };
+}
+
+/** What the header tells; FFmpeg is asked about files whose header has no length. */
+async function replacementFacts(service: Service, src: string): Promise<Partial<MediaFileFacts>> {
+  const facts = await probeMedia(await service.inside(src));
+  if (facts.duration || !/^(audio|video)\//.test(facts.type)) return facts;
+  const { duration, video, audio } = await service.media.probe(src);
+  return { duration, video: video && { ...video, depth: 0 }, audio };
+}
+
+function refitVideo(
+  before: Partial<VideoSettings> = {},
+  { duration = 0, video, audio }: Partial<MediaFileFacts>,
+  isSound: boolean,
+): VideoSettings {
+  return {
+    ...before,
+    duration,
+    fps: video?.fps || 30,
+    hasAudio: isSound || Boolean(audio),
+    start: Math.min(before.start ?? 0, Math.max(0, duration - 0.001)),
+    end: Math.min(before.end ?? duration, duration),
+  } as VideoSettings;
+}
+
+export const uploadName = (kind: 'import' | 'scene' | 'upload') =>
+  `.${kind}-${randomUUID()}.${kind === 'scene' ? 'vbrv' : 'tmp'}`;
+
+export const fileNameOf = (name: string | null) => basename((name ?? '').replaceAll('\\', '/'));

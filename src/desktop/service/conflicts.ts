@@ -1,0 +1,66 @@
+/** Properties that the person and somebody else changed at once, kept until the person decides. */
+import { projectEqual, valueAt } from '#core/document/project-merge.ts';
+import type { Conflict } from '#core/document/types.ts';
+import type { Announce } from './event-stream.ts';
+
+export interface StoredConflict {
+  key: string;
+  path: string[];
+  base?: unknown;
+  /** The person's value, which stayed in the document. */
+  mine?: unknown;
+  /** The other side's value, which was not written. */
+  theirs?: unknown;
+  source: 'agent' | 'external';
+  at: string;
+  entityName?: string;
+}
+
+export interface Resolution extends Pick<StoredConflict, 'key' | 'path' | 'theirs' | 'source' | 'at'> {
+  choice: 'mine' | 'theirs';
+}
+
+const RESOLUTIONS_KEPT = 50;
+
+function nameOf(value: unknown): string | undefined {
+  const name = (value as { name?: unknown } | null | undefined)?.name;
+  return typeof name === 'string' && name ? name : undefined;
+}
+
+export function createConflicts(announce: Announce) {
+  let stored: StoredConflict[] = [];
+  const resolved: Resolution[] = [];
+  const tell = () => announce('conflicts', { count: stored.length });
+
+  return {
+    list: () => ({ conflicts: stored, resolved }),
+    find: (key: unknown) => stored.find((conflict) => conflict.key === key),
+
+    /** Takes in a merge's conflicts, and drops those whose other value has arrived after all. */
+    keep(found: readonly Conflict[], document: unknown, source: StoredConflict['source']): void {
+      const at = new Date().toISOString();
+      const entries = new Map(stored.map((conflict) => [conflict.key, conflict]));
+      for (const { key, path, base, local, remote } of found) {
+        const entity = valueAt(document, path.slice(0, 2));
+        const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
+        const entry = { key, path, base, mine: local, theirs: remote, source, at };
+        entries.set(key, { ...entry, ...(entityName && { entityName }) });
+      }
+      const kept = [...entries.values()].filter(
+        ({ path, theirs }) => !projectEqual(theirs, valueAt(document, path)),
+      );
+      const changed = found.length > 0 || kept.length !== stored.length;
+      stored = kept;
+      if (changed) tell();
+    },
+
+    resolve({ key, path, theirs, source }: StoredConflict, choice: Resolution['choice']): void {
+      stored = stored.filter((conflict) => conflict.key !== key);
+      resolved.push({ key, path, choice, theirs, source, at: new Date().toISOString() });
+      if (resolved.length > RESOLUTIONS_KEPT) resolved.shift();
+      tell();
+    },
+  };
+}
+
+export type Conflicts = ReturnType<typeof createConflicts>;

@@ -1,0 +1,44 @@
+/** Which media, by content, documents name. */
+import { isForeignSource, type StoredProject, sourcesOf } from '#core/formats/package.ts';
+import type { MediaSource } from './agent-side.ts';
+import { mapMedia } from './media-tasks.ts';
+import { parseDocument, type Service, savedHistory } from './service.ts';
+import { localSources } from './staging.ts';
+
+/** The content ids of what the document and its undo history name; missing files have none. */
+export async function mediaHashes(service: Service): Promise<Set<string>> {
+  const project = parseDocument(await service.store.readProject());
+  const sources = localSources(project, await savedHistory(service));
+  const ids = await mapMedia(sources, (source) =>
+    service.media.identity(source).then(
+      ({ id }) => id,
+      () => null,
+    ),
+  );
+  return new Set(ids.filter((id) => id !== null));
+}
+
+/** Texts are drawn from their record: their pictures say nothing about a document. */
+function withoutTextPictures(document: StoredProject): StoredProject {
+  return {
+    ...document,
+    layers: document.layers?.map((clip) => (clip.text ? { ...clip, src: '' } : clip)),
+    assets: document.assets?.map((asset) =>
+      asset.scene ? { ...asset, scene: withoutTextPictures(asset.scene) as typeof asset.scene } : asset,
+    ),
+  };
+}
+
+export async function mediaSources(
+  service: Service,
+  documents: readonly StoredProject[],
+): Promise<MediaSource[]> {
+  const named = documents.map(withoutTextPictures).flatMap(sourcesOf);
+  const paths = [...new Set(named)].filter((source) => source && !isForeignSource(source)).sort();
+  return Promise.all(
+    paths.map(async (path) => {
+      const { id, size } = await service.media.identity(path);
+      return { path, id, size };
+    }),
+  );
+}

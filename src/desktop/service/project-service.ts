@@ -1,0 +1,351 @@
+/**
+ * The service of one open project: a loopback HTTP server that owns the project's files, its revisions and merges,
+ * and tells its editors what happens.
+ */
+import { randomBytes } from 'node:crypto';
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
+import { createLocalMedia } from '../media/local-media.ts';
+import type { MediaStatus } from '../media/media-jobs.ts';
+import { createAgentLog } from './agent-log.ts';
+import { type AgentAnswer, type CreateAgentSide, type ServiceInfo, withoutAgents } from './agent-side.ts';
+import { type DeletionOutcome, resolveAssetDeletion } from './asset-changes.ts';
+import { createAssetDeletionRequests } from './asset-deletions.ts';
+import { createConflicts } from './conflicts.ts';
+import { createEventStream } from './event-stream.ts';
+import { sha, writeAtomic } from './files.ts';
+import { type ListedFile, listMedia } from './folder-listing.ts';
+import { createFront } from './front.ts';
+import { writeMediaIndex } from './media-index-file.ts';
+import { mediaSources } from './media-lookups.ts';
+import { createMutationQueue, type Mutate } from './mutation-queue.ts';
+import { packFolder } from './packing.ts';
+import { resolveProjectPath } from './project-paths.ts';
+import { createProjectStore } from './project-store.ts';
+import { ensureProjectSupport, type SupportFile } from './project-support.ts';
+import { errorMessage } from './request-error.ts';
+import { routes } from './routes.ts';
+import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
+import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
+import { dropLeftovers, type Storage, stageProject } from './staging.ts';
+import { projectFileIn, resolveTarget } from './targets.ts';
+import type { UnpackProgress } from './unpacking.ts';
+import { validateProjectFile } from './validate-project.ts';
+import { createEmbeddingStore } from './vector-store.ts';
+import { verifyMedia } from './verified-media.ts';
+
+export const APP_ORIGIN = 'app://vimbrel';
+
+const DOCUMENT_POLL_MS = 500;
+const FOLDER_POLL_MS = 1000;
+const PING_MS = 20_000;
+const VECTOR_PACK_MS = 3000;
+
+/** What a folder without a document begins with. */
+const STARTER = { name: 'New project', width: 1280, height: 720, fps: 30, duration: 5, layers: [] };
+
+export type StartProgress =
+  | { phase: 'index' | 'cache' }
+  | UnpackProgress
+  | { phase: 'verify'; done: number; total: number; file?: string }
+  | { phase: 'probe' | 'convert' | 'download'; file?: string; fraction?: number };
+
+export interface ServiceOptions {
+  /** The folder or file to open. */
+  target?: string;
+  /** A work folder to use instead of the usual one. */
+  work?: string;
+  port?: number;
+  origins?: readonly string[];
+  version?: string | null;
+  /** The command line that opens this project again. */
+  reopen?: string;
+  supportFiles?: readonly SupportFile[];
+  log?: (line: string) => void;
+  /** The root of all cache folders. */
+  cache?: string;
+  ffmpeg?: string;
+  onClosed?: () => unknown;
+  /** Serve a single-file project and write every save back to it. */
+  singleFile?: boolean;
+  /** Serve an older project from a copy, and never touch it. */
+  stageLegacy?: boolean;
+  onProgress?: (progress: StartProgress) => void;
+  signal?: AbortSignal;
+  /** Brings the relay of agent commands. */
+  agents?: CreateAgentSide;
+}
+
+export interface ProjectService {
+  /** The address that every route follows. */
+  base: string;
+  token: string;
+  editorAuthorization: string;
+  projectId: string;
+  root: string;
+  projectPath: string;
+  storage: Storage;
+  packageFile: string | null;
+  sourceFile: string;
+  server: Server;
+  hasEditor(): boolean;
+  /** Relays a command to the connected editor. */
+  request(op: string, args?: object): Promise<AgentAnswer>;
+  /** Runs `change` while nothing else changes the project. */
+  withProjectLock: Mutate;
+  exportFile(
+    target: string,
+    options?: { usedOnly?: boolean; includeHistory?: boolean },
+  ): Promise<{ file: string; usedOnly: boolean }>;
+  resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
+  close(): Promise<void>;
+}
+
+export async function startProjectService(options: ServiceOptions = {}): Promise<ProjectService> {
+  const { target = '.', cache = mediaCacheRoot(), signal, log = () => {}, onProgress = () => {} } = options;
+  signal?.throwIfAborted();
+  onProgress({ phase: 'index' });
+  const singleFile = options.singleFile ?? /\.vbrv$/i.test(target);
+  const staged = await stageProject(await resolveTarget(target), {
+    storage: singleFile ? 'archive' : options.stageLegacy ? 'legacy' : 'folder',
+    cache,
+    work: options.work,
+    signal,
+    onProgress,
+    onReuse: () => onProgress({ phase: 'cache' }),
+    log,
+  });
+  const { root, storage, archive } = staged;
+  await dropLeftovers(root);
+  const projectPath = (await projectFileIn(root)) ?? join(root, PROJECT_FILE);
+  if (!(await stat(projectPath).catch(() => null))) {
+    await writeAtomic(projectPath, `${JSON.stringify(STARTER, null, 2)}\n`);
+  }
+  if (archive) await verifyMedia(root, projectPath, { trustCache: staged.reused, onProgress });
+  signal?.throwIfAborted();
+  await writeMediaIndex(root, projectPath);
+  await ensureProjectSupport(root, { files: options.supportFiles, log });
+
+  const token = randomBytes(18).toString('base64url');
+  const editorAuthorization = randomBytes(24).toString('base64url');
+  const projectId = sha(archive?.file ?? root);
+  const events = createEventStream();
+  const queue = createMutationQueue();
+  const inside = (relative: string) => resolveProjectPath(root, relative);
+  const names = displayNames(parseDocument(await readFile(projectPath)));
+  const media = createLocalMedia({
+    root,
+    inside: resolveProjectPath,
+    cache,
+    ffmpeg: options.ffmpeg,
+    onStatus(status) {
+      events.announce('media-status', status);
+      const progress = mediaProgress(status, names);
+      if (progress) onProgress(progress);
+    },
+  });
+  const store = await createProjectStore({ root, projectPath, archive, log });
+  await mkdir(cache, { recursive: true });
+  const cacheDir = join(cache, 'embeddings');
+  const vectors = (file: string) => createEmbeddingStore({ root, cacheDir, file });
+  const packer = createVectorPacker(queue.mutate, store.packArchive, log, archive !== null);
+  const serviceInfo: ServiceInfo = {
+    version: options.version ?? null,
+    apiVersion: API_VERSION,
+    ...(archive && { storage: 'archive', projectFile: archive.file }),
+  };
+  const service: Service = {
+    ...{ root, storage, projectId, projectPath, cache, store, events, media, inside, log },
+    packageFile: staged.packageFile,
+    sourceFile: staged.sourceFile,
+    version: serviceInfo.version,
+    mutate: queue.mutate,
+    conflicts: createConflicts(events.announce),
+    deletions: createAssetDeletionRequests({
+      root: cache,
+      projectId,
+      onChange: () => events.announce('asset-deletions', {}),
+    }),
+    agentLog: createAgentLog({ root: cache, projectId }),
+    vectors: {
+      media: vectors(PROJECT_INDEX),
+      timeline: vectors(TIMELINE_VECTORS),
+      audio: vectors(AUDIO_VECTORS),
+      assetAudio: vectors(ASSET_AUDIO_VECTORS),
+    },
+    agents: (options.agents ?? withoutAgents)({
+      ...{ root, projectPath, projectId, cache, serviceInfo, log },
+      clients: events.clients,
+      announce: events.announce,
+      reopen: () => options.reopen ?? `vimbrel open ${JSON.stringify(root)}`,
+      revision: store.revision,
+      readProject: store.readProject,
+      revisionText: (revision) => store.remembered(revision)?.toString() ?? null,
+      validate: (document) => validateProjectFile(document, root, { mediaService: media }),
+      sources: (documents) => mediaSources(service, documents as StoredProject[]),
+    }),
+    packVectors: packer.schedule,
+  };
+
+  const server = createServer(
+    // A long upload is no stalled request.
+    { requestTimeout: 0 },
+    createFront({ service, routes, origins: options.origins ?? [APP_ORIGIN], token, editorAuthorization }),
+  );
+  const timers = startTimers(service);
+  const stopWork = async () => {
+    media.close();
+    for (const timer of timers) clearInterval(timer);
+    await service.agents.close();
+  };
+  try {
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject).listen(options.port ?? 0, '127.0.0.1', resolve);
+    });
+  } catch (error) {
+    await stopWork();
+    throw error;
+  }
+
+  async function close(): Promise<void> {
+    try {
+      await packer.finish();
+      await queue.close();
+      await stopWork();
+      events.close();
+      await new Promise<void>((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      });
+    } finally {
+      await options.onClosed?.();
+    }
+  }
+  let closing: Promise<void> | null = null;
+
+  return {
+    base: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${token}/`,
+    ...{ token, editorAuthorization, projectId, root, projectPath, storage, server },
+    packageFile: staged.packageFile,
+    sourceFile: staged.sourceFile ?? projectPath,
+    hasEditor: () => events.clients.size > 0,
+    request: (op, args = {}) => service.agents.request(op, args),
+    withProjectLock: queue.mutate,
+    exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
+    resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
+    close() {
+      closing ??= close();
+      return closing;
+    },
+  };
+}
+
+async function exportFile(
+  service: Service,
+  target: string,
+  { usedOnly = false, includeHistory = false }: { usedOnly?: boolean; includeHistory?: boolean },
+): Promise<{ file: string; usedOnly: boolean }> {
+  if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
+  if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
+  const bytes = await service.store.readProject();
+  await packFolder(service.root, target, {
+    project: parseDocument(bytes),
+    history: includeHistory ? await savedHistory(service) : null,
+    usedOnly,
+    contentAddressed: true,
+    async beforeCommit() {
+      if ((await service.store.revision()) !== sha(bytes)) throw new Error('Project changed while exporting');
+    },
+  });
+  return { file: target, usedOnly };
+}
+
+/** Writes new vectors into the single-file project once no more have come for a while. */
+function createVectorPacker(
+  mutate: Mutate,
+  pack: () => Promise<void>,
+  log: (line: string) => void,
+  isArchive: boolean,
+) {
+  let timer: NodeJS.Timeout | undefined;
+  let running: Promise<void> = Promise.resolve();
+  function packNow(): void {
+    timer = undefined;
+    running = mutate(pack).catch((error) => log(`vectors: ${errorMessage(error)}`));
+  }
+  return {
+    schedule(): void {
+      if (!isArchive) return;
+      clearTimeout(timer);
+      timer = setTimeout(packNow, VECTOR_PACK_MS);
+    },
+    async finish(): Promise<void> {
+      if (timer) {
+        clearTimeout(timer);
+        packNow();
+      }
+      await running;
+    },
+  };
+}
+
+/** Files and programs change projects without telling: only looking at them shows it. */
+function startTimers(service: Service): NodeJS.Timeout[] {
+  const { store, events, log, storage, root } = service;
+  let listed: string | null = null;
+  const signature = (files: readonly ListedFile[]) =>
+    files.map(({ path, size, modified }) => `${path}:${size}:${modified}`).join('|');
+
+  async function pollDocument(): Promise<void> {
+    const diskRevision = await store.foreignChange();
+    if (!diskRevision) return;
+    events.announce('change', { diskRevision });
+    log('change detected in project.json');
+  }
+  async function pollFolder(): Promise<void> {
+    const now = signature(await listMedia(root));
+    if (listed !== null && now !== listed) events.announce('files', {});
+    listed = now;
+  }
+
+  const every = (delay: number, look: () => Promise<void>) => {
+    let looking = false;
+    return setInterval(() => {
+      if (looking) return;
+      looking = true;
+      look()
+        .catch(() => {})
+        .finally(() => {
+          looking = false;
+        });
+    }, delay);
+  };
+  const timers = [every(DOCUMENT_POLL_MS, pollDocument), setInterval(events.ping, PING_MS)];
+  if (storage === 'folder') {
+    void pollFolder().catch(() => {});
+    timers.push(every(FOLDER_POLL_MS, pollFolder));
+  }
+  return timers;
+}
+
+/** What people call the media that are being worked on. */
+function displayNames({ layers = [], assets = [] }: StoredProject): Map<string, string> {
+  const named = [...layers, ...assets].filter(({ src, name }) => src && name);
+  return new Map(named.map(({ src, name }) => [src, name]));
+}
+
+function mediaProgress(status: MediaStatus, names: ReadonlyMap<string, string>): StartProgress | null {
+  const { phase } = status;
+  if (phase !== 'probe' && phase !== 'convert' && phase !== 'download') return null;
+  const path = 'path' in status ? status.path : undefined;
+  const fraction = 'progress' in status ? status.progress : null;
+  return {
+    phase,
+    ...(path !== undefined && { file: names.get(path) ?? path }),
+    ...(fraction !== null && Number.isFinite(fraction) && { fraction }),
+  };
+}

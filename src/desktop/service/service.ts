@@ -1,0 +1,86 @@
+/** What the routes of one project service share, and the one way in which they change its document. */
+import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
+import type { LocalMedia } from '../media/local-media.ts';
+import type { AgentLog } from './agent-log.ts';
+import type { AgentSide } from './agent-side.ts';
+import type { AssetDeletions } from './asset-deletions.ts';
+import type { Conflicts } from './conflicts.ts';
+import type { EventStream } from './event-stream.ts';
+import { writeIndexOf } from './media-index-file.ts';
+import type { Mutate } from './mutation-queue.ts';
+import type { ProjectStore } from './project-store.ts';
+import { errorMessage } from './request-error.ts';
+import type { StagedProject } from './staging.ts';
+import type { EmbeddingStore } from './vector-store.ts';
+
+/** Tells the editor which routes exist. */
+export const API_VERSION = 5;
+
+export interface VectorStores {
+  media: EmbeddingStore;
+  timeline: EmbeddingStore;
+  audio: EmbeddingStore;
+  assetAudio: EmbeddingStore;
+}
+
+export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packageFile' | 'sourceFile'> {
+  projectId: string;
+  /** The live document. */
+  projectPath: string;
+  /** The cache root. */
+  cache: string;
+  version: string | null;
+  store: ProjectStore;
+  mutate: Mutate;
+  events: EventStream;
+  conflicts: Conflicts;
+  deletions: AssetDeletions;
+  media: LocalMedia;
+  agentLog: AgentLog;
+  vectors: VectorStores;
+  agents: AgentSide;
+  /** Writes new vectors into the single-file project after a while. */
+  packVectors(): void;
+  /** Resolves a project-relative path. */
+  inside(relative: string): Promise<string>;
+  log(line: string): void;
+}
+
+export interface DocumentChange {
+  project: StoredProject;
+  /** The document's bytes, when they are not its compact JSON. */
+  bytes?: Buffer;
+  previous: Buffer;
+  history?: SavedHistory | null;
+  /** Tells the editor to load the new revision. */
+  announce: boolean;
+}
+
+export const parseDocument = (bytes: Buffer) => JSON.parse(bytes.toString()) as StoredProject;
+
+/** The form in which merged documents are written. */
+export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(project, null, 1)}\n`);
+
+/** Writes a new document, and the list of its media. Runs only inside the queue of changes. */
+export async function commitDocument(service: Service, change: DocumentChange): Promise<string> {
+  const { project, previous, history, announce } = change;
+  const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
+  const revision = await service.store.persist({ project, bytes, previous, history });
+  try {
+    await writeIndexOf(service.root, project, history === undefined ? await savedHistory(service) : history);
+  } catch (error) {
+    service.log(`media index: ${errorMessage(error)}`);
+  }
+  if (announce) service.events.announce('change', { diskRevision: revision });
+  return revision;
+}
+
+/** The undo history beside the document; one that can't be read counts as none. */
+export async function savedHistory(service: Service): Promise<SavedHistory | null> {
+  const bytes = await service.store.readHistory();
+  try {
+    return bytes && (JSON.parse(bytes.toString()) as SavedHistory);
+  } catch {
+    return null;
+  }
+}

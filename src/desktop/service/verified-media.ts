@@ -1,0 +1,56 @@
+/** Knows the content of a work copy's media before it is served, without reading again what has not changed. */
+import { join } from 'node:path';
+import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { readJson, sha, writeAtomic } from './files.ts';
+import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from './media-tasks.ts';
+import { resolveProjectPath } from './project-paths.ts';
+import { localSources } from './staging.ts';
+
+const CACHE = '.vimbrel-fingerprints.json';
+
+type SavedFingerprint = Fingerprint & { src: string };
+
+interface SavedFingerprints {
+  version: 1;
+  files: SavedFingerprint[];
+  /** SHA-256 of the compact text of `files`. */
+  checksum: string;
+}
+
+export interface VerifyOptions {
+  /** The folder is the one that the fingerprints were written for. */
+  trustCache: boolean;
+  onProgress(progress: { phase: 'verify'; done: number; total: number; file?: string }): void;
+}
+
+export async function verifyMedia(
+  root: string,
+  projectPath: string,
+  { trustCache, onProgress }: VerifyOptions,
+): Promise<void> {
+  if (trustCache) await recall(root);
+  const project = await readJson<StoredProject>(projectPath);
+  const sources = localSources(project ?? {}, await readJson<SavedHistory>(join(root, HISTORY_FILE)));
+  const total = sources.size;
+  let done = 0;
+  onProgress({ phase: 'verify', done, total });
+  const files: SavedFingerprint[] = [];
+  await mapMedia(sources, async (src) => {
+    onProgress({ phase: 'verify', done, total, file: src });
+    const { hash, crc, size, signature } = await fingerprintFile(await resolveProjectPath(root, src));
+    files.push({ src, hash, crc, size, signature });
+    done += 1;
+    onProgress({ phase: 'verify', done, total, file: src });
+  });
+  const saved: SavedFingerprints = { version: 1, files, checksum: sha(JSON.stringify(files)) };
+  await writeAtomic(join(root, CACHE), JSON.stringify(saved));
+}
+
+async function recall(root: string): Promise<void> {
+  const saved = await readJson<SavedFingerprints>(join(root, CACHE));
+  if (!Array.isArray(saved?.files) || saved.checksum !== sha(JSON.stringify(saved.files))) return;
+  await mapMedia(saved.files, async (entry) => {
+    const file = await resolveProjectPath(root, entry.src).catch(() => null);
+    if (file) await rememberFingerprint(file, entry).catch(() => false);
+  });
+}

@@ -94,7 +94,7 @@ const OPTIONAL_COLORS = ['glowColor', 'shadowColor', 'background', 'colorTo'] as
 
 /** Checks and completes a text; the value given stays as it is. */
 export function normalizeText(value: unknown = {}): TextRecord {
-  demand(isRecord(value), t('텍스트 설정 오류'));
+  demand(isRecord(value), '텍스트 설정 오류');
   const label = normalizeTextLabel(value.label);
   const count = normalizeTextCount(value.count);
   const appearance = normalizeTextAppearance(value);
@@ -150,30 +150,31 @@ export function normalizeText(value: unknown = {}): TextRecord {
       isOneOf(ALIGNMENTS, text.align) &&
       isOneOf(['text', 'subtitle'], text.role) &&
       isOneOf(WARPS, text.warp),
-    t('텍스트 내용·설정을 확인하세요.'),
+    '텍스트 내용·설정을 확인하세요.',
   );
-  const rangeFault = t('텍스트 크기·외곽선 범위를 확인하세요.');
+  const rangeFault = '텍스트 크기·외곽선 범위를 확인하세요.';
   for (const [key, low, high] of RANGES) demand(isNumberIn(text[key], low, high), rangeFault);
-  for (const key of COLORS) demand(isColor(text[key]), t('텍스트 색상 오류'));
-  for (const key of OPTIONAL_COLORS) demand(text[key] === null || isColor(text[key]), t('텍스트 색상 오류'));
+  for (const key of COLORS) demand(isColor(text[key]), '텍스트 색상 오류');
+  for (const key of OPTIONAL_COLORS) demand(text[key] === null || isColor(text[key]), '텍스트 색상 오류');
   demand(isNumberIn(text.gradientAngle, 0, 360), rangeFault);
-  demand(text.layoutWidth === null || isIntegerIn(text.layoutWidth, 64, 4096), t('텍스트 설정 오류'));
+  demand(text.layoutWidth === null || isIntegerIn(text.layoutWidth, 64, 4096), '텍스트 설정 오류');
   demand(
     isOneOf(['all', 'words', 'chars'], text.reveal) &&
       isOneOf(['clip', 'custom'], text.revealTiming) &&
       isNumberIn(text.revealDuration, 0.05, 3600),
-    t('누적 표시 시간을 확인하세요.'),
+    '누적 표시 시간을 확인하세요.',
   );
   return text as TextRecord;
 }
 
+/** `message` is a source text; translating it only where it is needed keeps every edit's checks quick. */
 function demand(condition: boolean, message: string): asserts condition {
-  if (!condition) throw new Error(message);
+  if (!condition) throw new Error(t(message));
 }
 
 /** The appearance and the paint of a text-like record. */
 export function normalizeTextAppearance(value: unknown = {}): TextAppearance & Paint {
-  const fault = t('텍스트 설정 오류');
+  const fault = '텍스트 설정 오류';
   demand(isRecord(value), fault);
   const fillOpacity = value.fillOpacity ?? 1;
   const outlineOpacity = value.outlineOpacity ?? 1;
@@ -203,7 +204,7 @@ export function normalizeTextAppearance(value: unknown = {}): TextAppearance & P
 }
 
 export function normalizeTextRuns(runs: unknown, content: string): TextRun[] {
-  const rangeFault = t('글자 스타일 범위 오류');
+  const rangeFault = '글자 스타일 범위 오류';
   demand(Array.isArray(runs) && runs.length <= MOST_RUNS, rangeFault);
   let end = 0;
   return Array.from(runs, (run: unknown) => {
@@ -228,11 +229,11 @@ function normalizeRunStyle(run: Record<string, unknown>): Partial<RunStyle> {
       (italic === undefined || typeof italic === 'boolean') &&
       (fontSize === undefined || isNumberIn(fontSize, 12, 240)) &&
       (outlineWidth === undefined || isNumberIn(outlineWidth, 0, 20)),
-    t('글자 스타일 설정 오류'),
+    '글자 스타일 설정 오류',
   );
   demand(
     (color === undefined || isColor(color)) && (outlineColor === undefined || isColor(outlineColor)),
-    t('텍스트 색상 오류'),
+    '텍스트 색상 오류',
   );
   return style as Partial<RunStyle>;
 }
@@ -246,14 +247,14 @@ export function normalizeParagraphAligns(
   const given: unknown = aligns ?? [];
   demand(
     Array.isArray(given) && Array.from(given).every((align) => isOneOf(ALIGNMENTS, align)),
-    t('텍스트 설정 오류'),
+    '텍스트 설정 오류',
   );
   return content.split('\n').map((_, index) => given[index] ?? fallback);
 }
 
 export function normalizeTextBox(box: unknown): TextBox | null {
   if (box == null) return null;
-  const fault = t('텍스트 박스 설정을 확인하세요.');
+  const fault = '텍스트 박스 설정을 확인하세요.';
   demand(isRecord(box), fault);
   const { width, height } = box;
   const padding = box.padding ?? 16;
@@ -268,7 +269,7 @@ const LARGEST_COUNT = 1e12;
 
 export function normalizeTextCount(count: unknown): TextCounter | null {
   if (count == null) return null;
-  const fault = t('숫자 카운트 설정을 확인하세요.');
+  const fault = '숫자 카운트 설정을 확인하세요.';
   demand(isRecord(count), fault);
   const from = count.from ?? 0;
   const { to } = count;
@@ -289,7 +290,7 @@ export function normalizeTextCount(count: unknown): TextCounter | null {
 
 export function normalizeTextLabel(value: unknown): TextLabel | null {
   if (value == null) return null;
-  const fault = t('이름표 설정을 확인하세요.');
+  const fault = '이름표 설정을 확인하세요.';
   demand(isRecord(value), fault);
   const paddingX = value.paddingX ?? 24;
   const paddingY = value.paddingY ?? 12;

@@ -1,8 +1,10 @@
 /** The steps that the page's commands share. */
+import { clipTrackId } from '#core/document/clips.ts';
+import { groupDescendants } from '#core/document/group-model.ts';
 import { commit } from './history.ts';
 import { panels, type TabName } from './panels.ts';
 import { draw, rebuild, syncControls } from './refresh.ts';
-import { selectionSet } from './selection.ts';
+import { selectionSet } from './selection-sets.ts';
 import { session } from './session.ts';
 import { showError, status } from './status.ts';
 
@@ -32,4 +34,23 @@ export function selectedClipIds(): string[] {
   const picked = selectionSet();
   if (picked.length > 1) return picked;
   return session.selectedId ? [session.selectedId] : [];
+}
+
+/**
+ * Takes clips out of the live document, with the members and inner tracks of groups and with their effect ranges, and
+ * selects what is left on the selected track. The caller finishes the edit.
+ */
+export function removeClips(ids: readonly string[]): void {
+  const { state } = session;
+  const gone = new Set(ids.flatMap((id) => [id, ...groupDescendants(state, id).map((clip) => clip.id)]));
+  state.tracks = state.tracks?.filter((track) => !track.groupId || !gone.has(track.groupId));
+  for (const track of state.tracks ?? []) {
+    for (const lane of track.effectTracks ?? []) {
+      lane.effects = lane.effects.filter((range) => !range.clipId || !gone.has(range.clipId));
+    }
+  }
+  state.layers = state.layers.filter((clip) => !gone.has(clip.id));
+  session.multiSelection = new Set();
+  session.selectedId = state.layers.find((clip) => clipTrackId(clip) === session.selectedTrackId)?.id ?? null;
+  session.selectedEffectId = null;
 }

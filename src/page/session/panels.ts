@@ -33,8 +33,9 @@ export interface StageHandle {
 
 /** stage/: the buttons and readouts of the transport bar. */
 export interface TransportHandle {
-  /** Shows the play button's and the spinner's state. */
-  showPlaying(playing: boolean, held: boolean): void;
+  showPlaying(playing: boolean): void;
+  /** Playback waits for media. Called in every animation frame. */
+  showHeld(held: boolean): void;
   updateTime(): void;
   loops(): boolean;
   /** Whether the playhead stays inside the output range. */
@@ -132,8 +133,8 @@ export interface LibraryHandle {
   /** Renders a little later, and only if the list can be seen. */
   scheduleRefresh(): void;
   cancelItemDrag(): void;
-  /** Playback takes the stage back from the asset preview; `hide` also closes the preview. */
-  pausePreview(hide: boolean): void;
+  /** Playback begins: the asset preview stops its own players and gives the stage back. */
+  takeStage(): void;
 }
 
 /** files/: names, the window's title, saving and the browser's backup. */

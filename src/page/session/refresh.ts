@@ -3,7 +3,7 @@
  * went or changed their source, then `syncControls` and `draw` (`finishEdit` does all of it).
  */
 import { panels } from './panels.ts';
-import { ensureTracks } from './tracks.ts';
+import { ensureTracks } from './track-upkeep.ts';
 
 /** Draws the frame at the playhead: boxes and media at once, the GPU picture in the next animation frame. */
 export function draw(): void {

@@ -1,0 +1,102 @@
+/** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
+import { clone } from '#core/document/clone.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
+import { active, session } from './session.ts';
+
+export type BulkScope = 'clip' | 'effect';
+
+/** Null with fewer than two items, `mixed` with items of different kinds, which share no settings. */
+export type BulkTargets<Item> =
+  { mixed: true } | { mixed?: false; main: Item; peers: Item[]; count: number } | null;
+
+/** What belongs to each item alone. */
+const OWN_KEYS: Readonly<Record<'effect' | 'placement' | 'video', readonly string[]>> = {
+  effect: [],
+  placement: ['x', 'y'],
+  video: ['start', 'end', 'duration'],
+};
+
+export function bulkClips(): BulkTargets<Layer> {
+  const picked = selectionSet();
+  const clips = session.state.layers;
+  const items = picked.map((id) => clips.find((clip) => clip.id === id)!);
+  return targets(active(), items, bulkKind);
+}
+
+export function bulkRanges(): BulkTargets<EffectSegment> {
+  const items = effectSelection().map((id) => findSegment(id)!.seg);
+  const main = session.selectedEffectId ? findSegment(session.selectedEffectId)?.seg : undefined;
+  return targets(main, items, (range) => range.effect.preset);
+}
+
+/** The inspector's note says what an edit on this side reaches. */
+export function bulkTargets(scope: BulkScope): BulkTargets<Layer | EffectSegment> {
+  return scope === 'effect' ? bulkRanges() : bulkClips();
+}
+
+function targets<Item extends { id: string }>(
+  main: Item | undefined,
+  items: readonly Item[],
+  kindOf: (item: Item) => string,
+): BulkTargets<Item> {
+  if (items.length < 2 || !main) return null;
+  const peers = items.filter((item) => item.id !== main.id);
+  if (peers.some((item) => kindOf(item) !== kindOf(main))) return { mixed: true };
+  return { main, peers, count: items.length };
+}
+
+function bulkKind(clip: Layer): string {
+  return clip.text ? 'text' : clip.video ? 'video' : 'image';
+}
+
+/** Copies what changed on the primary item since the last undo step to the other picked ones. */
+export function propagateBulk(before: Project, scope: BulkScope): void {
+  if (scope === 'effect') {
+    const found = bulkRanges();
+    if (!found || found.mixed) return;
+    const { main, peers } = found;
+    const old = findSegment(main.id, before)?.seg;
+    if (!old) return;
+    const patch = patchOf(old.effect, main.effect);
+    for (const peer of peers) {
+      applyPatch(peer.effect, patch);
+      if (old.enabled !== main.enabled) peer.enabled = main.enabled;
+    }
+    return;
+  }
+  const found = bulkClips();
+  if (!found || found.mixed) return;
+  const { main, peers } = found;
+  const old = before.layers.find((clip) => clip.id === main.id);
+  if (!old) return;
+  for (const key of ['effect', 'placement', 'video'] as const) {
+    if (!main[key]) continue;
+    const patch = patchOf(old[key], main[key], OWN_KEYS[key]);
+    for (const peer of peers) if (peer[key]) applyPatch(peer[key], patch);
+  }
+}
+
+interface Patch {
+  set: Record<string, unknown>;
+  del: string[];
+}
+
+/** What turns one record into another, key by key; a changed value is taken whole. */
+export function patchOf(before: object | undefined, after: object, skip: readonly string[] = []): Patch {
+  const old = new Map(Object.entries(before ?? {}));
+  const now = new Map(Object.entries(after));
+  const patch: Patch = { set: {}, del: [] };
+  for (const key of new Set([...old.keys(), ...now.keys()])) {
+    if (skip.includes(key) || JSON.stringify(old.get(key)) === JSON.stringify(now.get(key))) continue;
+    if (now.get(key) === undefined) patch.del.push(key);
+    else patch.set[key] = now.get(key);
+  }
+  return patch;
+}
+
+function applyPatch(target: object, { set, del }: Patch): void {
+  Object.assign(target, clone(set));
+  for (const key of del) Reflect.deleteProperty(target, key);
+}

@@ -1,0 +1,155 @@
+/** The playhead, and the clock that moves it while the project plays. */
+import { isAudioSource } from '#core/document/playback.ts';
+import { t } from '#core/language/i18n.ts';
+import {
+  operationPerformance,
+  type PerformanceOverlay,
+  previewPerformance,
+} from '../kit/performance-overlay.ts';
+import { outputFrames } from './output-range.ts';
+import { panels } from './panels.ts';
+import { draw, scheduleDraw, syncControls } from './refresh.ts';
+import { session } from './session.ts';
+
+/** The frames on which the playhead may stand. */
+export function playheadBounds(): { min: number; max: number } {
+  const last = session.state.durationInFrames - 1;
+  if (!panels.transport?.locked()) return { min: 0, max: last };
+  const { start, end } = outputFrames();
+  const min = Math.max(0, start);
+  // The end itself is included: there the stage shows that the frame is outside the output.
+  return { min, max: Math.max(min, Math.min(last, end)) };
+}
+
+/** Moves the playhead, and stops playback. Many seeks within one display frame draw once. */
+export function seekTo(frame: number): void {
+  const { min, max } = playheadBounds();
+  session.frame = Math.max(min, Math.min(max, Math.round(frame)));
+  if (session.playing) {
+    setPlaying(false);
+    return;
+  }
+  panels.timeline?.placePlayhead();
+  panels.transport?.updateTime();
+  panels.presentation?.syncBar();
+  scheduleDraw();
+}
+
+/** The frame that the canvas shows: while stopped, the playhead kept inside the output range. */
+export function shownFrame(): number {
+  if (session.playing) return session.frame;
+  const { start, end } = outputFrames();
+  return Math.max(start, Math.min(Math.max(start + 1, end) - 1, session.frame));
+}
+
+/** Whether the playhead stands where the output has no frame. */
+export function isOutsideOutput(): boolean {
+  const { start, end } = outputFrames();
+  return session.frame < start || session.frame >= end;
+}
+
+export function setPlaying(on: boolean): void {
+  const now = performance.now();
+  if (on) panels.library?.takeStage();
+  previewPerformance.ui(now, 0, on);
+  queueMicrotask(() => panels.presentation?.syncBar());
+  panels.media?.playbackChanged(now);
+  if (on) {
+    panels.sound?.resume();
+    const { start, end } = outputFrames();
+    if (session.frame < start || session.frame >= end - 1) session.frame = start;
+  }
+  session.playing = on;
+  panels.transport?.showPlaying(on);
+  session.last = now;
+  draw();
+  if (on) return;
+  panels.files?.playbackStopped();
+  if (session.panelRefreshPending) {
+    session.panelRefreshPending = false;
+    syncControls();
+  }
+}
+
+/**
+ * Turns the time since `session.last` into whole frames. The rest of a frame stays for the next time, so playback keeps
+ * the project's rate whatever the display's. Tells whether the playhead moved.
+ */
+export function advance(now: number): boolean {
+  const frameTime = 1000 / session.state.fps;
+  const steps = Math.floor((now - session.last) / frameTime);
+  if (steps <= 0) return false;
+  const { start, end } = outputFrames();
+  const after = Math.max(start + 1, end);
+  const next = session.frame + steps;
+  session.last += steps * frameTime;
+  if (next < after) {
+    session.frame = next;
+  } else if (panels.transport?.loops() ?? true) {
+    session.frame = start + ((next - start) % (after - start));
+  } else {
+    session.frame = after - 1;
+    setPlaying(false);
+  }
+  return true;
+}
+
+/** Whether a picture that the preview needs is still loading. One that failed holds nothing up. */
+function picturesLoading(): boolean {
+  return session.state.layers.some((clip) => {
+    if (clip.video || clip.visible === false || isAudioSource(clip.src)) return false;
+    const image = session.views.get(clip.id)?.image;
+    return image !== undefined && 'complete' in image && !image.complete;
+  });
+}
+
+let overlay: PerformanceOverlay | null = null;
+let lastTick: number | null = null;
+let density = 0;
+
+/** Starts the page's only perpetual loop. */
+export function startClock(profile: PerformanceOverlay | null = null): void {
+  overlay = profile;
+  density = globalThis.devicePixelRatio || 1;
+  requestAnimationFrame(tick);
+}
+
+/** One pass of the clock, in every animation frame. While stopped it draws nothing. */
+function tick(now: number): void {
+  const ratio = globalThis.devicePixelRatio || 1;
+  if (ratio !== density) panels.window?.notifyResize();
+  density = ratio;
+  if (lastTick !== null) operationPerformance.record('uiFrameInterval', now - lastTick);
+  lastTick = now;
+  const began = performance.now();
+
+  const held = (panels.media?.waiting ?? false) || picturesLoading();
+  panels.transport?.showHeld(session.playing && held);
+  if (session.playing && held) {
+    // Held time never becomes frames, so the clips start together.
+    session.last = now;
+    draw();
+  } else {
+    const moved = session.playing && advance(now);
+    if (moved) draw();
+    const cost = performance.now() - began;
+    previewPerformance.ui(now, cost, session.playing);
+    overlay?.(now, cost, session.playing);
+  }
+  requestAnimationFrame(tick);
+}
+
+/** The length of the export, counted as the exporter counts it. */
+export function outputLengthText(): string {
+  const { start, end } = outputFrames();
+  const frames = Math.max(1, end - start);
+  const total = frames / session.state.fps;
+  const hours = Math.floor(total / 3600);
+  const minutes = Math.floor((total % 3600) / 60);
+  const text = [
+    hours ? t('{0}시간 ', hours) : '',
+    hours || minutes ? t('{0}분 ', minutes) : '',
+    t('{0}초', Number((total % 60).toFixed(2))),
+  ].join('');
+  return t('출력 영상 길이 {0} ({1}프레임)', text, frames);
+}

@@ -1,0 +1,79 @@
+/** What is picked together. The sets may hold items that are gone; reading them through here drops those. */
+import { groupAncestors, isGroup } from '#core/document/group-model.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer, Project, Track } from '#core/document/types.ts';
+import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+import { session } from './session.ts';
+
+export function clipById(id: string | null | undefined): Layer | undefined {
+  return session.state.layers.find((clip) => clip.id === id);
+}
+
+/** The clip and, where its group has no clip of its own, everybody in that group. */
+export function withGroup(id: string): string[] {
+  const { state } = session;
+  const clip = clipById(id);
+  if (!clip?.groupId || isGroup(clip) || groupAncestors(state, clip).length) return [id];
+  const members = state.layers.filter((other) => other.groupId === clip.groupId);
+  return members.length > 1 ? members.map((member) => member.id) : [id];
+}
+
+/** Whether a group around the clip is picked itself, so that the clip goes along anyway. */
+export function groupAncestorsSelected(id: string): boolean {
+  const clip = clipById(id);
+  return !!clip && groupAncestors(session.state, clip).some((group) => session.multiSelection.has(group.id));
+}
+
+/** The outermost group around a clip that is closed on the timeline: it acts as one clip on the stage. */
+export function closedAncestor(clip: Layer): Layer | null {
+  const closed = groupAncestors(session.state, clip).filter((group) => !session.expandedGroups.has(group.id));
+  return closed.at(-1) ?? null;
+}
+
+/** The clips picked together, in the order of picking; empty with fewer than two. */
+export function selectionSet(): string[] {
+  const { multiSelection, selectedId, state } = session;
+  if (!multiSelection.size) return [];
+  const clips = new Map(state.layers.map((clip) => [clip.id, clip]));
+  const kept = [...multiSelection].filter((id) => {
+    const clip = clips.get(id);
+    return clip && !isAudioSource(clip.src) && !groupAncestorsSelected(id);
+  });
+  session.multiSelection = new Set(selectedId && kept.includes(selectedId) ? kept : []);
+  return session.multiSelection.size > 1 ? kept : [];
+}
+
+/** Every lane with its track, from the top of the document to its end. */
+export function effectRows(project: Project = session.state): { track: Track; lane: EffectTrack }[] {
+  return (project.tracks ?? []).flatMap((track) =>
+    (track.effectTracks ?? []).map((lane) => ({ track, lane })),
+  );
+}
+
+export interface FoundSegment {
+  track: Track;
+  lane: EffectTrack;
+  seg: EffectSegment;
+}
+
+export function findSegment(
+  id: string | null | undefined,
+  project: Project = session.state,
+): FoundSegment | null {
+  for (const track of project.tracks ?? []) {
+    for (const lane of track.effectTracks ?? []) {
+      const seg = lane.effects.find((range) => range.id === id);
+      if (seg) return { track, lane, seg };
+    }
+  }
+  return null;
+}
+
+/** The effect ranges picked together; empty with fewer than two. */
+export function effectSelection(): string[] {
+  const { multiEffects, selectedEffectId } = session;
+  if (!multiEffects.size) return [];
+  const kept = [...multiEffects].filter((id) => findSegment(id));
+  session.multiEffects = new Set(selectedEffectId && kept.includes(selectedEffectId) ? kept : []);
+  return session.multiEffects.size > 1 ? kept : [];
+}

@@ -1,0 +1,269 @@
+/**
+ * The page's one selection: a clip, its track, an effect lane and an effect range, and what is picked together with
+ * them. Stage, timeline, inspector, menus and commands all read and change it through here.
+ */
+import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { groupDescendants, groupParent, isGroup } from '#core/document/group-model.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { panels } from './panels.ts';
+import { draw, syncControls } from './refresh.ts';
+import { clipById, effectRows, findSegment, withGroup } from './selection-sets.ts';
+import { active, sceneSeconds, session } from './session.ts';
+import { status } from './status.ts';
+
+export type ClipMediaKind = 'focus' | 'group' | 'text' | 'shape' | 'lamp' | 'audio' | 'video' | 'image';
+
+export function clipMediaKind(clip: Layer | null | undefined): ClipMediaKind {
+  if (!clip) return 'image';
+  for (const kind of ['focus', 'group', 'text', 'shape', 'lamp'] as const) if (clip[kind]) return kind;
+  if (isAudioSource(clip.src)) return 'audio';
+  return clip.video ? 'video' : 'image';
+}
+
+/** The icon of each kind, without the sprite's `i-`. */
+export const clipMediaIcons: Readonly<Record<ClipMediaKind, string>> = {
+  video: 'video',
+  image: 'image',
+  audio: 'audio',
+  text: 'text',
+  shape: 'shape',
+  lamp: 'fx-light',
+  group: 'group',
+  focus: 'focus',
+};
+
+/** Shows the selection everywhere. The timeline draws all rows anew, since their heights follow it. */
+function showSelection(): void {
+  session.timelineKey = '';
+  syncControls();
+  draw();
+}
+
+function clearEffectIds(): void {
+  session.selectedEffectTrackId = null;
+  session.selectedEffectId = null;
+}
+
+/** Picks a clip, or the closed group around it. */
+export function select(id: string): void {
+  panels.timeline?.deselectScene();
+  const picked = openClip(id);
+  const whole = withGroup(picked);
+  const clip = clipById(picked);
+  session.selectionAnchor = picked;
+  session.multiSelection = new Set(whole.length > 1 ? whole : []);
+  clearEffectIds();
+  session.selectedId = picked;
+  session.selectedTrackId = clip?.trackId ?? picked;
+  session.rowSelTrackId = session.selectedTrackId;
+  session.rowSelLayerId = picked;
+  session.timelineKey = '';
+  session.guides = [];
+  foldStrayGroups();
+  syncControls();
+  if (clip?.focus) panels.inspector?.showTab('effect');
+  draw();
+}
+
+/** From a clip up to the first group whose rows are open, or to the top. */
+function openClip(id: string): string {
+  const { state, expandedGroups } = session;
+  let picked = id;
+  const seen = new Set([id]);
+  for (let clip = clipById(id); clip; ) {
+    const group = groupParent(state, clip);
+    if (!group || expandedGroups.has(group.id) || seen.has(group.id)) break;
+    seen.add(group.id);
+    picked = group.id;
+    clip = group;
+  }
+  return picked;
+}
+
+/** Closes every open group that doesn't hold the selected clip. */
+export function foldStrayGroups(): void {
+  const { state, selectedId } = session;
+  if (!active()) return;
+  for (const id of [...session.expandedGroups]) {
+    if (id === selectedId || groupDescendants(state, id).some((clip) => clip.id === selectedId)) continue;
+    closeGroup(id);
+  }
+}
+
+function closeGroup(id: string): void {
+  const group = clipById(id);
+  if (group && isGroup(group)) panels.timeline?.toggleGroup(id);
+  session.expandedGroups.delete(id);
+}
+
+/** Adds a clip with its whole group to what is picked, or takes it out. */
+export function toggleMulti(id: string): void {
+  const clip = clipById(id);
+  if (!clip || isAudioSource(clip.src)) {
+    status(t('음성 클립은 함께 선택할 수 없습니다.'));
+    return;
+  }
+  const picked = session.multiSelection;
+  const primary = active();
+  if (primary && !picked.size && !isAudioSource(primary.src)) {
+    for (const member of withGroup(primary.id)) picked.add(member);
+  }
+  const whole = withGroup(id);
+  if (picked.has(id)) {
+    for (const member of whole) picked.delete(member);
+    if (session.selectedId && whole.includes(session.selectedId))
+      session.selectedId = [...picked].at(-1) ?? null;
+  } else {
+    for (const member of whole) picked.add(member);
+    session.selectedId = id;
+    session.selectionAnchor = id;
+  }
+  const now = active();
+  if (now) session.selectedTrackId = clipTrackId(now);
+  session.rowSelTrackId = session.selectedTrackId;
+  session.rowSelLayerId = id;
+  clearEffectIds();
+  showSelection();
+}
+
+/** Picks every clip in the rectangle, of tracks and time, between the anchor and this clip. */
+export function rangeSelect(id: string): void {
+  const { state } = session;
+  const rows = new Map(state.tracks?.map((track, index) => [track.id, index]));
+  const rowOf = (clip: Layer | undefined) =>
+    clip && !isAudioSource(clip.src) ? rows.get(clip.trackId ?? '') : undefined;
+  const clip = clipById(id);
+  const anchor = clipById(session.selectionAnchor) ?? active();
+  const row = rowOf(clip);
+  const anchorRow = rowOf(anchor);
+  if (!clip || !anchor || row === undefined || anchorRow === undefined) {
+    toggleMulti(id);
+    return;
+  }
+  const seconds = sceneSeconds();
+  const first = Math.min(row, anchorRow);
+  const last = Math.max(row, anchorRow);
+  const start = Math.min(clipStart(clip), clipStart(anchor));
+  const end = Math.max(clipEnd(clip, seconds), clipEnd(anchor, seconds));
+  const inside = state.layers.filter((other) => {
+    const place = rowOf(other);
+    if (place === undefined || place < first || place > last) return false;
+    return clipStart(other) < end && clipEnd(other, seconds) > start;
+  });
+  session.multiSelection = new Set(inside.flatMap((other) => withGroup(other.id)));
+  session.selectionAnchor = anchor.id;
+  session.selectedId = id;
+  session.selectedTrackId = clipTrackId(clip);
+  session.rowSelTrackId = session.selectedTrackId;
+  session.rowSelLayerId = id;
+  clearEffectIds();
+  showSelection();
+  status(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
+}
+
+export function pickEffect(id: string): void {
+  const found = findSegment(id);
+  if (!found) return;
+  const { track, lane, seg } = found;
+  session.selectedTrackId = track.id;
+  session.selectedEffectTrackId = lane.id;
+  session.selectedEffectId = seg.id;
+  session.selectedId = seg.clipId ?? null;
+  session.selectionKind = 'effect';
+  panels.timeline?.rememberExpanded(track.id);
+  session.timelineKey = '';
+  panels.inspector?.showTab('effect');
+  syncControls();
+  draw();
+}
+
+/** Adds an effect range to what is picked, or takes it out. */
+export function toggleEffect(id: string): void {
+  const picked = session.multiEffects;
+  if (session.selectedEffectId && !picked.size) picked.add(session.selectedEffectId);
+  if (!picked.has(id)) {
+    picked.add(id);
+    session.effectAnchor = id;
+    pickEffect(id);
+    return;
+  }
+  picked.delete(id);
+  const next = id === session.selectedEffectId ? [...picked].at(-1) : session.selectedEffectId;
+  if (next) {
+    pickEffect(next);
+    return;
+  }
+  session.selectedEffectId = null;
+  showSelection();
+}
+
+/** Picks every effect range in the rectangle, of lanes and time, between the anchor and this range. */
+export function rangeEffect(id: string): void {
+  const clicked = findSegment(id);
+  const anchor = findSegment(session.effectAnchor) ?? findSegment(session.selectedEffectId);
+  if (!clicked || !anchor) {
+    toggleEffect(id);
+    return;
+  }
+  const rows = effectRows();
+  const rowOf = (found: typeof clicked) => rows.findIndex(({ lane }) => lane === found.lane);
+  const first = Math.min(rowOf(clicked), rowOf(anchor));
+  const last = Math.max(rowOf(clicked), rowOf(anchor));
+  const seconds = sceneSeconds();
+  const endOf = (range: { end: number | null }) => range.end ?? seconds;
+  const start = Math.min(clicked.seg.start, anchor.seg.start);
+  const end = Math.max(endOf(clicked.seg), endOf(anchor.seg));
+  const inside = rows
+    .slice(first, last + 1)
+    .flatMap(({ lane }) => lane.effects.filter((range) => range.start < end && endOf(range) > start));
+  session.multiEffects = new Set([...inside.map((range) => range.id), id]);
+  session.effectAnchor = anchor.seg.id;
+  pickEffect(id);
+  status(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
+}
+
+/** Selects nothing and closes every group. Tells whether there was anything to drop. */
+export function clearSelection(): boolean {
+  resetTimePick();
+  const { selectedTrackId, selectedEffectId, multiSelection, expandedGroups } = session;
+  if (!active() && !multiSelection.size && !selectedEffectId && !selectedTrackId && !expandedGroups.size) {
+    return false;
+  }
+  session.selectedId = null;
+  session.selectedTrackId = null;
+  clearEffectIds();
+  session.multiSelection = new Set();
+  session.guides = [];
+  for (const id of [...expandedGroups]) closeGroup(id);
+  syncControls();
+  draw();
+  return true;
+}
+
+export function resetTimePick(): void {
+  session.timePick.clips.clear();
+  session.timePick.effects.clear();
+}
+
+export function timePickSize(): number {
+  return session.timePick.clips.size + session.timePick.effects.size;
+}
+
+/** A first press with Shift, Ctrl or Cmd also takes what was picked plainly before. */
+export function seedTimePick(): void {
+  if (timePickSize()) return;
+  const range = findSegment(session.selectedEffectId);
+  if (range) session.timePick.effects.add(range.seg.id);
+  else if (active()) for (const id of withGroup(session.selectedId!)) session.timePick.clips.add(id);
+}
+
+/** Takes the ids out when all of them are in the set, else adds them. */
+export function toggleIn(set: Set<string>, ids: readonly string[]): void {
+  const all = ids.every((id) => set.has(id));
+  for (const id of ids) {
+    if (all) set.delete(id);
+    else set.add(id);
+  }
+}

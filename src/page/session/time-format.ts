@@ -1,0 +1,13 @@
+/** Times as people read them. */
+import { t } from '#core/language/i18n.ts';
+import { session } from './session.ts';
+
+/** "1.5초": seconds with at most two decimals. */
+export function formatTime(seconds: number): string {
+  return `${Number(seconds.toFixed(2))}${t('초')}`;
+}
+
+/** "1.50초(45프레임)" */
+export function timeLabel(seconds: number): string {
+  return t('{0}초({1}프레임)', seconds.toFixed(2), Math.round(seconds * session.state.fps));
+}

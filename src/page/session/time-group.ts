@@ -1,0 +1,104 @@
+/** What one timeline drag of several picked clips and effect ranges moves, and how far it may go. */
+import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { clone } from '#core/document/clone.ts';
+import { MAX_SECONDS } from '#core/document/limits.ts';
+import { clipSpan, SAME_TIME, type Span } from '#core/document/time-span.ts';
+import type { Layer, Track } from '#core/document/types.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { effectRows } from './selection-sets.ts';
+import { playheadTime, sceneSeconds, session } from './session.ts';
+
+export interface TimeGroupPlan {
+  clips: { id: string; original: Layer }[];
+  /** An open range keeps its open end. */
+  effects: { id: string; start: number; end: number | null }[];
+  /** The least and the greatest shift in seconds; 0 always lies between them. */
+  lo: number;
+  hi: number;
+  count: number;
+  /** Times that the drag snaps to. */
+  targets: number[];
+}
+
+export function timeGroup(): TimeGroupPlan {
+  const { state, timePick } = session;
+  const seconds = sceneSeconds();
+  const rows = effectRows();
+  const moving = state.layers.filter((clip) => timePick.clips.has(clip.id));
+  const moves = new Set(moving);
+  const owners = new Map<EffectSegment, Layer | undefined>();
+  const ranges = rows.flatMap(({ track, lane }) =>
+    lane.effects
+      .filter((range) => timePick.effects.has(range.id))
+      .map((range) => {
+        owners.set(range, ownerOf(range, track, seconds));
+        return { range, lane };
+      })
+      .filter(({ range }) => !moves.has(owners.get(range)!)),
+  );
+
+  const reach = createReach();
+  for (const clip of moving) {
+    const others = state.layers.filter(
+      (other) => !moves.has(other) && clipTrackId(other) === clipTrackId(clip),
+    );
+    reach.limit(
+      clipSpan(clip, seconds),
+      others.map((other) => clipSpan(other, seconds)),
+    );
+  }
+  const spanOf = (range: EffectSegment): Span => ({ start: range.start, end: range.end ?? seconds });
+  for (const { range, lane } of ranges) {
+    const span = spanOf(range);
+    reach.limit(span, lane.effects.filter((other) => !timePick.effects.has(other.id)).map(spanOf));
+    const owner = owners.get(range);
+    if (owner) reach.inside(span, clipSpan(owner, seconds));
+  }
+
+  const movingRanges = new Set(ranges.map(({ range }) => range));
+  const still = [
+    ...state.layers.filter((clip) => !moves.has(clip)).map((clip) => clipSpan(clip, seconds)),
+    ...rows.flatMap(({ lane }) => lane.effects.filter((range) => !movingRanges.has(range)).map(spanOf)),
+  ];
+  return {
+    clips: moving.map((clip) => ({ id: clip.id, original: clone(clip) })),
+    effects: ranges.map(({ range: { id, start, end } }) => ({ id, start, end })),
+    lo: Math.min(reach.lo, 0),
+    hi: Math.max(reach.hi, 0),
+    count: moving.length + ranges.length,
+    targets: [0, seconds, playheadTime(), ...still.flatMap(({ start, end }) => [start, end])],
+  };
+}
+
+/** The clip a range belongs to; one that names none belongs to the clip that covers it. */
+function ownerOf(range: EffectSegment, track: Track, seconds: number): Layer | undefined {
+  const clips = session.state.layers;
+  if (range.clipId) return clips.find((clip) => clip.id === range.clipId);
+  return clips.find(
+    (clip) =>
+      clipTrackId(clip) === track.id &&
+      clipStart(clip) <= range.start + SAME_TIME &&
+      clipEnd(clip, seconds) >= (range.end ?? seconds) - SAME_TIME,
+  );
+}
+
+function createReach() {
+  const reach = {
+    lo: -Infinity,
+    hi: Infinity,
+    /** Keeps an item inside the timeline and off those that stay. One that overlaps it already is no obstacle. */
+    limit({ start, end }: Span, obstacles: readonly Span[]) {
+      reach.lo = Math.max(reach.lo, -start);
+      reach.hi = Math.min(reach.hi, MAX_SECONDS - end);
+      for (const obstacle of obstacles) {
+        if (obstacle.end <= start + SAME_TIME) reach.lo = Math.max(reach.lo, obstacle.end - start);
+        else if (obstacle.start >= end - SAME_TIME) reach.hi = Math.min(reach.hi, obstacle.start - end);
+      }
+    },
+    inside({ start, end }: Span, owner: Span) {
+      reach.lo = Math.max(reach.lo, owner.start - start);
+      reach.hi = Math.min(reach.hi, owner.end - end);
+    },
+  };
+  return reach;
+}

@@ -1,0 +1,40 @@
+/** The timeline's length, which follows the content and always reaches past it. */
+import { clipEnd } from '#core/document/clips.ts';
+import { MAX_SECONDS } from '#core/document/limits.ts';
+import type { Project } from '#core/document/types.ts';
+import { session } from './session.ts';
+
+/** The least that the timeline reaches past the content, in seconds and as a share of the content. */
+const ROOM = { seconds: 5, share: 0.25 };
+
+/** Gives every clip and effect range an end of its own, and the timeline the length that the content needs. */
+export function prepareTimeline(project: Project = session.state): void {
+  const { fps } = project;
+  project.output ??= { start: 0, end: project.durationInFrames / fps };
+  const outputEnd = project.output.end;
+  let contentEnd = outputEnd;
+  const ends = new Map<string, number>();
+  for (const clip of project.layers) {
+    clip.timing ??= { start: 0, end: null };
+    clip.timing.end ??= Math.max(clip.timing.start + 1 / fps, outputEnd);
+    contentEnd = Math.max(contentEnd, clip.timing.end);
+    ends.set(clip.id, clipEnd(clip));
+  }
+  for (const track of project.tracks ?? []) {
+    for (const lane of track.effectTracks ?? []) {
+      for (const range of lane.effects) {
+        range.end ??= (range.clipId && ends.get(range.clipId)) || outputEnd;
+        contentEnd = Math.max(contentEnd, range.end);
+      }
+    }
+  }
+  const length = contentEnd + Math.max(ROOM.seconds, contentEnd * ROOM.share);
+  project.durationInFrames = Math.max(1, Math.ceil(roundedFrames(Math.min(MAX_SECONDS, length) * fps)));
+  if (project === session.state) session.frame = Math.min(session.frame, project.durationInFrames - 1);
+}
+
+/** A whole number of frames stays one: 12.5 s must not become a frame more for a last binary digit. */
+function roundedFrames(frames: number): number {
+  const whole = Math.round(frames);
+  return Math.abs(frames - whole) < 1e-6 ? whole : frames;
+}

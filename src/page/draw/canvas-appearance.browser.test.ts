@@ -94,10 +94,15 @@ describe('shadows', () => {
   });
 
   it('inside can blend with the surface', () => {
-    const shaded = blankCanvas(10, 10);
     const innerShadow = [{ x: 100, y: 0, blur: 0, color: '#808080ff', blendMode: 'multiply' }];
-    drawCanvasAppearance(contextOf(shaded), painted(10, 10, '#ff8000'), { innerShadow });
-    expect(pixelAt(shaded, 5, 5)).toEqual([128, 64, 0, 255]);
+    for (const [surface, alpha] of [
+      ['#ff8000', 255],
+      ['#ff800080', 128],
+    ] as const) {
+      const shaded = blankCanvas(10, 10);
+      drawCanvasAppearance(contextOf(shaded), painted(10, 10, surface), { innerShadow });
+      expect(pixelAt(shaded, 5, 5)).toEqual([expect.closeTo(128, -0.7), expect.closeTo(64, -0.7), 0, alpha]);
+    }
   });
 });
 

@@ -59,8 +59,9 @@ function drawShadow(context: RasterContext, picture: RasterCanvas, { x, y, blur,
 /** The surface with its inner shadows: those that the plane around it would cast onto it. */
 function shaded(surface: RasterCanvas, shadows: readonly ShadowSpec[]): RasterCanvas {
   const { width, height } = surface;
-  const result = contextOf(copyCanvas(surface));
-  const coverage = solidCoverage(surface);
+  // Shading works on opaque colours; the surface's own alpha comes back at the end.
+  const solid = solidCoverage(surface);
+  const colors = contextOf(copyCanvas(solid));
   const layer = contextOf(blankCanvas(width, height));
   for (const { spread = 0, blendMode, ...spec } of shadows) {
     layer.globalCompositeOperation = 'copy';
@@ -68,26 +69,14 @@ function shaded(surface: RasterCanvas, shadows: readonly ShadowSpec[]): RasterCa
     layer.fillRect(0, 0, width, height);
     // The shadow of everything outside a shape is all that the shape's own shadow leaves free.
     layer.globalCompositeOperation = 'destination-out';
-    const caster = spread ? spreadCoverage(coverage, -spread) : { canvas: coverage, margin: 0 };
-    const { x, y } = spec;
-    drawShadow(layer, caster.canvas, {
-      ...spec,
-      x: x - caster.margin,
-      y: y - caster.margin,
-      color: '#000000',
-    });
-    layer.globalCompositeOperation = 'destination-in';
-    layer.drawImage(coverage, 0, 0);
-    if (blendMode === undefined) {
-      result.globalCompositeOperation = 'source-atop';
-      result.drawImage(layer.canvas, 0, 0);
-    } else {
-      const blended = contextOf(copyCanvas(result.canvas));
-      blended.globalCompositeOperation = blendMode as GlobalCompositeOperation;
-      blended.drawImage(layer.canvas, 0, 0);
-      result.globalCompositeOperation = 'source-atop';
-      result.drawImage(blended.canvas, 0, 0);
-    }
+    const caster = spread ? spreadCoverage(solid, -spread) : { canvas: solid, margin: 0 };
+    const [x, y] = [spec.x - caster.margin, spec.y - caster.margin];
+    drawShadow(layer, caster.canvas, { ...spec, x, y, color: '#000000' });
+    colors.globalCompositeOperation = (blendMode ?? 'source-atop') as GlobalCompositeOperation;
+    colors.drawImage(layer.canvas, 0, 0);
   }
+  const result = contextOf(copyCanvas(surface));
+  result.globalCompositeOperation = 'source-atop';
+  result.drawImage(colors.canvas, 0, 0);
   return result.canvas;
 }

@@ -1,14 +1,20 @@
-/** Runs the measurements of `bench/NAME.ts`: bundled first, as what ships is. */
+/**
+ * Runs the measurements of `bench/NAME.ts`: bundled first, as what ships is.
+ * `bench/NAME.browser.ts` runs in a browser, every other in Node.
+ */
 import { readdir } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { chromium } from 'playwright';
 import { build } from 'vite';
+import { browserArguments, findChromium } from './chromium.mjs';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const output = join(root, 'node_modules/.cache/bench');
-const all = (await readdir(join(root, 'bench')))
-  .filter((file) => file.endsWith('.ts') && file !== 'measure.ts')
-  .map((file) => file.slice(0, -3));
+const files = (await readdir(join(root, 'bench'))).filter(
+  (file) => file.endsWith('.ts') && file !== 'measure.ts',
+);
+const all = files.map((file) => file.replace(/(\.browser)?\.ts$/, ''));
 const wanted = process.argv.slice(2);
 const unknown = wanted.filter((name) => !all.includes(name));
 if (unknown.length) {
@@ -16,13 +22,12 @@ if (unknown.length) {
   process.exit(1);
 }
 
-for (const name of wanted.length ? wanted : all) {
-  console.log(`\n${name}`);
+const shared = { configFile: false, root, logLevel: 'warn', publicDir: false };
+
+/** @param {string} name */
+async function runInNode(name) {
   await build({
-    configFile: false,
-    root,
-    logLevel: 'warn',
-    publicDir: false,
+    ...shared,
     ssr: { noExternal: true, target: 'node' },
     build: {
       outDir: output,
@@ -37,4 +42,38 @@ for (const name of wanted.length ? wanted : all) {
     },
   });
   await import(pathToFileURL(join(output, `${name}.js`)).href);
+}
+
+/** @param {string} name */
+async function runInBrowser(name) {
+  const built = await build({
+    ...shared,
+    build: {
+      write: false,
+      target: 'chrome120',
+      modulePreload: false,
+      rolldownOptions: {
+        input: join(root, 'bench', `${name}.browser.ts`),
+        output: { codeSplitting: false },
+      },
+    },
+  });
+  const [{ code }] = [built].flat()[0].output;
+  const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+  try {
+    const page = await browser.newPage();
+    page.on('console', (message) => console.log(message.text()));
+    // An import ends only when the whole script has.
+    await page.evaluate(
+      (text) => import(URL.createObjectURL(new Blob([text], { type: 'text/javascript' }))).then(() => {}),
+      code,
+    );
+  } finally {
+    await browser.close();
+  }
+}
+
+for (const name of wanted.length ? wanted : all) {
+  console.log(`\n${name}`);
+  await (files.includes(`${name}.browser.ts`) ? runInBrowser(name) : runInNode(name));
 }

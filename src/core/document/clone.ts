@@ -1,4 +1,4 @@
-/** A deep copy of plain records and lists. */
+/** Copies of plain records. */
 
 /**
  * Copies objects and lists and shares everything else, above all the long texts of pictures: every edit
@@ -6,13 +6,20 @@
  */
 export function clone<T>(value: T): T {
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) return value.map(clone) as T;
-  const copy: Record<string, unknown> = {};
-  for (const key of Object.keys(value)) {
-    const member = clone((value as Record<string, unknown>)[key]);
-    if (key === '__proto__') setOwn(copy, key, member);
-    else copy[key] = member;
+  if (Array.isArray(value)) return value.map((member) => clone(member)) as T;
+  // Copying the record as a whole keeps its shape, which is faster than adding key after key.
+  const copy = { ...value } as Record<string, unknown>;
+  for (const key in copy) {
+    const member = copy[key];
+    if (typeof member === 'object' && member !== null) copy[key] = clone(member);
   }
+  return copy as T;
+}
+
+/** The record without its undefined members, as it is saved. The order of keys stays. */
+export function definedOnly<T extends object>(record: T): T {
+  const copy: Partial<T> = {};
+  for (const key in record) if (record[key] !== undefined) copy[key] = record[key];
   return copy as T;
 }
 

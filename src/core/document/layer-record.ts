@@ -19,6 +19,7 @@ import { t } from '../language/i18n.ts';
 import { isKnownMedia } from '../media/media-store.ts';
 import type { CanvasConfig } from './canvas.ts';
 import { isFiniteNumber, isId, isIntegerIn, isNumberIn, isRecord } from './checks.ts';
+import { definedOnly } from './clone.ts';
 import { isFullFrame, validFrame } from './group-frame.ts';
 import { nameFields } from './names.ts';
 import { normalizePlacement } from './placement.ts';
@@ -117,41 +118,41 @@ export function normalizeLayer(
   const timing = value.timing === undefined ? undefined : normalizeTimeRange(value.timing);
   const effects = value.effects === undefined ? undefined : normalizeEffectSegments(value.effects);
 
-  return {
+  return definedOnly<Layer>({
     id,
-    ...(assetId !== undefined && { assetId }),
+    assetId,
     // The rules of scenes test both once all clips are known.
-    ...(value.sceneId !== undefined && { sceneId: value.sceneId as string }),
-    ...(value.sceneOverflow !== undefined && { sceneOverflow: value.sceneOverflow as boolean }),
-    ...(focus && { focus }),
-    ...(followContour && { followContour }),
-    ...(alphaSelection && { alphaSelection }),
-    ...(shape && { shape }),
-    ...(lamp && { lamp }),
+    sceneId: value.sceneId as string | undefined,
+    sceneOverflow: value.sceneOverflow as boolean | undefined,
+    focus,
+    followContour,
+    alphaSelection,
+    shape,
+    lamp,
     ...group,
-    ...(corners && { corners }),
-    ...(shadow && { shadow }),
-    ...(blend && { blend }),
-    ...(mask && { mask }),
-    ...(brushMask && { brushMask }),
-    ...(sprite && { sprite }),
-    ...(transitionIn && { transitionIn }),
-    ...(light && { light }),
-    ...(originalSrc !== undefined && { originalSrc }),
-    ...(text && { text }),
-    ...(trackId !== undefined && { trackId }),
-    ...(groupId !== undefined && { groupId }),
+    corners,
+    shadow,
+    blend,
+    mask,
+    brushMask,
+    sprite: sprite ?? undefined,
+    transitionIn,
+    light,
+    originalSrc,
+    text,
+    trackId,
+    groupId,
     ...name,
     src: media.src,
     effect: media.effect,
     placement: media.placement,
     dimensions,
     visible,
-    ...(timing && { timing }),
-    ...(effects && { effects }),
-    ...(media.video && { video: media.video }),
-    ...(isPoster(value.poster) && { poster: value.poster }),
-  };
+    timing,
+    effects,
+    video: media.video,
+    poster: isPoster(value.poster) ? value.poster : undefined,
+  });
 }
 
 function isPoster(value: unknown): value is string {
@@ -195,11 +196,11 @@ function groupFields(value: Fields, canvas: CanvasConfig): GroupFields {
   if (!group) return {};
   return {
     group,
-    ...(audioMuted && { audioMuted }),
-    ...(groupSpeed !== undefined && { groupSpeed }),
-    ...(groupOrigin !== undefined && { groupOrigin }),
-    ...(value.groupTrimmed === true && { groupTrimmed: true }),
-    ...(frame && !isFullFrame(frame, canvas) && { frame }),
+    audioMuted: audioMuted || undefined,
+    groupSpeed,
+    groupOrigin,
+    groupTrimmed: value.groupTrimmed === true || undefined,
+    frame: frame && !isFullFrame(frame, canvas) ? frame : undefined,
   };
 }
 

@@ -3,7 +3,7 @@ import { USER_FONT } from '../graphics/text-fonts.ts';
 import { t } from '../language/i18n.ts';
 import { isKnownMedia } from '../media/media-store.ts';
 import { isId, isRecord } from './checks.ts';
-import { clone } from './clone.ts';
+import { clone, definedOnly } from './clone.ts';
 import type { Fields } from './layer-record.ts';
 import { isRectangle } from './scene-model.ts';
 import type { Asset, Layer, Project, ProjectFont } from './types.ts';
@@ -79,23 +79,21 @@ function assetRecord(value: Fields, clip: Layer, normalizeScene: (value: Fields)
   const { audioAssetId } = value;
   if (audioAssetId !== undefined && !isId(audioAssetId)) throw new Error(t('음성 연결 ID 오류'));
   const scene = value.scene === undefined ? undefined : sceneAsset(value, normalizeScene);
-  const { id, alphaSelection, name, nameCustom, autoName, src, dimensions, video, poster, originalSrc } =
-    clip;
-  return {
-    id,
+  return definedOnly<Asset>({
+    id: clip.id,
     ...scene,
-    ...(folder && { folder }),
-    ...(alphaSelection && { alphaSelection }),
-    ...(audioAssetId !== undefined && { audioAssetId }),
-    name,
-    ...(nameCustom && { nameCustom }),
-    ...(autoName && { autoName }),
-    src,
-    dimensions,
-    ...(video && { video }),
-    ...(poster && { poster }),
-    ...(originalSrc && { originalSrc }),
-  };
+    folder: folder ?? undefined,
+    alphaSelection: clip.alphaSelection,
+    audioAssetId,
+    name: clip.name,
+    nameCustom: clip.nameCustom,
+    autoName: clip.autoName,
+    src: clip.src,
+    dimensions: clip.dimensions,
+    video: clip.video,
+    poster: clip.poster,
+    originalSrc: clip.originalSrc,
+  });
 }
 
 function sceneAsset(

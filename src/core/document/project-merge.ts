@@ -24,12 +24,12 @@ export function projectEqual(a: unknown, b: unknown): boolean {
   }
   if (!isRecord(a) || !isRecord(b)) return false;
   let members = 0;
-  for (const key of Object.keys(a)) {
+  for (const key in a) {
     if (a[key] === undefined) continue;
     members += 1;
     if (!Object.hasOwn(b, key) || !projectEqual(a[key], b[key])) return false;
   }
-  for (const key of Object.keys(b)) if (b[key] !== undefined) members -= 1;
+  for (const key in b) if (b[key] !== undefined) members -= 1;
   return members === 0;
 }
 
@@ -137,45 +137,63 @@ function mergeOrders(
     return rank;
   };
   const [b, l, r] = [ranks(base), ranks(local), ranks(remote)];
-  const chain = (order: readonly string[]) =>
-    order.map((id) => place.get(id)!).filter((at) => at !== undefined);
-  const order = zipOrders(chain(local), chain(remote), b, l, r) ?? voteOrder(b, l, r);
+  const mine = byRank(l);
+  const theirs = byRank(r);
+  // A record that one side deleted and the other kept has no say about its place, nor has any vote then a
+  // side that it follows throughout.
+  const isPlain = b.every((rank, at) => rank < 0 || (l[at]! >= 0 && r[at]! >= 0));
+  let order: number[] | null;
+  if (isPlain && keepsOrder(theirs, b)) order = weave(mine, theirs, l, r);
+  else if (isPlain && keepsOrder(mine, b) && !mine.some((at) => b[at]! < 0 && r[at]! >= 0)) {
+    order = weave(theirs, mine, r, l);
+  } else order = voteOrder(b, l, r);
   return order?.map((at) => candidates[at]!) ?? null;
 }
 
+/** The places of a list's candidates, in the list's order. */
+function byRank(rank: Int32Array): number[] {
+  const places = Array.from(rank.keys()).filter((at) => rank[at]! >= 0);
+  return places.sort((a, z) => rank[a]! - rank[z]!);
+}
+
+function keepsOrder(side: readonly number[], base: Int32Array): boolean {
+  const old = side.map((at) => base[at]!).filter((rank) => rank >= 0);
+  return old.every((rank, index) => index === 0 || rank > old[index - 1]!);
+}
+
 /**
- * The result of the votes in one pass, for sides that order everything they share alike: then every vote
- * follows one of the sides, and their lists close like a zip. Null when that is not so.
+ * The result of the votes where one side, the guest, left the order of the base alone: the host's order holds
+ * for all its records, and the guest's new records stand where the guest put them among the others. Null when
+ * no place fits them.
  */
-function zipOrders(
-  local: readonly number[],
-  remote: readonly number[],
-  b: Int32Array,
-  l: Int32Array,
-  r: Int32Array,
+function weave(
+  host: readonly number[],
+  guest: readonly number[],
+  hostRank: Int32Array,
+  guestRank: Int32Array,
 ): number[] | null {
-  // A record that one side deleted and the other kept has no say about its place.
-  if (b.some((rank, at) => rank >= 0 && (l[at]! < 0 || r[at]! < 0))) return null;
+  const places = new Map(host.map((at, index) => [at, index]));
+  /** The guest's new records, each with the number of host records that must come first. */
+  const added: { at: number; after: number }[] = [];
+  let after = 0;
+  for (const at of guest) {
+    if (hostRank[at]! < 0) added.push({ at, after });
+    else after = Math.max(after, places.get(at)! + 1);
+  }
   const order: number[] = [];
   let i = 0;
   let j = 0;
-  while (i < local.length || j < remote.length) {
-    const mine = local[i] ?? Infinity;
-    const theirs = remote[j] ?? Infinity;
-    if (mine === theirs) {
-      order.push(mine);
-      i += 1;
-      j += 1;
-      continue;
-    }
-    const mineFree = i < local.length && r[mine]! < 0;
-    const theirsFree = j < remote.length && l[theirs]! < 0;
-    if (!mineFree && !theirsFree) return null;
-    if (mineFree && (!theirsFree || mine < theirs)) {
-      order.push(mine);
+  while (i < host.length || j < added.length) {
+    const own = host[i];
+    const next = added[j];
+    const ownIsFree = own !== undefined && (!next || guestRank[own]! < guestRank[next.at]!);
+    const nextIsFree = next !== undefined && i >= next.after;
+    if (!ownIsFree && !nextIsFree) return null;
+    if (ownIsFree && (!nextIsFree || own < next.at)) {
+      order.push(own);
       i += 1;
     } else {
-      order.push(theirs);
+      order.push(next!.at);
       j += 1;
     }
   }

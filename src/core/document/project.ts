@@ -5,7 +5,7 @@ import { t } from '../language/i18n.ts';
 import { TRACK_GAIN_MAX, TRACK_GAIN_MIN, TRACK_ROLES } from '../sound/audio-dsp.ts';
 import { type CanvasConfig, canvasConfig } from './canvas.ts';
 import { isFiniteNumber, isId, isNumberIn, isRecord, roundTo } from './checks.ts';
-import { clone } from './clone.ts';
+import { clone, definedOnly } from './clone.ts';
 import { groupProblems, syncGroupTracks } from './group-model.ts';
 import { type Fields, type MediaFields, mediaFields, mediaSource, normalizeLayer } from './layer-record.ts';
 import { assetFolders, libraryAssets, listedFolders, normalizeFonts } from './library.ts';
@@ -70,28 +70,33 @@ function normalizeDocument(input: Fields, entries: readonly unknown[], canvas: C
   assertScenes({ ...canvas, durationInFrames, layers, tracks, scenes: input.scenes as Scene[] | undefined });
 
   const lanes = tracks?.flatMap((track) => track.effectTracks ?? []);
-  const selectedEffectTrackId = lanes?.find((lane) => lane.id === input.selectedEffectTrackId)?.id;
-  const selectedTrackId = tracks?.find((track) => track.id === input.selectedTrackId)?.id;
-  const selectedLayerId = layers.find((layer) => layer.id === input.selectedLayerId)?.id;
-  return {
+  return definedOnly<Project>({
     version: 2,
     ...canvas,
     layers,
     scenes: clone(scenes),
-    ...(output && { output }),
-    ...(master && { master }),
-    ...(assets && { assets }),
-    ...(folders.length && { assetFolders: folders }),
-    ...(fonts.length && { fonts }),
-    ...(luts.length && { luts }),
-    ...(markers.length && { markers }),
-    ...(tracks && { tracks }),
-    ...(selectedEffectTrackId !== undefined && { selectedEffectTrackId }),
-    ...(selectedTrackId !== undefined && { selectedTrackId }),
+    output,
+    master,
+    assets,
+    assetFolders: filled(folders),
+    fonts: filled(fonts),
+    luts: filled(luts),
+    markers: filled(markers),
+    tracks,
+    selectedEffectTrackId: existingId(lanes, input.selectedEffectTrackId),
+    selectedTrackId: existingId(tracks, input.selectedTrackId),
     durationInFrames,
     transparent: true,
-    ...(selectedLayerId !== undefined && { selectedLayerId }),
-  };
+    selectedLayerId: existingId(layers, input.selectedLayerId),
+  });
+}
+
+function filled<T>(list: T[]): T[] | undefined {
+  return list.length ? list : undefined;
+}
+
+function existingId(list: readonly { id: string }[] | undefined, id: unknown): string | undefined {
+  return list?.find((record) => record.id === id)?.id;
 }
 
 /** The project of a scene asset. */
@@ -159,21 +164,19 @@ function normalizeTrack(entry: unknown, taken: ReadonlySet<string>): Track {
   ) {
     throw new Error(t('트랙 믹서 설정 오류'));
   }
-  const roundGain = roundTo(gain, 10);
-  const roundPan = roundTo(pan, 100);
-  return {
+  return definedOnly<Track>({
     id,
     // The rules of groups test it once all clips are known.
-    ...(value.groupId !== undefined && { groupId: value.groupId as string }),
-    ...(kind !== undefined && { kind }),
-    ...(visible !== undefined && { visible }),
-    ...(roundGain && { gain: roundGain }),
-    ...(roundPan && { pan: roundPan }),
-    ...(solo && { solo }),
-    ...(role !== undefined && { role: role as TrackRole }),
+    groupId: value.groupId as string | undefined,
+    kind,
+    visible,
+    gain: roundTo(gain, 10) || undefined,
+    pan: roundTo(pan, 100) || undefined,
+    solo: solo || undefined,
+    role: role as TrackRole | undefined,
     ...nameFields(value, { kind: 'track', fallback: 'track' }),
-    ...(value.effectTracks !== undefined && { effectTracks: normalizeEffectTracks(value.effectTracks) }),
-  };
+    effectTracks: value.effectTracks === undefined ? undefined : normalizeEffectTracks(value.effectTracks),
+  });
 }
 
 /** Clips in the stacking order of their tracks; those of unlisted tracks come last. */

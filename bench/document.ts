@@ -1,0 +1,80 @@
+/** Editing, checking and merging whole documents of many clips with effects. */
+import { normalizeProject } from '#core/document/project.ts';
+import { mergeProject } from '#core/document/project-merge.ts';
+import { transact } from '#core/document/transaction.ts';
+import type { Project } from '#core/document/types.ts';
+import { measure, ratio } from './measure.ts';
+
+const CLIPS_PER_TRACK = 10;
+const animation = { progress: [0, 1, 2].map((time) => ({ time, value: time / 2, curve: 'smooth' })) };
+const poster = `data:image/png;base64,${'A'.repeat(2000)}`;
+
+function manyClips(count: number): Project {
+  const layers = Array.from({ length: count }, (_, index) => {
+    const start = (index % CLIPS_PER_TRACK) * 4;
+    return {
+      id: `layer-${index}`,
+      trackId: `track-${Math.floor(index / CLIPS_PER_TRACK)}`,
+      src: 'data:image/png;base64,AAAA',
+      poster: `${poster}${String(index).padStart(8, 'A')}`,
+      timing: { start, end: start + 3 },
+      shadow: {},
+      ...(index % 10 === 9 && { text: { content: `Text ${index}` } }),
+    };
+  });
+  const tracks = Array.from({ length: count / CLIPS_PER_TRACK }, (_, track) => ({
+    id: `track-${track}`,
+    effectTracks: ['move', 'enter'].map((preset) => ({
+      id: preset,
+      effects: Array.from({ length: CLIPS_PER_TRACK }, (_, clip) => ({
+        id: `${preset}-${clip}`,
+        clipId: `layer-${track * CLIPS_PER_TRACK + clip}`,
+        start: clip * 4,
+        end: clip * 4 + 2,
+        effect: {
+          preset,
+          ...(preset === 'move' && { animation }),
+        },
+      })),
+    })),
+  }));
+  return normalizeProject({ layers, tracks, durationInFrames: 3000 });
+}
+
+/** A copy as it comes from disk or another program: no text is shared. */
+function edited(project: Project, edit: (copy: Project) => void): Project {
+  const copy: Project = JSON.parse(JSON.stringify(project));
+  edit(copy);
+  return copy;
+}
+
+function measures(count: number) {
+  const project = manyClips(count);
+  const local = edited(project, ({ layers }) => {
+    for (const layer of layers.slice(0, 20)) layer.placement.x += 10;
+    layers.splice(count / 2, 1);
+    layers.splice(count / 4, 0, { ...layers[5]!, id: 'mine' });
+  });
+  const remote = edited(project, ({ layers }) => {
+    for (const layer of layers.slice(-20)) layer.placement.y += 10;
+    layers.splice(count / 3, 0, { ...layers[6]!, id: 'theirs' });
+  });
+  const reordered = edited(local, ({ layers }) => layers.push(...layers.splice(3, 10)));
+  let x = 0;
+  return [
+    measure(`${count} clips: one edit, its copy and its checks`, () =>
+      transact(project, ({ layers }) => {
+        layers[count / 2]!.placement.x = ++x % 100;
+      }),
+    ),
+    measure(`${count} clips: the check before saving`, () => normalizeProject(project)),
+    measure(`${count} clips: merging two edited copies`, () => mergeProject(project, local, remote)),
+    measure(`${count} clips: merging with another order`, () => mergeProject(project, reordered, remote)),
+  ];
+}
+
+const small = measures(500);
+const large = measures(5000);
+for (const [index, name] of ['edit', 'check', 'merge', 'merge with another order'].entries()) {
+  ratio(`ten times the clips: ${name}`, large[index]!, small[index]!);
+}

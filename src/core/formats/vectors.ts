@@ -103,7 +103,7 @@ export function decodeEmbeddings(bytes: Uint8Array | null | undefined, recipe: s
       // Single precision is brought back to the thousandths that writers store.
       key: embeddingKey(hash.join(''), Number.isNaN(time) ? null : Math.round(time * 1000) / 1000),
       scale: view.getFloat32(at + 36, true),
-      codes: new Int8Array(bytes.slice(at + 40, at + RECORD_BYTES).buffer),
+      codes: new Int8Array(bytes.subarray(at + 40, at + RECORD_BYTES)),
     });
   }
   return records;

@@ -8,11 +8,12 @@ import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { extensionOf } from '#core/formats/package.ts';
+import { exactFrameRate } from '#core/media/frame-rate.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
 import { randomHex } from '../service/files.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { alphaDecoder, decimal, exists, mediaInputArgs, resultFile } from './job-files.ts';
-import { displaySize, exactFrameRate, type LocalProbe, parseLocalProbe } from './local-probe.ts';
+import { displaySize, type LocalProbe, parseLocalProbe } from './local-probe.ts';
 import { createLocalSound } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { exactFrameRate, parseLocalProbe } from './local-probe.ts';
+import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { parseLocalProbe } from './local-probe.ts';
 import { soundFilters } from './local-sound.ts';
 import { jobKey } from './media-jobs.ts';
 

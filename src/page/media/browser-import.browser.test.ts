@@ -67,11 +67,11 @@ test('another film becomes an MP4 with the same pictures and sound', async () =>
 test('a transparent film is converted in parts that join without a seam, and keeps its original', async () => {
   const half = ['-vf', 'format=rgba,colorchannelmixer=aa=0.5', '-pix_fmt', 'yuva444p10le'];
   const encode = ['-c:v', 'prores_ks', '-profile:v', '4444', ...half];
-  const film = await numberedFilm({ frames: 125, fps: '25', name: 'clear.mov', encode });
+  const film = await numberedFilm({ frames: 151, fps: '30000/1001', name: 'clear.mov', encode });
   const warned = vi.spyOn(console, 'warn');
   const media = await browserVideo(film, 'mov');
   expect(warned).not.toHaveBeenCalled();
-  expect(media.video).toMatchObject({ alpha: true, fps: 25, duration: 5 });
+  expect(media.video).toMatchObject({ alpha: true, fps: 29.97 });
   expect(mediaBlob(media.originalSrc!)?.type).toBe('video/quicktime');
 
   const video = document.createElement('video');
@@ -86,7 +86,12 @@ test('a transparent film is converted in parts that join without a seam, and kee
   expect(context.getImageData(8, 32, 1, 1).data[3]).toBeGreaterThan(120);
   expect(context.getImageData(8, 32, 1, 1).data[3]).toBeLessThan(136);
   // White columns are half transparent white: still bright.
-  expect(await numbersAt(media.src, [0.02, 2.46, 2.5, 2.54, 4.98])).toEqual([0, 61, 62, 63, 124]);
+  expect(
+    await numbersAt(
+      media.src,
+      [0, 74, 75, 76, 150].map((frame) => ((frame + 0.5) * 1001) / 30000),
+    ),
+  ).toEqual([0, 74, 75, 76, 150]);
 });
 
 test.each([

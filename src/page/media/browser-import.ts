@@ -4,6 +4,7 @@ import { MAX_SECONDS } from '#core/document/limits.ts';
 import type { Layer, Size, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
+import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
@@ -277,15 +278,17 @@ async function convertWith(
   { file, name, probe }: Source,
   report: (fraction: number) => void,
 ): Promise<File | ArrayBuffer> {
-  const fps = frameRate(probe.fps);
+  const fps = exactFrameRate(frameRate(probe.fps));
   const pieces = frameSplits(Math.max(1, Math.round(probe.duration * fps)), engines.length);
   const progress = pieces.map(() => 0);
   const films = await Promise.all(
     pieces.map(async ([first, count], index) => {
+      // A little early: a rounded time just after the picture's own would begin with the next one.
+      const start = Math.max(0, (first - 0.05) / fps);
       const run: EngineRun = {
         files: [{ name, data: file }],
         args: [
-          ...['-hide_banner', ...alphaDecoder(probe), '-ss', (first / fps).toFixed(6), '-i', name],
+          ...['-hide_banner', ...alphaDecoder(probe), '-ss', start.toFixed(6), '-i', name],
           ...['-map', '0:v:0', '-frames:v', String(count), '-an', ...alphaEncode(probe), 'part.webm'],
         ],
         outputs: ['part.webm'],

@@ -1,0 +1,180 @@
+/** The pictures that an export or an off-screen renderer draws its clips from, loaded before the first frame. */
+import { isAudioSource } from '#core/document/playback.ts';
+import { trackById } from '#core/document/project-index.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { pinThreshold } from '#core/effects/pin-deform.ts';
+import { effectsForLayer } from '#core/effects/time-range.ts';
+import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { t } from '#core/language/i18n.ts';
+import { localMediaFor } from '#core/media/media-store.ts';
+import { blankCanvas } from '#page/draw/canvas.ts';
+import { prepareCanvasImages } from '#page/draw/canvas-images.ts';
+import { loadTextFonts, registerFonts } from '#page/draw/fonts.ts';
+import { drawTextCanvas } from '#page/draw/text-canvas.ts';
+import type { FrameElement } from '#page/gpu/frame-source.ts';
+import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
+import { readAlphaSource } from '#page/media/alpha-analysis.ts';
+import { releaseVideo, videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
+import type { TrailSources } from './temporal-sources.ts';
+
+export type MediaUrl = (source: string) => string;
+
+/** Reads the frame that shows at a second of the source, or nothing where it can't. */
+export type ReadFrame = (time: number) => Promise<FrameElement | null>;
+
+/** A video clip's ways to its frames, the best one first: a reader, then the seeking of an element. */
+export interface VideoClip {
+  readonly layer: Layer;
+  /** The clip's own element, once it is loaded. */
+  player: HTMLVideoElement | null;
+  /** The element was sought at least once. */
+  primed: boolean;
+  original?: ReadFrame;
+  originalKind?: 'local-stream' | 'local-frame';
+  /** Stops the clip's decoder or stream until it is asked again. */
+  release?: () => Promise<void>;
+  load(): Promise<HTMLVideoElement>;
+  unload(): void;
+}
+
+export interface ClipSources {
+  /** What the compositor draws, by node id. A video is in it once it has a frame. */
+  pictures: TrailSources;
+  videos: Map<string, VideoClip>;
+}
+
+export interface LoadSourcesOptions {
+  mediaUrl?: MediaUrl;
+  /** Only these clips, wherever they lie on the timeline. */
+  needed?: ReadonlySet<string> | undefined;
+  signal?: AbortSignal | undefined;
+  /** Leaves out clips that the output range does not show. */
+  respectOutput?: boolean;
+}
+
+export const noSources = (): ClipSources => ({ pictures: new Map(), videos: new Map() });
+
+export async function loadSources(
+  project: Project,
+  sources: ClipSources,
+  { mediaUrl = (source) => source, needed, signal, respectOutput = true }: LoadSourcesOptions = {},
+): Promise<void> {
+  const videoLayers = project.layers.filter((layer) => layer.video).length;
+  recordDiagnostic('media.sources-load-start', { videoLayers, output: project.output ?? null });
+  const fonts = (project.fonts ?? []).map((font) => ({ ...font, src: mediaUrl(font.src) }));
+  await registerFonts(fonts);
+  signal?.throwIfAborted();
+
+  for (const layer of project.layers) {
+    signal?.throwIfAborted();
+    if (needed ? !needed.has(layer.id) : respectOutput && !isInOutput(layer, project)) continue;
+    if (layer.group || !layer.visible || isAudioSource(layer.src) || isOnHiddenTrack(layer, project))
+      continue;
+    await prepareCanvasImages(graphicSources(layer), mediaUrl);
+    signal?.throwIfAborted();
+    if (layer.shape || layer.focus) continue;
+    if (layer.video) {
+      const details = () => ({
+        openedSources: [...sources.videos.values()].filter(({ player }) => player).length,
+        projectVideoLayers: videoLayers,
+      });
+      sources.videos.set(layer.id, videoClip(layer, mediaUrl(layer.src), signal, details));
+    } else {
+      const element = layer.text ? await textPicture(layer, project) : await picture(layer, mediaUrl);
+      await traceOutlines(layer, project, element);
+      sources.pictures.set(layer.id, { element, video: false });
+    }
+  }
+}
+
+function isInOutput({ timing }: Layer, { output, durationInFrames, fps }: Project): boolean {
+  if (!output) return true;
+  const end = timing?.end ?? durationInFrames / fps;
+  return end > output.start && (timing?.start ?? 0) < output.end;
+}
+
+function isOnHiddenTrack({ trackId }: Layer, { tracks }: Project): boolean {
+  return trackId !== undefined && trackById(tracks, trackId)?.visible === false;
+}
+
+async function textPicture({ text }: Layer, { width }: Project): Promise<HTMLCanvasElement> {
+  await loadTextFonts(text!);
+  const canvas = blankCanvas();
+  drawTextCanvas(canvas, text, width);
+  return canvas;
+}
+
+async function picture({ src, name }: Layer, mediaUrl: MediaUrl): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.crossOrigin = 'anonymous';
+  image.src = mediaUrl(src);
+  try {
+    await image.decode();
+  } catch (cause) {
+    throw new Error(t`“${name}” 클립의 이미지를 읽지 못했습니다.`, { cause });
+  }
+  return image;
+}
+
+/** Contour clips and pins need the outline of the picture when their frames are built. */
+async function traceOutlines(
+  layer: Layer,
+  project: Project,
+  decoded: HTMLImageElement | HTMLCanvasElement,
+): Promise<void> {
+  for (const { followContour } of project.layers) {
+    if (followContour?.sourceId !== layer.id) continue;
+    await readAlphaSource(layer, followContour.threshold, followContour.tolerance, decoded);
+  }
+  const threshold = pinThreshold(layer);
+  const ranges = effectsForLayer(layer, project.tracks) ?? [];
+  if (ranges.some(({ effect }) => effect.preset === 'pin')) {
+    await readAlphaSource(layer, threshold, 0, decoded);
+  }
+  if (layer.alphaSelection?.mode === 'image') {
+    // Without it the clip is framed by its whole picture.
+    await readAlphaSource(layer, threshold, 1, decoded).catch(() => {});
+  }
+}
+
+function videoClip(
+  layer: Layer,
+  address: string,
+  signal: AbortSignal | undefined,
+  moreDetails: () => object,
+): VideoClip {
+  const clip: VideoClip = {
+    layer,
+    player: null,
+    primed: false,
+    async load() {
+      if (clip.player) return clip.player;
+      const video = document.createElement('video');
+      video.crossOrigin = 'anonymous';
+      video.muted = true;
+      video.playsInline = true;
+      video.preload = 'auto';
+      clip.player = video;
+      const action = () => {
+        video.src = address;
+      };
+      try {
+        await waitVideo(video, 'loadeddata', { action, signal });
+        return video;
+      } catch (error) {
+        const media = mediaState(video);
+        const { originalSrc, src } = layer;
+        const source = localMediaFor(originalSrc ?? src)?.path ?? originalSrc ?? src;
+        const details = { source, playbackSource: address, media, ...moreDetails() };
+        clip.unload();
+        throw videoFrameError(error, layer, 'loadeddata', details);
+      }
+    },
+    unload() {
+      releaseVideo(clip.player);
+      clip.player = null;
+      clip.primed = false;
+    },
+  };
+  return clip;
+}

@@ -1,0 +1,108 @@
+/** Brings the pictures of one frame into place before it is drawn, and lets everything go at the end. */
+
+import type { ProjectError } from '#core/document/project-diagnostics.ts';
+import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
+import { sceneLayers } from '#core/scene/scene-tree.ts';
+import type { FrameScene } from '#core/scene/types.ts';
+import { type FrameElement, hasFrame } from '#page/gpu/frame-source.ts';
+import { videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
+import type { ClipSources, VideoClip } from './clip-sources.ts';
+import { createTemporalSources, type TemporalSources } from './temporal-sources.ts';
+
+const trails = new WeakMap<ClipSources, TemporalSources>();
+
+/** Puts every picture that a scene needs into the sources, past frames included. */
+export async function seekVideos(
+  scene: FrameScene,
+  sources: ClipSources,
+  signal?: AbortSignal,
+): Promise<void> {
+  const { pictures, videos } = sources;
+  const nodes = sceneLayers(scene);
+  const shown = new Set(nodes.flatMap(({ id, originId, sourceId }) => [id, originId, sourceId]));
+  // Those that left make room first, so that a cut never doubles the open decoders.
+  for (const [id, clip] of videos) {
+    if (!shown.has(id)) await leave(id, clip, sources);
+  }
+
+  const times = new Map<string, number>();
+  for (const { id, originId, videoTime } of nodes) {
+    if (videoTime == null) continue;
+    const clipId = originId ?? id;
+    // The clip's own time wins over that of its past copies.
+    if (originId === undefined || !times.has(clipId)) times.set(clipId, videoTime);
+  }
+  const policy = mediaPolicy('export-frame-preparation', { kind: 'file' });
+  const prepare = async ([id, time]: [string, number]) => {
+    const clip = videos.get(id);
+    if (!clip) return;
+    signal?.throwIfAborted();
+    try {
+      show(id, clip, (await clip.original?.(time)) ?? (await soughtFrame(clip, time, signal)), sources);
+    } catch (error) {
+      const { diagnostic, media } = error as Partial<ProjectError & { media: object }>;
+      const src = clip.player?.currentSrc || id;
+      throw videoFrameError(error, { id, src }, 'frame', { ...diagnostic, ...(media && { media }) });
+    }
+  };
+  await adaptiveMap(times, prepare, { policy, ...(signal && { signal }) });
+
+  let past = trails.get(sources);
+  if (!past && nodes.some(({ afterimage }) => afterimage)) {
+    past = createTemporalSources();
+    trails.set(sources, past);
+  }
+  await past?.prepare(scene, pictures);
+  const present = new Set(nodes.map(({ id }) => id));
+  for (const id of pictures.keys()) {
+    if (id.includes('#trail-') && !present.has(id)) pictures.delete(id);
+  }
+}
+
+function show(id: string, clip: VideoClip, element: FrameElement, { pictures }: ClipSources): void {
+  const before = pictures.get(id)?.element;
+  if (before && before !== element && 'close' in before) before.close();
+  const { original, player } = clip;
+  pictures.set(id, { element, video: true, player, ...(original && { original }) });
+}
+
+async function leave(id: string, clip: VideoClip, { pictures }: ClipSources): Promise<void> {
+  const element = pictures.get(id)?.element;
+  if (element && 'close' in element) element.close();
+  pictures.delete(id);
+  await clip.release?.();
+  clip.unload();
+}
+
+async function soughtFrame(clip: VideoClip, time: number, signal?: AbortSignal): Promise<HTMLVideoElement> {
+  const video = await clip.load();
+  const isThere = clip.primed && Math.abs(video.currentTime - time) <= 0.0001 && hasFrame(video);
+  if (!isThere) {
+    const action = () => {
+      video.currentTime = time;
+    };
+    await waitVideo(video, 'seeked', { action, signal });
+    clip.primed = true;
+  }
+  return video;
+}
+
+/** Each step runs even when the one before it failed. */
+export async function disposeSources(
+  sources: ClipSources,
+  stopFrames: (() => Promise<void>) | undefined,
+): Promise<void> {
+  try {
+    trails.get(sources)?.dispose();
+    trails.delete(sources);
+    await stopFrames?.();
+  } finally {
+    for (const [id, clip] of sources.videos) {
+      const element = sources.pictures.get(id)?.element;
+      if (element && 'close' in element) element.close();
+      clip.unload();
+    }
+    sources.pictures.clear();
+    sources.videos.clear();
+  }
+}

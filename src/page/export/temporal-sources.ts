@@ -1,0 +1,185 @@
+/**
+ * Past frames of videos, for the copies that a trail leaves behind a clip. An export waits for each of them;
+ * the preview draws what is there and asks for the rest.
+ */
+
+import { sceneLayers } from '#core/scene/scene-tree.ts';
+import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
+import { elementSize, type FrameElement, type FrameSource, hasFrame } from '#page/gpu/frame-source.ts';
+import { releaseVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+
+/** A clip's frame source, and what else can give frames of its video. */
+export interface TrailBase extends FrameSource {
+  /** Reads the frame at a second of the source. */
+  original?: (time: number) => Promise<FrameElement | null>;
+  player?: HTMLVideoElement | null;
+}
+export type TrailSources = Map<string, TrailBase>;
+
+export interface TemporalSources {
+  /** Puts the past frames that are there into the sources, under the copies' own ids. */
+  attach(scene: FrameScene, sources: TrailSources): void;
+  /** Gets every past frame of a scene, one after the other, as long as the scene is current. */
+  prepare(scene: FrameScene, sources: TrailSources, isCurrent?: () => boolean): Promise<void>;
+  dispose(): void;
+}
+
+/** A video element of its own, so that the clip on show is never moved. */
+interface Player {
+  url: string;
+  video: HTMLVideoElement;
+  ready: Promise<void>;
+  queue: Promise<unknown>;
+}
+
+const WAIT_MS = 15_000;
+
+type TrailNode = SceneLayer & { videoTime: number };
+
+const isTrailNode = (node: SceneLayer): node is TrailNode =>
+  Boolean(node.afterimage) && node.videoTime != null;
+const baseIdOf = (node: SceneLayer) => node.videoSourceId ?? node.originId ?? node.id;
+
+/** The address that a base's video is played from. */
+function addressOf({ element, player }: TrailBase): string {
+  if ('currentSrc' in element && element.currentSrc) return element.currentSrc;
+  return player?.src || ('src' in element ? element.src : '');
+}
+
+const keyOf = (node: TrailNode, base: TrailBase) =>
+  `${baseIdOf(node)}|${addressOf(base)}|${node.videoTime.toFixed(6)}`;
+
+function bytesOf(picture: FrameElement): number {
+  const { width, height } = elementSize(picture);
+  return width * height * 4;
+}
+
+function close(picture: FrameElement): void {
+  if ('close' in picture) picture.close();
+}
+
+export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 } = {}): TemporalSources {
+  /** In the order in which they were stored. */
+  const frames = new Map<string, FrameElement>();
+  const pending = new Map<string, Promise<FrameElement>>();
+  const players = new Map<string, Player>();
+  let pinned = new Set<string>();
+  let epoch = 0;
+
+  function trim(): void {
+    let bytes = 0;
+    for (const picture of frames.values()) bytes += bytesOf(picture);
+    for (const [key, picture] of frames) {
+      if (frames.size <= maxFrames && bytes <= maxBytes) return;
+      if (pinned.has(key)) continue;
+      frames.delete(key);
+      bytes -= bytesOf(picture);
+      close(picture);
+    }
+  }
+
+  function playerFor(id: string, url: string): Player {
+    const known = players.get(id);
+    if (known?.url === url) return known;
+    releaseVideo(known?.video);
+    const video = document.createElement('video');
+    video.crossOrigin = 'anonymous';
+    video.muted = true;
+    video.playsInline = true;
+    video.preload = 'auto';
+    const load = () => {
+      video.src = url;
+    };
+    const ready = waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
+    const player: Player = { url, video, ready, queue: ready.catch(() => {}) };
+    players.set(id, player);
+    return player;
+  }
+
+  function seekPlayer(player: Player, time: number): Promise<FrameElement> {
+    const answer = player.queue.then(async () => {
+      const { video, ready } = player;
+      await ready;
+      if (!hasFrame(video) || Math.abs(video.currentTime - time) > 0.0001) {
+        const seek = () => {
+          video.currentTime = time;
+        };
+        await waitVideo(video, 'seeked', { action: seek, timeout: WAIT_MS });
+      }
+      const canvas = document.createElement('canvas');
+      canvas.width = video.videoWidth;
+      canvas.height = video.videoHeight;
+      canvas.getContext('2d')!.drawImage(video, 0, 0);
+      return typeof createImageBitmap === 'function' ? createImageBitmap(canvas) : canvas;
+    });
+    player.queue = answer.catch(() => {});
+    return answer;
+  }
+
+  async function decode(node: TrailNode, base: TrailBase): Promise<FrameElement> {
+    const picture = await base.original?.(node.videoTime);
+    if (picture) return picture;
+    const address = base.player?.src || addressOf(base);
+    if (!address) throw new Error('Video history frame unavailable');
+    return seekPlayer(playerFor(baseIdOf(node), address), node.videoTime).catch((cause) => {
+      throw new Error('Video history decode failed', { cause });
+    });
+  }
+
+  async function request(key: string, node: TrailNode, base: TrailBase): Promise<FrameElement> {
+    const started = epoch;
+    const picture = await decode(node, base);
+    if (epoch !== started) {
+      close(picture);
+      throw new Error('Superseded history request');
+    }
+    frames.set(key, picture);
+    trim();
+    return picture;
+  }
+
+  function frameOf(node: TrailNode, base: TrailBase): Promise<FrameElement> {
+    const key = keyOf(node, base);
+    const known = frames.get(key);
+    if (known) return Promise.resolve(known);
+    const running = pending.get(key);
+    if (running) return running;
+    const started = request(key, node, base).finally(() => {
+      if (pending.get(key) === started) pending.delete(key);
+    });
+    pending.set(key, started);
+    return started;
+  }
+
+  function attach(scene: FrameScene, sources: TrailSources): void {
+    pinned = new Set();
+    for (const node of sceneLayers(scene).filter(isTrailNode)) {
+      const base = sources.get(baseIdOf(node));
+      if (!base) continue;
+      const key = keyOf(node, base);
+      pinned.add(key);
+      const picture = frames.get(key);
+      if (picture) sources.set(node.id, { element: picture, video: false });
+    }
+  }
+
+  return {
+    attach,
+    async prepare(scene, sources, isCurrent = () => true) {
+      attach(scene, sources);
+      for (const node of sceneLayers(scene).filter(isTrailNode)) {
+        if (!isCurrent()) return;
+        const base = sources.get(baseIdOf(node));
+        if (!base || !(base.original || hasFrame(base.element))) continue;
+        sources.set(node.id, { element: await frameOf(node, base), video: false });
+      }
+    },
+    dispose() {
+      epoch += 1;
+      for (const picture of frames.values()) close(picture);
+      for (const { video } of players.values()) releaseVideo(video);
+      for (const kept of [frames, pending, players]) kept.clear();
+      pinned.clear();
+    },
+  };
+}

@@ -1,15 +1,41 @@
-/** The editor page's entry: brings in the styles and installs each part of the page in order. */
+/**
+ * The editor page's entry: brings in the styles and installs each part of the page in order. A panel's install comes
+ * before the first `rebuild`; editors that draw over the canvas come after it.
+ */
 import './styles.ts';
 import { installDetachedPanels } from './kit/detached-panels.ts';
 import { control, installWindows } from './kit/elements.ts';
 import { installEditorLayout } from './kit/pane-layout.ts';
+import { createPerformanceOverlay } from './kit/performance-overlay.ts';
 import { installThemes } from './kit/themes.ts';
-
-function status(text: string): void {
-  control('status').textContent = text;
-}
+import { installHistoryDialog } from './menus/history-dialog.ts';
+import { startClock } from './session/clock.ts';
+import { panels } from './session/panels.ts';
+import { startsWith } from './session/ready.ts';
+import { draw, rebuild } from './session/refresh.ts';
+import { status } from './session/status.ts';
+import { installStage } from './stage/install.ts';
+import { installMainWindow } from './stage/main-window.ts';
+import { finishStart, openFirstDocument } from './start.ts';
+import { installTimelineOverview } from './timeline/overview.ts';
 
 installWindows();
+panels.statusLine = {
+  show(text) {
+    control('status').textContent = text;
+  },
+};
+openFirstDocument();
+
+installStage();
+installHistoryDialog();
+installTimelineOverview();
+installMainWindow();
 installEditorLayout();
-installThemes();
+rebuild();
+draw();
+
+installThemes({ onChange: draw });
 installDetachedPanels({ status });
+startsWith(finishStart());
+startClock(createPerformanceOverlay());

@@ -2,7 +2,7 @@
  * What the editors of effects, lights, texts, shapes and clips answer to once they are installed. What each of them
  * is given is in editors/host.ts.
  */
-import type { Layer, Project, Rect } from '#core/document/types.ts';
+import type { Layer, Rect } from '#core/document/types.ts';
 import type { Effect, EffectSegment, Point } from '#core/effects/types.ts';
 import type { Cue } from '#core/graphics/subtitles.ts';
 import type { FrameScene } from '#core/scene/types.ts';
@@ -99,17 +99,6 @@ export interface LightEditor extends Attached {
   sync(effect: Effect): void;
 }
 
-/** Keeps the stage's own picture of texts, shapes and stills in step, for handles and outlines. */
-export interface CanvasGraphics {
-  sync(frame: {
-    state: Project;
-    selected: readonly Layer[];
-    scene: FrameScene | null;
-    /** Only the selected clips, while playing. */
-    selectedOnly: boolean;
-  }): void;
-}
-
 export interface EditorHandles {
   lampEditor?: LampEditor;
   focusEditor?: FocusEditor;
@@ -119,7 +108,6 @@ export interface EditorHandles {
   keyframeStrip?: KeyframeStrip;
   alphaEditor?: AlphaEditor;
   shapeEditor?: ShapeEditor;
-  canvasGraphics?: CanvasGraphics;
   textEditor?: TextEditor;
   autoSubtitles?: ClipDialog;
   scriptEditor?: ClipDialog;

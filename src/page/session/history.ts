@@ -17,7 +17,7 @@ import { showError } from './status.ts';
 import { ensureTracks } from './track-upkeep.ts';
 
 export const MAX_STEPS = 50;
-const SAVE_HISTORY = 'vimbrel.saveHistory';
+export const SAVE_HISTORY = 'vimbrel.saveHistory';
 
 /**
  * Records the live document as one undo step. An edit that breaks a rule of the document is taken back whole, with the

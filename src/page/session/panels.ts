@@ -21,8 +21,8 @@ export interface StageHandle {
   draw(): void;
   /** Makes every clip's box anew; media elements stay while their source does. */
   rebuildViews(): void;
-  schedulePreview(): void;
   scheduleDraw(): void;
+  schedulePreview(): void;
   /** Pictures and fonts that the document's texts and shapes are drawn with. */
   prepareGraphics(project: Project): Promise<unknown>;
   /** Forgets what was kept of the document before: past poses of moving pictures. */
@@ -55,6 +55,7 @@ export interface StageOverlaysHandle {
   drawRotateGhost(): void;
   drawMoveGhost(): void;
   drawEffectPath(): void;
+  drawCanvasHandles(): void;
   drawGroupBox(): void;
   drawGroupFrame(): void;
   /** The overlays' elements, which every rebuild appends to the canvas in this order. */
@@ -88,7 +89,7 @@ export interface SoundHandle {
   refreshDucks(): void;
   /** The address of a sound's copy at another pitch, or null until `requestPitched` has made it. */
   pitchedUrl(src: string, semitones: number): string | null;
-  requestPitched(src: string, semitones: number): Promise<boolean>;
+  requestPitched(src: string, semitones: number, onReady: () => void): void;
   /** The mixer dialog's rows and the curve pickers, in the current language. */
   relabel(): void;
 }
@@ -100,6 +101,12 @@ export interface TimelineHandle {
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */
   revealPlayhead(): void;
+  /** Ends a gliding zoom at once, painted. */
+  settleZoom(): void;
+  /** Fits panes and ruler to the panel's size. */
+  layOut(): void;
+  /** Draws the bars' pictures anew for the panel's size. */
+  refreshMedia(): void;
   /** Stops a gliding zoom; a fresh project also starts at 100 % and at the left edge. */
   reset(fresh: boolean): void;
   /** Opens or closes a group clip's rows, and keeps `session.expandedGroups`. */
@@ -108,8 +115,6 @@ export interface TimelineHandle {
   updateOutputMarkers(force?: boolean): void;
   /** Remembers a track as one that shows its effect lanes. */
   rememberExpanded(trackId: string): void;
-  /** Marks the bars that are picked together. */
-  markPicked(clips: ReadonlySet<string>, effects: ReadonlySet<string>): void;
   /** Drops the selection of the scene lane. */
   deselectScene(): void;
   /** Draws the box of the scene range being edited onto the stage. */
@@ -143,6 +148,10 @@ export interface FilesHandle {
   scheduleBackup(delay?: number): void;
   /** A backup that was due during playback is written now. */
   playbackStopped(): void;
+  /** From now on backups may be written. */
+  allowBackup(): void;
+  /** Offers back what a crashed or closed page left. Doesn't wait for the person's answer. */
+  offerRestore(): Promise<void>;
   /** Gives videos without a still picture the one made since they were loaded. */
   fillLatePosters(project: Project): boolean;
 }
@@ -161,7 +170,9 @@ export interface HistoryHandle {
 export interface WindowHandle {
   /** The window is being resized: the stage keeps its last picture. */
   readonly resizing: boolean;
+  /** Something changed the layout: the pane sizes, or the screen's pixel density. */
   notifyResize(): void;
+  finishResize(): void;
 }
 
 export interface Panels extends EditorHandles {

@@ -25,8 +25,8 @@ export interface TimelineGesture {
 
 /** A gesture on the stage, as far as others ask about it. The stage adds what it needs. */
 export interface StageGesture {
-  /** The canvas itself is resized: view scale and origin stay those of the press. */
-  canvasResize?: boolean;
+  /** While the canvas itself is resized, its place on the stage (scale and corner) stays that of the press. */
+  canvasResize?: { s: number; x: number; y: number };
 }
 
 export interface Session {

@@ -1,0 +1,86 @@
+/** The undo and redo buttons, and the dialog that lists every step and goes back to any of them. */
+import { historyLabel } from '#core/document/edit-history.ts';
+import { t } from '#core/language/i18n.ts';
+import { control } from '../kit/elements.ts';
+import {
+  clearHistory,
+  expandHistory,
+  goToStep,
+  historyEntry,
+  keepHistory,
+  SAVE_HISTORY,
+  stepHistory,
+} from '../session/history.ts';
+import { isLazy } from '../session/history-list.ts';
+import type { Snapshot } from '../session/history-types.ts';
+import { panels } from '../session/panels.ts';
+import { storePreference } from '../session/preferences.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+
+export function installHistoryDialog(): void {
+  panels.history = { update };
+  const dialog = control<HTMLDialogElement>('historyDialog');
+  const save = control<HTMLInputElement>('saveHistory');
+  control('undo').addEventListener('click', () => stepHistory(-1));
+  control('redo').addEventListener('click', () => stepHistory(1));
+  control('openHistory').addEventListener('click', () => {
+    save.checked = keepHistory();
+    dialog.showModal();
+    void renderHistory();
+  });
+  save.addEventListener('change', () => {
+    storePreference(SAVE_HISTORY, save.checked ? 'on' : 'off');
+    panels.files?.scheduleBackup(0);
+    status(
+      save.checked
+        ? t('저장할 때 변경 내역도 함께 저장합니다.')
+        : t('다음 저장부터 변경 내역은 빼고 현재 상태만 저장합니다.'),
+    );
+  });
+  control('clearHistory').addEventListener('click', () => {
+    if (session.history.length <= 1) return;
+    const question = t('변경 내역을 지우고 지금 상태만 남길까요? 실행 취소로 되돌릴 수 없습니다.');
+    if (!confirm(question)) return;
+    clearHistory();
+    status(t('변경 내역을 지웠습니다. 파일에도 반영하려면 저장하세요.'));
+  });
+  control('closeHistory').addEventListener('click', () => dialog.close());
+}
+
+function update(): void {
+  const { history, historyIndex } = session;
+  control<HTMLButtonElement>('undo').disabled = historyIndex <= 0;
+  control<HTMLButtonElement>('redo').disabled = historyIndex >= history.length - 1;
+  void renderHistory();
+}
+
+async function renderHistory(): Promise<void> {
+  if (!control<HTMLDialogElement>('historyDialog').open) return;
+  if (session.history.some(isLazy)) await expandHistory();
+  const { history, historyMeta, historyIndex } = session;
+  let before: Snapshot | null = null;
+  const entries = history.map((entry, index) => {
+    // An entry whose media can't be read keeps the label it was saved with.
+    const label = isLazy(entry) ? (historyMeta[index]?.label ?? '') : historyLabel(before, entry);
+    before = isLazy(entry) ? null : entry;
+    const current = index === historyIndex;
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = index > historyIndex ? 'history-entry future' : 'history-entry';
+    button.setAttribute('aria-current', String(current));
+    button.textContent = `${current ? '● ' : '\u3000'}${historyMeta[index]?.time ?? ''} · ${label}`;
+    button.addEventListener('click', () => void goTo(index));
+    return button;
+  });
+  control('historyList').replaceChildren(...entries);
+}
+
+async function goTo(index: number): Promise<void> {
+  panels.library?.cancelItemDrag();
+  try {
+    goToStep(index, await historyEntry(index));
+  } catch (error) {
+    showError(error);
+  }
+}

@@ -1,0 +1,14 @@
+/**
+ * What the desktop application offers a page, or null in a browser. This is the page's only test of where it runs.
+ * Whoever calls a member adds it to the type.
+ */
+export interface DesktopBridge {
+  platform?: string;
+  /** Calls the listener with each event's value, until the returned function is called. */
+  on?(event: string, listener: (value: unknown) => void): () => void;
+  readonly resources?: { temporalCacheBytes: number };
+  recordDiagnostic?(entry: object): Promise<unknown>;
+}
+
+export const desktop: DesktopBridge | null =
+  (globalThis as { vimbrelDesktop?: DesktopBridge }).vimbrelDesktop ?? null;

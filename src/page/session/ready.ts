@@ -1,0 +1,22 @@
+/** The end of the page's start: until then a backup may still take the place of what is open. */
+import { normalizeProject } from '#core/document/project.ts';
+import type { Project } from '#core/document/types.ts';
+import { snapshot } from './snapshot.ts';
+
+let started: Promise<void> = Promise.resolve();
+
+/** Settles once the page has started; never rejects. */
+export function ready(): Promise<void> {
+  return started;
+}
+
+/** The page's start hands over what is left of it. */
+export function startsWith(start: Promise<void>): void {
+  started = start;
+}
+
+/** The live document, checked and complete, with the selection. For exports, agents and searches. */
+export async function project(): Promise<Project> {
+  await ready();
+  return normalizeProject(snapshot());
+}

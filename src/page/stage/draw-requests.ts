@@ -1,0 +1,38 @@
+/** Work put off to the next animation frame, done once however often it was asked for. */
+import { panels } from '../session/panels.ts';
+import { draw, syncControls } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import { positionRetainedPreview, renderPreview, stagePreview } from './preview.ts';
+
+/** A request made while the work runs counts for the next frame. */
+function oncePerFrame(run: () => void): () => void {
+  let pending = false;
+  return () => {
+    if (pending) return;
+    pending = true;
+    requestAnimationFrame(() => {
+      pending = false;
+      run();
+    });
+  };
+}
+
+export const scheduleDraw = oncePerFrame(draw);
+
+export const scheduleSyncControls = oncePerFrame(syncControls);
+
+/** A seek that ends after the playhead has gone on needs another look at where the film should be. */
+export const resyncAfterSeek = oncePerFrame(() => {
+  if (!session.playing) draw();
+});
+
+const queuePreview = oncePerFrame(() => {
+  renderPreview();
+  panels.overlays?.drawMoveGhost();
+});
+
+export function schedulePreview(): void {
+  if (!stagePreview()) return;
+  if (panels.window?.resizing) positionRetainedPreview();
+  else queuePreview();
+}

@@ -1,0 +1,261 @@
+/**
+ * Draws the frame at the playhead. Everything that follows the frame comes up to date in one pass: media elements, the
+ * clips' boxes, overlays, editors and readouts. The GPU picture is only asked for here; it is drawn once a frame.
+ */
+import { groupActive, groupParent, isGroup } from '#core/document/group-model.ts';
+import { layerBounds, placementTransform } from '#core/document/placement.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import { withProjectIndex } from '#core/document/project-index.ts';
+import type { Layer, Placement, Project } from '#core/document/types.ts';
+import { sampleLayerEffects } from '#core/effects/sampling.ts';
+import type { LayerSample } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { identity, multiply, parseTransform, translate } from '#core/scene/matrix.ts';
+import { sceneFrame } from '#core/scene/scene.ts';
+import { childSceneMatrix, sceneLayerAt } from '#core/scene/scene-tree.ts';
+import type { FrameScene, Matrix } from '#core/scene/types.ts';
+import { control } from '../kit/elements.ts';
+import { operationPerformance } from '../kit/performance-overlay.ts';
+import { shownFrame } from '../session/clock.ts';
+import { retimeGroupEdit } from '../session/group-upkeep.ts';
+import { effectOffsets, effPlacement } from '../session/live-clips.ts';
+import { panels } from '../session/panels.ts';
+import { schedulePreview, syncControls } from '../session/refresh.ts';
+import { closedAncestor } from '../session/selection-sets.ts';
+import { active, session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
+import { showError } from '../session/status.ts';
+import { updateOutsideNote } from './outside-note.ts';
+import { markMultiSelection } from './picked-marks.ts';
+import { keepScene, previewScene, stagePreview } from './preview.ts';
+import { styleMedia } from './style-path.ts';
+import { fitCanvas } from './view.ts';
+
+/** `draw`, as the session calls it. */
+export function drawStage(): void {
+  const began = performance.now();
+  try {
+    drawFrame();
+  } finally {
+    operationPerformance.record('drawUi', performance.now() - began);
+  }
+}
+
+function drawFrame(): void {
+  try {
+    retimeGroupEdit();
+  } catch (error) {
+    showError(error);
+  }
+  const resizing = panels.window?.resizing ?? false;
+  if (!resizing && !session.playing) fitCanvas();
+  panels.sound?.syncMix();
+  session.frame = Math.max(0, Math.min(session.frame, session.state.durationInFrames - 1));
+  updateOutsideNote();
+  const frame = shownFrame();
+  if (resizing) {
+    playOn(frame);
+    return;
+  }
+  const scene = drawClips(frame);
+  panels.media?.flushStarts();
+  panels.timeline?.placePlayhead();
+  drawOverlays();
+  schedulePreview();
+  panels.presentation?.syncBar();
+  drawGuides();
+  panels.transport?.updateTime();
+  updateEditors(scene);
+  followOffsets();
+}
+
+/** The stage shows its last picture while the window is resized; sound and films go on. */
+function playOn(frame: number): void {
+  withProjectIndex(() => {
+    for (const clip of session.state.layers) {
+      const view = session.views.get(clip.id);
+      if (clip.video && view) syncMedia(clip, view, sampleAt(clip, frame), frame);
+    }
+  });
+  panels.media?.flushStarts();
+  panels.timeline?.placePlayhead();
+  panels.transport?.updateTime();
+  panels.presentation?.syncBar();
+}
+
+function sampleAt(clip: Layer, frame: number): LayerSample {
+  const { durationInFrames, fps, tracks } = session.state;
+  return sampleLayerEffects(frame, durationInFrames, fps, clip, tracks);
+}
+
+/** Tells whether the clip is on screen, or heard, at the frame. */
+function syncMedia(clip: Layer, view: StageView, sample: LayerSample, frame: number): boolean {
+  const { state } = session;
+  const audio = isAudioSource(clip.src);
+  const live = sample.active && groupActive(state, clip, frame / state.fps, { audio });
+  panels.media?.sync(clip, view, sample.localFrame, live);
+  return live;
+}
+
+/** Places every clip's box. Returns the frame's scene where members of groups needed it. */
+function drawClips(frame: number): FrameScene | null {
+  panels.media?.clearWaits();
+  keepScene(frame, null);
+  let scene: FrameScene | null = null;
+  withProjectIndex(() => {
+    for (const clip of session.state.layers) {
+      const view = session.views.get(clip.id);
+      if (!view) continue;
+      const sample = sampleAt(clip, frame);
+      const shown = syncMedia(clip, view, sample, frame) && clip.visible !== false;
+      if (!stagePreview()) {
+        styleMedia(clip, view, sample, placeBox(clip, view, shown));
+        continue;
+      }
+      if (!shown) {
+        if (view.boxStyle !== 'none') view.box.style.display = 'none';
+        view.boxStyle = 'none';
+        continue;
+      }
+      const placement = placeBox(clip, view, shown);
+      const group = groupParent(session.state, clip);
+      if (group) {
+        scene ??= previewScene(frame);
+        placeInGroup(clip, view, placement, parentSceneMatrix(session.state, group, frame, scene));
+      } else if (view.box.style.transformOrigin) {
+        view.box.style.transformOrigin = '';
+      }
+      // The members of an open group are picked through it.
+      const open = isGroup(clip) && session.expandedGroups.has(clip.id);
+      view.box.style.pointerEvents = open ? 'none' : '';
+    }
+  });
+  keepScene(frame, scene);
+  return scene;
+}
+
+function placeBox(clip: Layer, view: StageView, shown: boolean): Placement {
+  const { box } = view;
+  const placement = effPlacement(clip);
+  const { left, top, width, height } = layerBounds(clip, placement, session.state);
+  const { scaleX = 1, scaleY = 1 } = placement;
+  const transform = placementTransform(placement);
+  const key = [left, top, width, height, transform, shown, scaleX, scaleY].join('|');
+  const alone = stagePreview() && !groupParent(session.state, clip);
+  if (!alone || key !== view.boxStyle) {
+    Object.assign(box.style, {
+      left: `${left}px`,
+      top: `${top}px`,
+      width: `${width}px`,
+      height: `${height}px`,
+      transform,
+      display: shown ? 'block' : 'none',
+    });
+    // Handles keep their size on a stretched clip.
+    box.style.setProperty('--hx', String(1 / scaleX));
+    box.style.setProperty('--hy', String(1 / scaleY));
+  }
+  view.boxStyle = alone ? key : null;
+  panels.alphaEditor?.decorate(clip, view, { x: left, y: top, width, height });
+  const { classList } = box;
+  classList.toggle('free-aspect', placement.keepAspect === false || isGroup(clip));
+  classList.toggle('group-layer', isGroup(clip));
+  classList.toggle('flipped-y', Boolean(placement.flipY));
+  classList.toggle('closed-member', clip.id !== session.selectedId && closedAncestor(clip) !== null);
+  return placement;
+}
+
+/** From the stage inside a group to the canvas, at a frame. */
+export function parentSceneMatrix(
+  project: Project,
+  group: Layer,
+  frame: number,
+  scene: FrameScene = sceneFrame(project, frame),
+): Matrix {
+  const node = sceneLayerAt(scene, group.id);
+  return node?.children ? childSceneMatrix(node) : identity();
+}
+
+/** A member moves with every group around it, so one matrix places its box on the canvas. */
+function placeInGroup(clip: Layer, view: StageView, placement: Placement, parent: Matrix): void {
+  const { left, top, width, height } = layerBounds(clip, placement, session.state);
+  const turned = parseTransform(placementTransform(placement), width, height);
+  const centred = multiply(translate(left + width / 2, top + height / 2), turned);
+  const matrix = multiply(parent, multiply(centred, translate(-width / 2, -height / 2)));
+  Object.assign(view.box.style, {
+    left: '0',
+    top: '0',
+    transformOrigin: '0 0',
+    transform: `matrix(${matrix.join(',')})`,
+  });
+}
+
+/** While playing, the marks of what is picked follow at most every 250 ms. */
+const MARK_INTERVAL = 250;
+let markedAt = -Infinity;
+
+function drawOverlays(): void {
+  const { overlays, timeline } = panels;
+  if (!session.playing) overlays?.syncToolbar();
+  overlays?.drawZoomGhost();
+  overlays?.drawRotateGhost();
+  overlays?.drawMoveGhost();
+  overlays?.drawEffectPath();
+  overlays?.drawCanvasHandles();
+  const now = performance.now();
+  if (!session.playing || now - markedAt > MARK_INTERVAL) {
+    markedAt = now;
+    markMultiSelection();
+  }
+  overlays?.drawGroupBox();
+  overlays?.drawGroupFrame();
+  timeline?.drawSceneBox();
+}
+
+let guidesShown = true;
+
+function drawGuides(): void {
+  const { guides } = session;
+  if (guides.length || guidesShown) {
+    const canvas = control('canvas');
+    for (const line of canvas.querySelectorAll('.guide')) line.remove();
+    canvas.append(...guides.map(guideLine));
+    guidesShown = guides.length > 0;
+  }
+  const status = control('snapStatus');
+  const text = guides.length
+    ? t('정렬 위치에 스냅되었습니다.')
+    : t('화면·다른 이미지의 가장자리와 중앙에 맞춤 · Alt 키로 일시 해제');
+  if (status.textContent !== text) status.textContent = text;
+}
+
+function guideLine({ axis, value }: { axis: 'x' | 'y'; value: number }): HTMLElement {
+  const line = document.createElement('i');
+  line.className = axis === 'x' ? 'guide vertical' : 'guide horizontal';
+  line.style.setProperty(axis === 'x' ? 'left' : 'top', `${value}px`);
+  return line;
+}
+
+function updateEditors(scene: FrameScene | null): void {
+  panels.motionEditor?.sync();
+  panels.pinEditor?.sync();
+  panels.transformEditor?.update();
+  panels.frameZoomEditor?.update();
+  panels.lightEditor?.update();
+  panels.lampEditor?.update(scene);
+}
+
+let offsetKey = '';
+
+/** The placement fields show where effects have carried the clip, so they follow when that changes. */
+function followOffsets(): void {
+  const clip = active();
+  const offsets = clip && stagePreview() && !isAudioSource(clip.src) ? effectOffsets(clip) : null;
+  const key = clip ? clip.id + JSON.stringify(offsets) : '';
+  if (key === offsetKey) return;
+  offsetKey = key;
+  if (session.drag) return;
+  // Rebuilding the inspector costs more than a frame of playback has.
+  if (session.playing) session.panelRefreshPending = true;
+  else queueMicrotask(syncControls);
+}

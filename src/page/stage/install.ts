@@ -1,0 +1,42 @@
+/** Puts the stage into the page. */
+
+import type { Project } from '#core/document/types.ts';
+import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { prepareCanvasImages } from '../draw/canvas-images.ts';
+import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { panels } from '../session/panels.ts';
+import { drawStage } from './draw.ts';
+import { scheduleDraw, schedulePreview } from './draw-requests.ts';
+import { refreshStageBox } from './geometry.ts';
+import { installPicking } from './picking.ts';
+import { forgetPast, installPreview, stagePreview } from './preview.ts';
+import { installTransport } from './transport.ts';
+import { rebuildViews } from './views.ts';
+
+export function installStage(): void {
+  refreshStageBox();
+  installPreview();
+  panels.stage = {
+    draw: drawStage,
+    rebuildViews,
+    scheduleDraw,
+    schedulePreview,
+    prepareGraphics,
+    forgetPast,
+    get hasGpu() {
+      return stagePreview() !== null;
+    },
+  };
+  installTransport();
+  installPicking();
+}
+
+async function prepareGraphics({ layers, fonts }: Project): Promise<void> {
+  const pictures = layers.flatMap((clip) => graphicSources(clip));
+  const texts = layers.flatMap(({ text }) => text ?? []);
+  await Promise.all([
+    prepareCanvasImages(pictures, mediaUrl),
+    registerFonts(fonts).then(() => Promise.all(texts.map((text) => loadTextFonts(text)))),
+  ]);
+}

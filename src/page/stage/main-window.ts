@@ -1,0 +1,42 @@
+/** Keeps the stage in the shape that the main window gives it. */
+import { control, isDetached } from '../kit/elements.ts';
+import { operationPerformance } from '../kit/performance-overlay.ts';
+import { observeWindowResize } from '../kit/window-resize.ts';
+import { panels } from '../session/panels.ts';
+import { draw } from '../session/refresh.ts';
+import { refreshStageBox } from './geometry.ts';
+import { abandonPoses } from './preview.ts';
+import { fitCanvas } from './view.ts';
+
+export function installMainWindow(): void {
+  const resize = observeWindowResize(window, {
+    onStart() {
+      panels.timeline?.settleZoom();
+      abandonPoses();
+    },
+    onFrame() {
+      const began = performance.now();
+      fitStage();
+      if (!isDetached('timeline')) panels.timeline?.layOut();
+      operationPerformance.record('resizeLayout', performance.now() - began);
+    },
+    onEnd() {
+      fitStage();
+      if (!isDetached('timeline')) panels.timeline?.refreshMedia();
+      draw();
+    },
+  });
+  panels.window = {
+    get resizing() {
+      return resize.active;
+    },
+    notifyResize: resize.notify,
+    finishResize: resize.finish,
+  };
+  new ResizeObserver(resize.notify).observe(control('stage'));
+}
+
+function fitStage(): void {
+  refreshStageBox();
+  fitCanvas();
+}

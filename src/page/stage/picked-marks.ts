@@ -1,0 +1,36 @@
+/** Marks what is picked together, on the stage and on the timeline. */
+import { qsa } from '../kit/elements.ts';
+import { panels } from '../session/panels.ts';
+import { timePickSize } from '../session/selection.ts';
+import { effectSelection, selectionSet } from '../session/selection-sets.ts';
+import { session } from '../session/session.ts';
+
+const MARK = 'co-selected';
+
+export function markMultiSelection(): void {
+  const clips = new Set(selectionSet());
+  const effects = new Set(effectSelection());
+  for (const [id, { box }] of session.views) {
+    box.classList.toggle(MARK, clips.has(id) && id !== session.selectedId);
+  }
+  for (const bar of bars()) {
+    const { rangeId = '', layerId = '' } = bar.dataset;
+    bar.classList.toggle(MARK, rangeId === 'display' ? clips.has(layerId) : effects.has(rangeId));
+  }
+  // After every change of this step, since what moves together may not be picked together.
+  queueMicrotask(markTimePick);
+  panels.inspector?.updateBulkInfo();
+}
+
+export function markTimePick(): void {
+  if (!timePickSize()) return;
+  const { clips, effects } = session.timePick;
+  for (const bar of bars()) {
+    const { rangeId = '', layerId = '' } = bar.dataset;
+    if (rangeId === 'display' ? clips.has(layerId) : effects.has(rangeId)) bar.classList.add(MARK);
+  }
+}
+
+function bars(): HTMLElement[] {
+  return qsa('.timeline-body [data-range-id]');
+}

@@ -1,0 +1,108 @@
+/**
+ * Puts pictures on the GPU ahead of the frame that shows them. They are decoded off the main thread and uploaded one a
+ * frame, since many pictures that appear together would otherwise freeze that frame.
+ */
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { sceneLayers } from '#core/scene/scene-tree.ts';
+import type { FrameScene } from '#core/scene/types.ts';
+import type { Compositor } from '../gpu/compositor.ts';
+import { type FrameSources, isImage, isLoaded } from '../gpu/frame-source.ts';
+import { schedulePreview } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+
+/** How many pictures are decoded ahead at the same time. */
+const MAX_JOBS = 8;
+/** Clips that start within this many seconds are prepared. */
+const AHEAD = 1;
+
+async function decodePicture(address: string): Promise<ImageBitmap> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(response.statusText);
+  return createImageBitmap(await response.blob(), { premultiplyAlpha: 'premultiply' });
+}
+
+/** Source ids whose picture is being decoded. */
+const decoding = new Set<string>();
+
+/** Starts decoding the first picture of the scene that isn't on the GPU yet. */
+export function uploadNext(compositor: Compositor, scene: FrameScene, sources: FrameSources): void {
+  for (const node of sceneLayers(scene)) {
+    const id = node.sourceId ?? node.id;
+    const source = sources.get(id);
+    if (!source || source.video || decoding.has(id) || compositor.preloaded(id)) continue;
+    const { element } = source;
+    if (!isImage(element) || !isLoaded(element)) continue;
+    void upload(compositor, id, element);
+    return;
+  }
+}
+
+async function upload(compositor: Compositor, id: string, image: HTMLImageElement): Promise<void> {
+  decoding.add(id);
+  try {
+    const bitmap = await decodePicture(image.currentSrc || image.src);
+    decoding.delete(id);
+    if (compositor.preload(id, image, bitmap)) schedulePreview();
+    bitmap.close();
+  } catch {
+    // The compositor uploads it from its element when it draws it.
+    decoding.delete(id);
+  }
+}
+
+interface Job {
+  /** The picture's address when the job began. */
+  src: string;
+  bitmap: ImageBitmap | null;
+}
+
+const jobs = new Map<string, Job>();
+
+/** While playing: uploads one picture that is ready, and starts decoding those of clips that start soon. */
+export function uploadUpcoming(compositor: Compositor, frame: number): void {
+  uploadOneReady(compositor);
+  const now = frame / session.state.fps;
+  for (const clip of session.state.layers) {
+    if (jobs.size >= MAX_JOBS) return;
+    const start = clip.timing?.start ?? 0;
+    if (start <= now || start > now + AHEAD || !isStill(clip)) continue;
+    if (jobs.has(clip.id) || compositor.preloaded(clip.id)) continue;
+    const image = imageOf(clip.id);
+    if (image && isLoaded(image)) startJob(clip.id, image.src);
+  }
+}
+
+function isStill(clip: Layer): boolean {
+  return !clip.video && !clip.text && !clip.shape && !clip.group && !isAudioSource(clip.src);
+}
+
+function imageOf(id: string): HTMLImageElement | null {
+  const element = session.views.get(id)?.image;
+  return element && 'naturalWidth' in element ? element : null;
+}
+
+function uploadOneReady(compositor: Compositor): void {
+  for (const [id, { src, bitmap }] of jobs) {
+    if (!bitmap) continue;
+    const image = imageOf(id);
+    const uploaded = image?.src === src && compositor.preload(id, image, bitmap);
+    bitmap.close();
+    jobs.delete(id);
+    if (uploaded) return;
+  }
+}
+
+function startJob(id: string, src: string): void {
+  const job: Job = { src, bitmap: null };
+  jobs.set(id, job);
+  decodePicture(src).then(
+    (bitmap) => {
+      if (jobs.get(id) === job) job.bitmap = bitmap;
+      else bitmap.close();
+    },
+    () => {
+      if (jobs.get(id) === job) jobs.delete(id);
+    },
+  );
+}

@@ -1,0 +1,207 @@
+/** The GPU picture of the stage. The exports' compositor draws it, so a frame looks on the stage as in the film. */
+import { isAudioSource } from '#core/document/playback.ts';
+import { sceneFrame } from '#core/scene/scene.ts';
+import { omitSceneLayer, sceneLayers } from '#core/scene/scene-tree.ts';
+import type { FrameScene } from '#core/scene/types.ts';
+import { createTemporalSources, type TrailSources } from '../export/temporal-sources.ts';
+import { type Compositor, createCompositor } from '../gpu/compositor.ts';
+import { control } from '../kit/elements.ts';
+import { operationPerformance, previewPerformance } from '../kit/performance-overlay.ts';
+import { shownFrame } from '../session/clock.ts';
+import { desktop } from '../session/desktop.ts';
+import { panels } from '../session/panels.ts';
+import { schedulePreview } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
+import { showError } from '../session/status.ts';
+import { canvasOrigin, type Origin, stageBox } from './geometry.ts';
+import { uploadNext, uploadUpcoming } from './picture-uploads.ts';
+
+const MiB = 2 ** 20;
+
+export interface StagePreview {
+  readonly canvas: HTMLCanvasElement;
+  /** The checkerboard behind the canvas area. */
+  readonly background: HTMLElement;
+  readonly compositor: Compositor;
+}
+
+/** Null in a browser without WebGL 2, where the clips' own boxes show them. */
+let preview: StagePreview | null = null;
+/** Past poses of moving pictures, for trails. */
+let pastPoses = createTemporalSources();
+/** Rises with every render. Work for an earlier one no longer matters. */
+let revision = 0;
+/** The stage and the canvas's place on it at the last render. */
+let presented: { width: number; height: number; origin: Origin } | null = null;
+/** The scene that the last `draw` built for the boxes of group members; the next render of its frame takes it. */
+let drawn: { frame: number; scene: FrameScene } | null = null;
+let lastFailure = '';
+
+export function stagePreview(): StagePreview | null {
+  return preview;
+}
+
+export function installPreview(): void {
+  const canvas = document.createElement('canvas');
+  canvas.className = 'gl-preview';
+  const background = document.createElement('div');
+  background.className = 'canvas-bg view-bg';
+  try {
+    const retainBytes = (desktop ? 768 : 256) * MiB;
+    const compositor = createCompositor(canvas, { retainBytes, onRestore: schedulePreview });
+    preview = { canvas, background, compositor };
+  } catch (error) {
+    console.warn('WebGL 미리보기를 사용할 수 없어 기존 방식으로 표시합니다.', error);
+    return;
+  }
+  const stage = control('stage');
+  stage.prepend(background, canvas);
+  stage.classList.add('gl-active');
+  pastPoses = desktop
+    ? createTemporalSources({ maxBytes: desktop.resources?.temporalCacheBytes, maxFrames: 192 })
+    : createTemporalSources();
+}
+
+/** The scene of a frame, with the pose that the pin editor shows for the moment. */
+export function previewScene(frame: number): FrameScene {
+  const build = () => sceneFrame(session.state, frame);
+  return panels.pinEditor?.withPreview(build) ?? build();
+}
+
+/** Hands the next render of a frame the scene that was built for its boxes. */
+export function keepScene(frame: number, scene: FrameScene | null): void {
+  drawn = scene && { frame, scene };
+}
+
+/** Abandons redraws that wait for past poses: another one is due anyway. */
+export function abandonPoses(): void {
+  revision++;
+}
+
+/** Forgets the poses of a document that is no longer live. */
+export function forgetPast(): void {
+  revision++;
+  pastPoses.dispose();
+}
+
+export function renderPreview(): void {
+  if (!preview) return;
+  if (panels.window?.resizing) {
+    positionRetainedPreview();
+    return;
+  }
+  const began = performance.now();
+  try {
+    renderFrame(preview);
+  } finally {
+    operationPerformance.record('renderCpu', performance.now() - began);
+  }
+}
+
+function renderFrame({ canvas, compositor }: StagePreview): void {
+  const { width, height } = stageBox();
+  const density = globalThis.devicePixelRatio || 1;
+  // A change of size wipes the canvas, so it happens only right before a render.
+  const pixels = [width, height].map((length) => Math.max(1, Math.round(length * density))) as [
+    number,
+    number,
+  ];
+  if (canvas.width !== pixels[0]) canvas.width = pixels[0];
+  if (canvas.height !== pixels[1]) canvas.height = pixels[1];
+  Object.assign(canvas.style, { left: '0', top: '0', width: '100%', height: '100%' });
+
+  const origin = canvasOrigin();
+  const ratio = canvas.width / Math.max(1, width);
+  const view = { scale: origin.s * ratio, x: origin.x * ratio, y: origin.y * ratio };
+  const frame = shownFrame();
+  const sources = frameSources();
+  const scene = sceneToRender(frame);
+  uploadNext(compositor, scene, sources);
+
+  const current = ++revision;
+  const render = () => {
+    try {
+      compositor.render(scene, sources, { view });
+      lastFailure = '';
+    } catch (error) {
+      reportFailure(error);
+    }
+  };
+  pastPoses.attach(scene, sources);
+  render();
+  presented = { width, height, origin: { ...origin } };
+  previewPerformance.render(performance.now(), frame, session.playing);
+  const nodes = sceneLayers(scene);
+  compositor.forget(new Set(nodes.flatMap(({ id, sourceId }) => (sourceId ? [id, sourceId] : id))));
+  if (session.playing) uploadUpcoming(compositor, frame);
+
+  if (!nodes.some((node) => node.afterimage && node.videoTime != null)) return;
+  const isCurrent = () => revision === current;
+  pastPoses.prepare(scene, sources, isCurrent).then(
+    () => {
+      if (isCurrent() && !panels.window?.resizing) render();
+    },
+    (error) => {
+      if (isCurrent()) showError(error);
+    },
+  );
+}
+
+/** The rest of the frame is drawn. A clip that keeps failing says so once, not sixty times a second. */
+function reportFailure(error: unknown): void {
+  const failure = String(error);
+  if (failure !== lastFailure) showError(error);
+  lastFailure = failure;
+}
+
+function sceneToRender(frame: number): FrameScene {
+  const scene = drawn?.frame === frame ? drawn.scene : previewScene(frame);
+  drawn = null;
+  return session.inlineTextId ? omitSceneLayer(scene, session.inlineTextId) : scene;
+}
+
+function frameSources(): TrailSources {
+  const sources: TrailSources = new Map();
+  for (const clip of session.state.layers) {
+    const view = session.views.get(clip.id);
+    if (!view || isAudioSource(clip.src)) continue;
+    const element = clip.video ? shownVideo(view) : view.image;
+    sources.set(clip.id, {
+      element: element as HTMLImageElement | HTMLVideoElement,
+      video: Boolean(clip.video),
+    });
+  }
+  return sources;
+}
+
+const HAVE_METADATA = 1;
+const HAVE_CURRENT_DATA = 2;
+/** How near, in seconds, a film must be to the playhead to be shown itself. */
+const SETTLED = 0.02;
+
+/** While the playhead is dragged, the copy that seeks fast stands in for the film. */
+function shownVideo(view: StageView): HTMLVideoElement {
+  const video = view.image as HTMLVideoElement;
+  const { proxy, target } = view;
+  if (session.playing || !proxy || !view.framed || proxy.readyState < HAVE_METADATA) return video;
+  const settled =
+    video.readyState >= HAVE_CURRENT_DATA &&
+    !video.seeking &&
+    (target === undefined || Math.abs(video.currentTime - target) <= SETTLED);
+  return settled ? video : proxy;
+}
+
+/** Lays the last picture out for where the canvas is now, without rendering. */
+export function positionRetainedPreview(): void {
+  if (!preview || !presented) return;
+  const { width, height, origin } = presented;
+  const now = canvasOrigin();
+  const ratio = origin.s > 0 ? now.s / origin.s : 1;
+  Object.assign(preview.canvas.style, {
+    width: `${width * ratio}px`,
+    height: `${height * ratio}px`,
+    left: `${now.x - origin.x * ratio}px`,
+    top: `${now.y - origin.y * ratio}px`,
+  });
+}

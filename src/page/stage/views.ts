@@ -1,0 +1,218 @@
+/**
+ * The clips' boxes on the canvas. Each holds the clip's media element, which the GPU preview reads, and the handles.
+ * After every change of structure all boxes are made anew, while films and sounds keep playing in their elements.
+ */
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { control } from '../kit/elements.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { releaseVideo } from '../media/video-lifecycle.ts';
+import { panels } from '../session/panels.ts';
+import { draw, rebuild, schedulePreview, syncControls } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import type { MediaElement, StageView } from '../session/stage-view.ts';
+import { status } from '../session/status.ts';
+import { resyncAfterSeek } from './draw-requests.ts';
+import { outsideNote } from './outside-note.ts';
+import { stagePreview } from './preview.ts';
+import { attachProxy, queueProxies } from './proxies.ts';
+import { svgElement } from './svg-element.ts';
+
+const CORNERS = ['nw', 'ne', 'sw', 'se', 'n', 's', 'e', 'w'] as const;
+
+export function rebuildViews(): void {
+  const before = session.views;
+  const clips = new Map(session.state.layers.map((clip) => [clip.id, clip]));
+  for (const [id, view] of before) {
+    clearTimeout(view.settle);
+    clearTimeout(view.rest);
+    releaseVideo(view.proxy);
+    const clip = clips.get(id);
+    if (!clip || !isReusable(view, clip)) releaseMedia(view.image);
+  }
+  panels.sound?.detachAll();
+
+  const canvas = control('canvas');
+  canvas.replaceChildren(...(stagePreview() ? [] : [element('div', 'canvas-bg')]));
+  control('layers').replaceChildren();
+  session.views = new Map();
+  for (const clip of session.state.layers) {
+    const view = createView(clip, before.get(clip.id));
+    canvas.append(filterHolder(view.filter), view.box);
+    session.views.set(clip.id, view);
+    attachProxy(view, clip);
+  }
+  canvas.append(element('div', 'canvas-frame'), outsideNote(), ...(panels.overlays?.elements() ?? []));
+
+  panels.transformEditor?.attach();
+  panels.frameZoomEditor?.attach();
+  panels.lightEditor?.attach();
+  panels.lampEditor?.attach();
+  panels.library?.render();
+  syncControls();
+  queueProxies();
+}
+
+function element(name: 'div', className: string): HTMLDivElement {
+  const made = document.createElement(name);
+  made.className = className;
+  return made;
+}
+
+/** What the clip's element is to play: of a sound at another pitch, the copy that was made of it. */
+function expectedSource(clip: Layer): string {
+  const pitch = fixedPitch(clip);
+  return (pitch && panels.sound?.pitchedUrl(clip.src, pitch)) || mediaUrl(clip.src);
+}
+
+/** The semitones of a sound clip without a pitch curve. A curve runs through the mixer's own processor. */
+function fixedPitch(clip: Layer): number {
+  if (!isAudioSource(clip.src) || clip.video?.pitchKeys?.length) return 0;
+  return clip.video?.pitch ?? 0;
+}
+
+function isReusable(view: StageView, clip: Layer): boolean {
+  const failed = 'error' in view.image && view.image.error;
+  return !failed && view.mediaSrc === expectedSource(clip) && kindOf(view.image) === mediaKind(clip);
+}
+
+function mediaKind(clip: Layer): 'audio' | 'video' | 'img' {
+  if (isAudioSource(clip.src)) return 'audio';
+  return clip.video ? 'video' : 'img';
+}
+
+function kindOf(media: MediaElement): string {
+  return media.localName;
+}
+
+function releaseMedia(media: MediaElement): void {
+  if ('pause' in media) releaseVideo(media as HTMLVideoElement);
+  else media.removeAttribute('src');
+}
+
+function createView(clip: Layer, old: StageView | undefined): StageView {
+  const mediaSrc = expectedSource(clip);
+  const image = old && isReusable(old, clip) ? old.image : document.createElement(mediaKind(clip));
+  const view: StageView = {
+    box: createBox(clip),
+    image,
+    mediaSrc,
+    filter: warpFilter(clip.id),
+    boxStyle: null,
+    stages: [],
+    key: '',
+    regionKey: '',
+    shapeRasterKey: '',
+    proxy: null,
+    moved: 0,
+    settle: 0,
+    startedAt: 0,
+    playAt: 0,
+    waitingAt: 0,
+    lastSeek: 0,
+    startSeeked: false,
+    wasPlaying: false,
+    ahead: 0,
+  };
+  setUpMedia(view, clip);
+  view.box.append(image, ...handles(clip.name));
+  return view;
+}
+
+function createBox(clip: Layer): HTMLDivElement {
+  const box = element('div', 'placement');
+  box.classList.toggle('focus-clip', Boolean(clip.focus));
+  box.classList.toggle('audio-layer', isAudioSource(clip.src));
+  box.dataset.layerId = clip.id;
+  return box;
+}
+
+/** Listeners are set as properties, so that a kept element answers to its new view only. */
+function setUpMedia(view: StageView, clip: Layer): void {
+  const { image, mediaSrc } = view;
+  image.crossOrigin = 'anonymous';
+  image.draggable = false;
+  image.ariaLabel = clip.name;
+  // A film is given its source when the playhead comes near it.
+  if (mediaKind(clip) !== 'video' && image.getAttribute('src') !== mediaSrc) image.src = mediaSrc;
+  requestPitchedCopy(clip);
+  if (!('play' in image)) {
+    image.alt = clip.name;
+    image.onload = schedulePreview;
+    return;
+  }
+  image.preload = 'none';
+  image.muted = clip.video?.muted ?? false;
+  if ('playsInline' in image) image.playsInline = true;
+  image.onloadeddata = () => {
+    // A film at its very start shows nothing until it is moved.
+    if ('videoWidth' in image && image.currentTime === 0) image.currentTime = 0.00001;
+    draw();
+  };
+  image.onplaying = () => {
+    view.startedAt = performance.now();
+    view.waitingAt = 0;
+  };
+  image.onwaiting = () => {
+    view.waitingAt = performance.now();
+  };
+  image.onstalled = image.onwaiting;
+  image.onseeked = () => {
+    view.lastSeek = performance.now();
+    schedulePreview();
+    if (!session.playing) resyncAfterSeek();
+  };
+}
+
+function requestPitchedCopy(clip: Layer): void {
+  const pitch = fixedPitch(clip);
+  if (!pitch || !panels.sound || panels.sound.pitchedUrl(clip.src, pitch)) return;
+  panels.sound.requestPitched(clip.src, pitch, () => {
+    status(t('음높이를 바꾼 미리듣기를 준비했습니다.'));
+    rebuild();
+    draw();
+  });
+}
+
+function handles(name: string): HTMLButtonElement[] {
+  const resize = CORNERS.map((corner) => {
+    const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
+    const handle = handleButton(`resize-handle ${corner}`, title, `${name} ${corner}${t(' 크기 조절')}`);
+    handle.dataset.corner = corner;
+    return handle;
+  });
+  const title = t('끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)');
+  const rotate = handleButton('rotate-handle', title, name + t(' 회전'));
+  rotate.dataset.rotclip = '1';
+  return [...resize, rotate];
+}
+
+function handleButton(className: string, title: string, label: string): HTMLButtonElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = className;
+  button.title = title;
+  button.ariaLabel = label;
+  button.tabIndex = -1;
+  return button;
+}
+
+/** Where there is no GPU preview, the clip's warps become steps of this filter. */
+function warpFilter(clipId: string): SVGFilterElement {
+  return svgElement('filter', {
+    id: `warp-${clipId}`,
+    filterUnits: 'userSpaceOnUse',
+    primitiveUnits: 'userSpaceOnUse',
+    'color-interpolation-filters': 'sRGB',
+  });
+}
+
+function filterHolder(filter: SVGFilterElement): SVGSVGElement {
+  const holder = svgElement('svg', { width: 0, height: 0, 'aria-hidden': 'true' });
+  holder.style.position = 'absolute';
+  const definitions = svgElement('defs');
+  definitions.append(filter);
+  holder.append(definitions);
+  return holder;
+}

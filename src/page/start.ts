@@ -1,0 +1,75 @@
+/** What the page begins with: the start modes of its address, and the sample pictures of the browser's editor. */
+import { automaticName } from '#core/document/names.ts';
+import type { Size } from '#core/document/types.ts';
+import { encodeBase64 } from '#core/formats/base64.ts';
+import { t } from '#core/language/i18n.ts';
+import { desktop } from './session/desktop.ts';
+import { commit, markSaved } from './session/history.ts';
+import { emptyProject, sampleProject } from './session/initial-document.ts';
+import { panels } from './session/panels.ts';
+import { prepareLayer } from './session/prepare-clip.ts';
+import { draw, rebuild } from './session/refresh.ts';
+import { session } from './session/session.ts';
+import { showError, status } from './session/status.ts';
+
+/** The query of the address as the page was opened: `new`, `open`, `resume`, `profile`. */
+export const startParams = new URLSearchParams(location.search);
+
+/** Gives the session its first document. A start mode acts once: the address loses it, so a reload starts plainly. */
+export function openFirstDocument(): void {
+  const isNew = startParams.has('new');
+  session.state = isNew ? emptyProject(150) : desktop ? emptyProject(120) : sampleProject();
+  session.demo = !desktop && !isNew;
+  session.projectName = automaticName('project').name;
+  session.last = performance.now();
+  for (const clip of session.state.layers) prepareLayer(clip);
+  if (['new', 'open', 'resume'].some((mode) => startParams.has(mode))) {
+    history.replaceState(history.state, '', location.pathname + location.hash);
+  }
+}
+
+/** The rest of the start, once every part of the page is there. */
+export async function finishStart(): Promise<void> {
+  try {
+    if (!desktop) await openSamples();
+    status(t('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.'));
+  } catch (error) {
+    showError(error);
+  }
+  if (desktop) {
+    panels.files?.allowBackup();
+    session.backupReady = true;
+    markSaved();
+  } else {
+    await panels.files?.offerRestore();
+  }
+}
+
+/** Puts the sample pictures into the document itself, unless something else was opened meanwhile. */
+async function openSamples(): Promise<void> {
+  const { layers, assets } = sampleProject();
+  const pictures = await Promise.all(layers.map((clip) => loadPicture(clip.src)));
+  if (!session.demo) return;
+  for (const [index, { id }] of layers.entries()) {
+    const clip = session.state.layers.find((record) => record.id === id);
+    const asset = session.state.assets?.find((record) => record.id === assets![index]!.id);
+    for (const record of [clip, asset]) {
+      if (record)
+        Object.assign(record, { ...pictures[index]!, dimensions: { ...pictures[index]!.dimensions } });
+    }
+  }
+  commit();
+  rebuild();
+  draw();
+}
+
+async function loadPicture(address: string): Promise<{ src: string; dimensions: Size }> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(t('예시 이미지를 읽지 못했습니다.'));
+  const file = await response.blob();
+  const bitmap = await createImageBitmap(file);
+  const { width, height } = bitmap;
+  bitmap.close();
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return { src: `data:${file.type};base64,${encodeBase64(bytes)}`, dimensions: { width, height } };
+}

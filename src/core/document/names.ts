@@ -254,7 +254,8 @@ export function setCustomName<T extends NameFields>(entity: T, text: string): T 
 export function localizeProjectNames(project: Project, language: LanguageCode = locale): Project {
   const named = <T extends NameFields>(entity: T, kind: NamedKind): T =>
     withName(entity, nameFields(entity, { kind, language }));
-  const localized: Project = { ...project, layers: project.layers.map((layer) => named(layer, 'clip')) };
+  const localized: Project = { ...project };
+  if (project.layers) localized.layers = project.layers.map((layer) => named(layer, 'clip'));
   if (project.assets) localized.assets = project.assets.map((asset) => named(asset, 'asset'));
   if (project.tracks) {
     localized.tracks = project.tracks.map((track) => {

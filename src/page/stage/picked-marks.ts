@@ -1,4 +1,4 @@
-/** Marks what is picked together, on the stage and on the timeline. */
+/** Marks what is selected and picked together, on the stage and on the timeline. */
 import { qsa } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
 import { timePickSize } from '../session/selection.ts';
@@ -11,6 +11,7 @@ export function markMultiSelection(): void {
   const clips = new Set(selectionSet());
   const effects = new Set(effectSelection());
   for (const [id, { box }] of session.views) {
+    box.classList.toggle('selected', id === session.selectedId);
     box.classList.toggle(MARK, clips.has(id) && id !== session.selectedId);
   }
   for (const bar of bars()) {

@@ -1,5 +1,6 @@
 /** The GPU picture of the stage. The exports' compositor draws it, so a frame looks on the stage as in the film. */
 import { isAudioSource } from '#core/document/playback.ts';
+import { t } from '#core/language/i18n.ts';
 import { sceneFrame } from '#core/scene/scene.ts';
 import { omitSceneLayer, sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
@@ -52,7 +53,7 @@ export function installPreview(): void {
     const compositor = createCompositor(canvas, { retainBytes, onRestore: schedulePreview });
     preview = { canvas, background, compositor };
   } catch (error) {
-    console.warn('WebGL 미리보기를 사용할 수 없어 기존 방식으로 표시합니다.', error);
+    console.warn(t('WebGL 미리보기를 사용할 수 없어 기존 방식으로 표시합니다.'), error);
     return;
   }
   const stage = control('stage');

@@ -79,4 +79,32 @@ export const stage: Texts = {
   적용: ['Apply', '適用'],
   '프레임 속도': ['Frame rate', 'フレームレート'],
   '전체 장면 길이': ['Scene duration', 'シーン全体の長さ'],
+  '출력 구간 밖 · 영상에 들어가지 않는 장면입니다': [
+    'Outside the output range · This frame is not in the video',
+    '出力範囲の外 · 動画に入らない場面です',
+  ],
+  '정렬 위치에 스냅되었습니다.': ['Snapped to an alignment guide.', '整列位置に吸着しました。'],
+  '모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절': [
+    'Drag a corner · Shift: keep current ratio · Alt: resize from centre',
+    '角をドラッグ · Shift: 現在の比率を維持 · Alt: 中心からサイズ変更',
+  ],
+  ' 크기 조절': [' resize', ' サイズ変更'],
+  '끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)': [
+    'Drag to rotate the clip (Shift: 15° steps, Alt: fine)',
+    'ドラッグしてクリップを回転 (Shift: 15°ずつ、Alt: 細かく)',
+  ],
+  ' 회전': [' rotation', ' 回転'],
+  '음높이를 바꾼 미리듣기를 준비했습니다.': [
+    'The pitch-shifted preview is ready.',
+    '音の高さを変えた試聴を準備しました。',
+  ],
+  '변환 엔진 내려받는 중 {0}% (처음 한 번만)': [
+    'Downloading conversion engine: {0}% (first use only)',
+    '変換エンジンをダウンロード中 {0}%（初回のみ）',
+  ],
+  '스크럽 최적화 중… {0}%': ['Optimizing scrubbing… {0}%', 'スクラブを最適化中… {0}%'],
+  'WebGL 미리보기를 사용할 수 없어 기존 방식으로 표시합니다.': [
+    'The WebGL preview is not available; the fallback display is used.',
+    'WebGLプレビューを使えないため、従来の方法で表示します。',
+  ],
 };

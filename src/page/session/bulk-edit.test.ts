@@ -1,0 +1,74 @@
+import { beforeEach, expect, test } from 'vitest';
+import { placeEffect } from '#core/document/effect-placement.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { normalizeText } from '#core/graphics/text.ts';
+import { bulkTargets } from './bulk-edit.ts';
+import { commit } from './history.ts';
+import { findSegment } from './selection-sets.ts';
+import { session } from './session.ts';
+import { clip, layer, openProject } from './testing.ts';
+
+const video = (id: string, start: number) =>
+  clip(id, 0, 5, { src: 'data:video/mp4;base64,AAAA', video: { duration: 60, start } as never });
+
+const pick = (...ids: string[]) => {
+  session.multiSelection = new Set(ids);
+  session.selectedId = ids[0]!;
+};
+
+beforeEach(() => {
+  openProject([
+    clip('a', 0, 5),
+    clip('b', 0, 5, { placement: { x: 5, y: 5, scale: 2, rotation: 10 } }),
+    video('v', 1),
+    video('w', 3),
+    clip('t', 0, 5, { text: normalizeText({ content: 'hello' }) }),
+  ]);
+  session.bulkEdit = 'clip';
+});
+
+test('an edit of the inspector reaches all picked clips of one kind, in one step', () => {
+  pick('a', 'b');
+  layer('a').placement = { x: 99, y: 0, scale: 0.5, flipX: true };
+  commit();
+  expect(layer('b').placement).toEqual({ x: 5, y: 5, scale: 0.5, rotation: 10, flipX: true });
+  delete layer('a').placement.flipX;
+  commit();
+  expect(layer('b').placement).not.toHaveProperty('flipX');
+  expect(session.history).toHaveLength(3);
+});
+
+test('each film keeps its own part of its source', () => {
+  pick('v', 'w');
+  Object.assign(layer('v').video!, { start: 7, speed: 2 });
+  commit();
+  expect(layer('w').video).toMatchObject({ start: 3, speed: 2 });
+});
+
+test('clips of different kinds share nothing, and neither do edits from elsewhere', () => {
+  pick('a', 't');
+  expect(bulkTargets('clip')).toEqual({ mixed: true });
+  layer('a').placement.scale = 3;
+  commit();
+  expect(layer('t').placement.scale).toBe(1);
+  pick('a', 'b');
+  session.bulkEdit = null;
+  layer('a').placement.scale = 4;
+  commit();
+  expect(layer('b').placement.scale).toBe(2);
+});
+
+test('effect ranges share their settings and whether they are on', () => {
+  const ranges = ['a', 'b'].map(
+    (id) => placeEffect(session.state, layer(id), presetEffect('float')).segment.id,
+  );
+  commit();
+  session.multiEffects = new Set(ranges);
+  session.selectedEffectId = ranges[0]!;
+  session.bulkEdit = 'effect';
+  const [main, peer] = ranges.map((id) => () => findSegment(id)!.seg);
+  main!().effect.strength = 2;
+  main!().enabled = false;
+  commit();
+  expect(peer!()).toMatchObject({ enabled: false, effect: { strength: 2 } });
+});

@@ -1,0 +1,135 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createGroup } from '#core/document/group-edit.ts';
+import { WAV } from '#core/document/testing.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { commit } from './history.ts';
+import { panels, type TimelineHandle } from './panels.ts';
+import {
+  clearSelection,
+  pickEffect,
+  rangeEffect,
+  rangeSelect,
+  seedTimePick,
+  select,
+  toggleEffect,
+  toggleMulti,
+} from './selection.ts';
+import { effectSelection, selectionSet } from './selection-sets.ts';
+import { session } from './session.ts';
+import { clip, layer, messages, openProject, track } from './testing.ts';
+import { timeGroup } from './time-group.ts';
+
+const sound = (id: string, start: number, end: number) =>
+  clip(id, start, end, { src: WAV, video: { duration: 60 } as never });
+
+beforeEach(() => {
+  openProject([clip('a', 0, 2), clip('b', 1, 3), clip('c', 2, 5), clip('far', 8, 9), sound('s', 0, 4)]);
+  panels.timeline = {
+    toggleGroup(id: string) {
+      if (!session.expandedGroups.delete(id)) session.expandedGroups.add(id);
+    },
+    deselectScene() {},
+    rememberExpanded() {},
+    render() {},
+    dropPlacementPreview() {},
+  } as unknown as TimelineHandle;
+});
+
+test('Ctrl extends a plain pick; taking the primary out leaves the later one', () => {
+  select('a');
+  expect(selectionSet()).toEqual([]);
+  toggleMulti('b');
+  toggleMulti('c');
+  expect([selectionSet(), session.selectedId]).toEqual([['a', 'b', 'c'], 'c']);
+  toggleMulti('c');
+  expect([selectionSet(), session.selectedId, session.selectedTrackId]).toEqual([['a', 'b'], 'b', 'b']);
+  toggleMulti('s');
+  expect(messages.at(-1)).toBe('음성 클립은 함께 선택할 수 없습니다.');
+  expect(selectionSet()).toEqual(['a', 'b']);
+  // Undo, or a command, changed the primary clip: the set is gone.
+  session.selectedId = 'c';
+  expect(selectionSet()).toEqual([]);
+});
+
+test('Shift picks a rectangle of tracks and time, always from the same corner', () => {
+  select('a');
+  rangeSelect('c');
+  expect(selectionSet()).toEqual(['a', 'b', 'c']);
+  rangeSelect('b');
+  expect([selectionSet(), session.selectedId]).toEqual([['a', 'b'], 'b']);
+  rangeSelect('s');
+  expect(messages.at(-1)).toBe('음성 클립은 함께 선택할 수 없습니다.');
+});
+
+test('a closed group is picked as one; picking a member folds every other group', () => {
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  createGroup(session.state, ['c', 'far'], { id: 'h' });
+  commit();
+  select('a');
+  expect(session.selectedId).toBe('g');
+  session.expandedGroups = new Set(['g', 'h']);
+  select('a');
+  expect([session.selectedId, [...session.expandedGroups]]).toEqual(['a', ['g']]);
+  // A group that is picked takes its members along.
+  toggleMulti('g');
+  toggleMulti('h');
+  expect(selectionSet()).toEqual(['g', 'h']);
+  expect([clearSelection(), session.expandedGroups.size]).toEqual([true, 0]);
+  expect(clearSelection()).toBe(false);
+});
+
+function addRange(clipId: string, id: string, start: number, end: number): EffectSegment {
+  const range = { id, clipId, start, end, effect: presetEffect('float'), enabled: true };
+  const { effectTracks } = track(layer(clipId).trackId!);
+  effectTracks![0] ??= { id: `lane-${clipId}`, name: 'lane', effects: [] };
+  effectTracks![0].effects.push(range);
+  return range;
+}
+
+test('effect ranges are picked one by one and as a rectangle', () => {
+  addRange('a', 'e1', 0, 1);
+  addRange('a', 'e2', 1, 2);
+  addRange('c', 'e3', 2, 5);
+  addRange('far', 'e4', 8, 9);
+  pickEffect('e1');
+  expect([session.selectedId, session.selectionKind]).toEqual(['a', 'effect']);
+  toggleEffect('e3');
+  expect([effectSelection(), session.selectedEffectId]).toEqual([['e1', 'e3'], 'e3']);
+  toggleEffect('e1');
+  expect(session.selectedEffectId).toBe('e3');
+  rangeEffect('e2');
+  expect([effectSelection(), session.selectedEffectId]).toEqual([['e2', 'e3'], 'e2']);
+  toggleEffect('e2');
+  toggleEffect('e3');
+  expect([session.selectedEffectId, session.selectedId]).toEqual([null, 'c']);
+});
+
+test('a joint drag stops at the first neighbour that stays, and ranges stay on clips that stay', () => {
+  openProject([
+    clip('a', 1, 2, { trackId: 't' }),
+    clip('next', 4, 6, { trackId: 't' }),
+    clip('b', 3, 5),
+    clip('c', 0, 8),
+  ]);
+  addRange('a', 'of-a', 1, 2);
+  addRange('c', 'of-c', 2, 7.5);
+  session.timePick.clips = new Set(['a', 'b']);
+  session.timePick.effects = new Set(['of-a']);
+  expect(timeGroup()).toMatchObject({ lo: -1, hi: 2, count: 2, effects: [] });
+  session.timePick.effects.add('of-c');
+  const plan = timeGroup();
+  expect(plan).toMatchObject({ lo: -1, hi: 0.5, count: 3, effects: [{ id: 'of-c', start: 2, end: 7.5 }] });
+  expect(plan.clips[0]!.original).toEqual(layer('a'));
+  expect(plan.targets).toEqual(expect.arrayContaining([0, 4, 6, 8]));
+  expect(plan.targets).not.toContain(7.5);
+});
+
+test('what was picked plainly moves along once more is picked', () => {
+  select('a');
+  seedTimePick();
+  expect([...session.timePick.clips]).toEqual(['a']);
+  select('b');
+  seedTimePick();
+  expect([...session.timePick.clips]).toEqual(['a']);
+});

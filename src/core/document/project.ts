@@ -26,7 +26,7 @@ export interface SingleMediaProject extends CanvasConfig, MediaFields {
  * The checked and completed document, a new record whose keys stand in a fixed order; a document without a
  * list of clips stays in its own older form. Throws on the first fault. Normalising twice changes nothing.
  */
-export function normalizeProject(value: { layers: readonly unknown[] }): Project;
+export function normalizeProject<T extends { layers: readonly unknown[] }>(value: T): Project;
 export function normalizeProject(value: unknown): Project | SingleMediaProject;
 export function normalizeProject(value: unknown): Project | SingleMediaProject {
   const input = isRecord(value) ? value : {};

@@ -1,7 +1,14 @@
 /** A painted mask: strokes that reveal or erase, as alpha in white. */
 
 import type { BrushMask } from '#core/effects/types.ts';
-import { blankCanvas, contextOf, type RasterCanvas, type RasterContext } from './canvas.ts';
+import {
+  borrowCanvas,
+  contextOf,
+  drawLayer,
+  giveBack,
+  type RasterCanvas,
+  type RasterContext,
+} from './canvas.ts';
 
 type BrushStroke = BrushMask['strokes'][number];
 
@@ -17,14 +24,15 @@ export function drawCanvasBrushMask<C extends RasterCanvas>(canvas: C, mask: Bru
     target.fillRect(0, 0, width, height);
   }
   // A stroke that crosses itself has one opacity throughout, so it is drawn whole and then laid on.
-  const ink = contextOf(blankCanvas(width, height));
+  const ink = borrowCanvas(width, height);
   for (const stroke of mask.strokes) {
     ink.clearRect(0, 0, width, height);
     drawStroke(ink, stroke);
     target.globalAlpha = stroke.opacity ?? 1;
     target.globalCompositeOperation = stroke.mode === 'erase' ? 'destination-out' : 'source-over';
-    target.drawImage(ink.canvas, 0, 0);
+    drawLayer(target, ink);
   }
+  giveBack(ink);
   target.restore();
   return canvas;
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { drawCanvasBrushMask } from './brush-mask.ts';
 import { blankCanvas, canvasBlob, contextOf } from './canvas.ts';
-import { drawCanvasAppearance, drawCanvasMask } from './canvas-appearance.ts';
+import { drawCanvasMask, drawInnerShadows, drawShadows } from './canvas-appearance.ts';
 import { painted, pixelAt } from './testing/pixels.ts';
 
 const alphas = (canvas: HTMLCanvasElement, ...xs: number[]) => xs.map((x) => pixelAt(canvas, x, 20)[3]);
@@ -41,23 +41,16 @@ describe('masks', () => {
 describe('shadows', () => {
   const box = painted(100, 40, (context) => context.fillRect(20, 10, 20, 20));
 
-  it('fall behind their surface, or without it', () => {
-    const shadow = [{ x: 30, y: 0, blur: 0, color: '#ff000080' }];
-    const both = blankCanvas(100, 40);
-    drawCanvasAppearance(contextOf(both), box, { shadow });
-    expect(alphas(both, 30, 45, 60, 75)).toEqual([255, 0, 128, 0]);
+  it('are drawn without what casts them, in their own opacity', () => {
     const alone = blankCanvas(100, 40);
-    drawCanvasAppearance(contextOf(alone), box, { shadow, shadowOnly: true });
-    expect(alphas(alone, 30, 60)).toEqual([0, 128]);
+    drawShadows(contextOf(alone), box, [{ x: 30, y: 0, blur: 0, color: '#ff000080' }]);
+    expect(alphas(alone, 30, 45, 60, 75)).toEqual([0, 0, 128, 0]);
     expect(pixelAt(alone, 60, 20).slice(0, 3)).toEqual([255, 0, 0]);
   });
 
   it('are as soft as their blur', () => {
     const soft = blankCanvas(100, 40);
-    drawCanvasAppearance(contextOf(soft), box, {
-      shadow: [{ x: 0, y: 0, blur: 10, color: '#000000' }],
-      shadowOnly: true,
-    });
+    drawShadows(contextOf(soft), box, [{ x: 0, y: 0, blur: 10, color: '#000000' }]);
     const [outside, edge, inside] = alphas(soft, 16, 20, 24);
     expect(edge).toBeGreaterThan(90);
     expect(edge).toBeLessThan(165);
@@ -66,42 +59,36 @@ describe('shadows', () => {
   });
 
   it('darken the inner edges opposite their offset, and leave the alpha as it was', () => {
-    const translucent = painted(100, 40, (context) => {
-      context.fillStyle = '#ffffff80';
-      context.fillRect(0, 0, 100, 40);
-    });
-    const shaded = blankCanvas(100, 40);
-    drawCanvasAppearance(contextOf(shaded), translucent, {
-      innerShadow: [{ x: 10, y: 0, blur: 0, color: '#000000ff' }],
-    });
-    expect([4, 50, 96].map((x) => pixelAt(shaded, x, 20))).toEqual([
-      [0, 0, 0, 128],
-      [255, 255, 255, 128],
-      [255, 255, 255, 128],
-    ]);
+    for (const blur of [0, 0.01]) {
+      const surface = painted(100, 40, '#ffffff80');
+      drawInnerShadows(contextOf(surface), [{ x: 10, y: 0, blur, color: '#000000ff' }], 0.5);
+      expect([4, 50, 96].map((x) => pixelAt(surface, x, 20))).toEqual([
+        [0, 0, 0, 128],
+        [255, 255, 255, 128],
+        [255, 255, 255, 128],
+      ]);
+    }
   });
 
   it.each([
     ['grown', 10, 0, [0, 0, 255, 0]],
     ['shrunk', -10, 15, [0, 255, 255, 255]],
   ] as const)('inside can be %s', (_, spread, x, expected) => {
-    const shaded = blankCanvas(100, 40);
     const surface = painted(100, 40, '#ffffff');
-    drawCanvasAppearance(contextOf(shaded), surface, {
-      innerShadow: [{ x, y: 0, blur: 0, color: '#000000ff', spread }],
-    });
-    expect([2, 8, 50, 96].map((at) => pixelAt(shaded, at, 20)[0])).toEqual(expected);
+    drawInnerShadows(contextOf(surface), [{ x, y: 0, blur: 0, color: '#000000ff', spread }]);
+    expect([2, 8, 50, 96].map((at) => pixelAt(surface, at, 20)[0])).toEqual(expected);
   });
 
   it('inside can blend with the surface', () => {
-    const innerShadow = [{ x: 100, y: 0, blur: 0, color: '#808080ff', blendMode: 'multiply' }];
-    for (const [surface, alpha] of [
-      ['#ff8000', 255],
-      ['#ff800080', 128],
+    const shadows = [{ x: 100, y: 0, blur: 0, color: '#808080ff', blendMode: 'multiply' }];
+    for (const [color, opacity] of [
+      ['#ff8000', 1],
+      ['#ff800080', 0.5],
     ] as const) {
-      const shaded = blankCanvas(10, 10);
-      drawCanvasAppearance(contextOf(shaded), painted(10, 10, surface), { innerShadow });
-      expect(pixelAt(shaded, 5, 5)).toEqual([expect.closeTo(128, -0.7), expect.closeTo(64, -0.7), 0, alpha]);
+      const surface = painted(10, 10, color);
+      drawInnerShadows(contextOf(surface), shadows, opacity);
+      const alpha = Math.round(opacity * 255);
+      expect(pixelAt(surface, 5, 5)).toEqual([expect.closeTo(128, -0.7), expect.closeTo(64, -0.7), 0, alpha]);
     }
   });
 });

@@ -33,14 +33,14 @@ const letters = (canvas: HTMLCanvasElement, points: readonly (readonly [number, 
     .join('');
 
 describe('layers of paint', () => {
-  const fill = (base: string, fills: object[], scale = {}) => {
+  const fill = (base: string, fills: object[]) => {
     const canvas = painted(100, 100, base);
-    const mask = painted(100, 100, (context) => context.fillRect(0, 0, 100, 90));
-    drawGraphicFills(contextOf(canvas), mask, normalizeGraphicPaint({ fills }), scale);
+    const spared = painted(100, 100, (context) => context.fillRect(0, 90, 100, 10));
+    drawGraphicFills(contextOf(canvas), normalizeGraphicPaint({ fills }), { spared });
     return canvas;
   };
 
-  it('lie over each other inside the mask, and never change the alpha', () => {
+  it('lie over each other, spare the border, and never change the alpha', () => {
     const canvas = fill('#ffffff80', [
       { color: '#ff0000' },
       { color: '#0000ff', opacity: 0.5 },
@@ -127,7 +127,6 @@ describe('textures', () => {
     const canvas = painted(64, 64, '#ffffff80');
     drawGraphicTexture(
       contextOf(canvas),
-      painted(64, 64, '#ffffff'),
       normalizeGraphicPaint({ textureOpacity: 1, textureAngle: 0, ...paint }),
       options,
     );

@@ -4,35 +4,36 @@ import { gradientReach } from '#core/graphics/graphic-paint.ts';
 import { canvasBlend } from '#core/graphics/surface-style.ts';
 import type { Fill, Gradient, GradientType, Paint, Point } from '#core/graphics/types.ts';
 import {
-  blankCanvas,
-  contextOf,
-  copyCanvas,
+  borrowCanvas,
+  borrowCopy,
+  drawLayer,
+  giveBack,
   type RasterCanvas,
   type RasterContext,
   withState,
 } from './canvas.ts';
-import { drawCanvasMask } from './canvas-appearance.ts';
 import { canvasGradient } from './canvas-gradient.ts';
 import { drawImageFill } from './image-fill.ts';
 import { textureTile } from './texture-tile.ts';
 
-/** Pixels of the raster for each pixel of the text or shape that is painted. */
-export interface PaintScale {
+export interface FillOptions {
+  /** Pixels of the raster for each pixel of the text or shape that is painted. */
   scaleX?: number;
   scaleY?: number;
+  /** Where the canvas stays as it is: the border of a shape. */
+  spared?: RasterCanvas | null;
 }
 
-/** Paints the visible layers inside a mask. Where the canvas is transparent it stays so. */
+/** Paints the visible layers over what is on the canvas. Where it is transparent it stays so. */
 export function drawGraphicFills(
   context: RasterContext,
-  mask: RasterCanvas,
   paint: Pick<Paint, 'fills'>,
-  { scaleX = 1, scaleY = 1 }: PaintScale = {},
+  { scaleX = 1, scaleY = 1, spared }: FillOptions = {},
 ): void {
   const fills = paint.fills.filter((fill) => fill.visible && fill.opacity > 0);
   if (!fills.length) return;
-  const layers = contextOf(copyCanvas(context.canvas));
-  const { width, height } = mask;
+  const layers = borrowCopy(context.canvas);
+  const { width, height } = context.canvas;
   for (const fill of fills) {
     withState(layers, () => {
       layers.globalAlpha = fill.opacity;
@@ -47,21 +48,31 @@ export function drawGraphicFills(
       }
     });
   }
-  drawOnto(context, layers.canvas, mask);
+  drawOnto(context, layers, spared);
 }
 
 function canvasComposite({ blendMode }: Fill): GlobalCompositeOperation {
   return blendMode === 'normal' ? 'source-over' : (canvasBlend(blendMode) as GlobalCompositeOperation);
 }
 
-/** Draws a picture through a mask, only where the canvas is painted already. */
-function drawOnto(context: RasterContext, picture: RasterCanvas, mask: RasterCanvas, opacity = 1): void {
+/** Lays a borrowed picture over what is painted already, and gives it back. */
+function drawOnto(
+  context: RasterContext,
+  picture: RasterContext,
+  spared: RasterCanvas | null = null,
+  opacity = 1,
+): void {
+  if (spared) {
+    picture.globalCompositeOperation = 'destination-out';
+    picture.drawImage(spared, 0, 0);
+  }
   withState(context, () => {
     context.setTransform(1, 0, 0, 1, 0, 0);
     context.globalCompositeOperation = 'source-atop';
     context.globalAlpha = opacity;
-    drawCanvasMask(context, picture, mask);
+    drawLayer(context, picture);
   });
+  giveBack(picture);
 }
 
 function fillGradient(fill: Fill, type: GradientType, width: number, height: number): Gradient {
@@ -87,24 +98,25 @@ export interface TextureOptions {
   unit?: number;
   /** The opacity of the fill below; at 0 there is no texture either. */
   opacity?: number;
+  /** Where the canvas stays as it is. */
+  spared?: RasterCanvas | null;
 }
 
-/** Paints the texture inside a mask, over what is painted already. */
+/** Paints the texture over what is on the canvas. */
 export function drawGraphicTexture(
   context: RasterContext,
-  mask: RasterCanvas,
   paint: Paint | undefined,
-  { unit = 48, opacity = 1 }: TextureOptions = {},
+  { unit = 48, opacity = 1, spared }: TextureOptions = {},
 ): void {
   if (!paint || paint.texture === 'none' || !paint.textureOpacity || !opacity) return;
-  const { width, height } = mask;
-  const layer = contextOf(blankCanvas(width, height));
+  const { width, height } = context.canvas;
+  const layer = borrowCanvas(width, height);
   layer.fillStyle =
     paint.texture === 'gloss' || paint.texture === 'chrome'
       ? sheen(layer, paint.texture, paint.textureAngle)
       : tiles(layer, paint, (unit / 96) * paint.textureScale);
   layer.fillRect(0, 0, width, height);
-  drawOnto(context, layer.canvas, mask, paint.textureOpacity);
+  drawOnto(context, layer, spared, paint.textureOpacity);
 }
 
 const SHEEN: Readonly<Record<'gloss' | 'chrome', readonly (readonly [offset: number, color: string])[]>> = {

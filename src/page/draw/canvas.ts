@@ -23,9 +23,45 @@ export function blankCanvas(width = 1, height = 1): HTMLCanvasElement {
   return canvas;
 }
 
-export function copyCanvas(canvas: RasterCanvas): HTMLCanvasElement {
-  const copy = blankCanvas(canvas.width, canvas.height);
-  contextOf(copy).drawImage(canvas, 0, 0);
+const idle: RasterContext[] = [];
+const MOST_IDLE = 6;
+const IDLE_TIME = 2000;
+let forgetIdle: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * An empty canvas for a step on the way to a picture, to be handed back with `giveBack`. Getting the memory of a
+ * large canvas takes longer than drawing on it, so these go round for a while.
+ */
+export function borrowCanvas(width: number, height: number): RasterContext {
+  const same = idle.findIndex(({ canvas }) => canvas.width === width && canvas.height === height);
+  // Without one of the same size (-1), the last one.
+  const context = idle.splice(same, 1)[0] ?? contextOf(blankCanvas());
+  // Also clears it and resets its state.
+  context.canvas.width = width;
+  context.canvas.height = height;
+  return context;
+}
+
+/** Takes back what `borrowCanvas` gave; one that a failed step keeps is simply collected. */
+export function giveBack(context: RasterContext): void {
+  if (idle.length < MOST_IDLE) idle.push(context);
+  clearTimeout(forgetIdle);
+  forgetIdle = setTimeout(() => idle.splice(0), IDLE_TIME);
+}
+
+/**
+ * Draws a borrowed layer that changes soon after. A context only records what it draws; a canvas that changes before
+ * that is carried out is first copied whole. Reading a pixel carries it out.
+ */
+export function drawLayer(context: RasterContext, layer: RasterContext): void {
+  context.drawImage(layer.canvas, 0, 0);
+  context.getImageData(0, 0, 1, 1);
+}
+
+/** A borrowed copy of a canvas. */
+export function borrowCopy(canvas: RasterCanvas): RasterContext {
+  const copy = borrowCanvas(canvas.width, canvas.height);
+  copy.drawImage(canvas, 0, 0);
   return copy;
 }
 

@@ -11,7 +11,6 @@ import {
 import {
   dashPattern,
   hasArrow,
-  hasRelief,
   hasVisibleStroke,
   isOpenPath,
   openLines,
@@ -22,13 +21,15 @@ import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   blankCanvas,
+  borrowCanvas,
   contextOf,
-  copyCanvas,
+  drawLayer,
+  giveBack,
   type RasterCanvas,
   type RasterContext,
   withState,
 } from './canvas.ts';
-import { drawCanvasAppearance } from './canvas-appearance.ts';
+import { drawInnerShadows } from './canvas-appearance.ts';
 import { graphicFill } from './canvas-gradient.ts';
 import { drawGraphicFills, drawGraphicTexture } from './canvas-paint.ts';
 
@@ -130,7 +131,7 @@ export function drawShapeCanvas(canvas: RasterCanvas, value: unknown, options: D
     if (sheet.inner || sheet.stroked) drawPaint(context, sheet);
     if (shape.strokeEnabled && shape.outlines?.length) drawOutlines(context, sheet);
   }
-  drawRelief(canvas, shape, sheet.scaleX, sheet.scaleY);
+  drawRelief(context, shape, sheet.scaleX, sheet.scaleY);
   return { width: shape.width, height: shape.height };
 }
 
@@ -207,32 +208,47 @@ function drawBase(context: RasterContext, sheet: Sheet): void {
 
 /** The layers and the texture of the paint, over the filled area without the border. */
 function drawPaint(context: RasterContext, sheet: Sheet): void {
-  const { shape, border, rule, outer, inner, stroked, scaleX, scaleY } = sheet;
+  const { shape, scaleX, scaleY } = sheet;
   const { paint } = shape;
   if (!paint || !shape.fillEnabled || !shape.fillOpacity) return;
   if (!paint.fills.length && (paint.texture === 'none' || !paint.textureOpacity)) return;
   const { width, height } = context.canvas;
-  const mask = blankCanvas(width, height);
-  const masking = contextOf(mask);
-  onSheet(masking, sheet, () => {
-    masking.fillStyle = '#ffffff';
-    masking.fill(stroked ? outer : (inner ?? outer), rule);
-    if (!stroked || !border) return;
-    masking.globalCompositeOperation = 'destination-out';
-    strokeInside(masking, sheet, '#ffffff');
+  const border = sheet.border ? borrowBorder(sheet, width, height) : null;
+  const spared = border?.canvas;
+  drawGraphicFills(context, paint, {
+    scaleX: width / shape.width,
+    scaleY: height / shape.height,
+    spared,
   });
-  drawGraphicFills(context, mask, paint, { scaleX: width / shape.width, scaleY: height / shape.height });
-  drawGraphicTexture(context, mask, paint, {
+  drawGraphicTexture(context, paint, {
     unit: 96 * Math.min(scaleX, scaleY),
     opacity: shape.fillOpacity,
+    spared,
   });
+  if (border) giveBack(border);
+}
+
+/** Everything that the border covers, as a mask. */
+function borrowBorder(sheet: Sheet, width: number, height: number): RasterContext {
+  const mask = borrowCanvas(width, height);
+  onSheet(mask, sheet, () => {
+    if (sheet.stroked) {
+      strokeInside(mask, sheet, '#ffffff');
+      return;
+    }
+    mask.fillStyle = '#ffffff';
+    mask.fill(sheet.outer, sheet.rule);
+    mask.globalCompositeOperation = 'destination-out';
+    if (sheet.inner) mask.fill(sheet.inner, sheet.rule);
+  });
+  return mask;
 }
 
 /** Bands inside the shape, stacked inwards from the border. */
 function drawOutlines(context: RasterContext, sheet: Sheet): void {
   const { shape, geometry, border, rule, outer, opaque } = sheet;
   const scale = strokeScale(shape, geometry);
-  const band = contextOf(blankCanvas(context.canvas.width, context.canvas.height));
+  const band = borrowCanvas(context.canvas.width, context.canvas.height);
   let depth = border;
   for (const outline of shape.outlines ?? []) {
     const near = depth + outline.gap * scale;
@@ -253,17 +269,19 @@ function drawOutlines(context: RasterContext, sheet: Sheet): void {
     withState(context, () => {
       context.globalAlpha = outline.opacity * shape.strokeOpacity;
       if (opaque) context.globalCompositeOperation = 'source-atop';
-      context.drawImage(band.canvas, 0, 0);
+      drawLayer(context, band);
     });
   }
+  giveBack(band);
 }
 
-function drawRelief(canvas: RasterCanvas, shape: ShapeRecord, scaleX: number, scaleY: number): void {
-  if (!shape.surface || !hasRelief(shape)) return;
-  const flat = copyCanvas(canvas);
-  const context = contextOf(canvas);
-  context.clearRect(0, 0, canvas.width, canvas.height);
-  drawCanvasAppearance(context, flat, { innerShadow: surfaceInnerShadows(shape.surface, scaleX, scaleY) });
+function drawRelief(context: RasterContext, shape: ShapeRecord, scaleX: number, scaleY: number): void {
+  if (!shape.surface) return;
+  const opacity = Math.max(
+    shape.fillEnabled && !isOpenPath(shape) ? shape.fillOpacity : 0,
+    hasVisibleStroke(shape) ? shape.strokeOpacity : 0,
+  );
+  drawInnerShadows(context, surfaceInnerShadows(shape.surface, scaleX, scaleY), opacity);
 }
 
 /** A shape as a clip stores it: its record, its size, and a PNG picture of that size. */
@@ -327,7 +345,7 @@ export function rasterArrowShape(
       });
     }
   }
-  drawRelief(canvas, shape, pixelRatio, pixelRatio);
+  drawRelief(contextOf(canvas), shape, pixelRatio, pixelRatio);
   return { shape, canvas, bounds };
 }
 

@@ -15,8 +15,16 @@ import {
 } from '#core/graphics/text-layout.ts';
 import { countedText } from '#core/graphics/text-reveal.ts';
 import type { Gradient, TextRecord } from '#core/graphics/types.ts';
-import { blankCanvas, contextOf, type RasterCanvas, type RasterContext, withState } from './canvas.ts';
-import { drawCanvasAppearance } from './canvas-appearance.ts';
+import {
+  borrowCanvas,
+  contextOf,
+  drawLayer,
+  giveBack,
+  type RasterCanvas,
+  type RasterContext,
+  withState,
+} from './canvas.ts';
+import { drawInnerShadows, drawShadows } from './canvas-appearance.ts';
 import { canvasGradient } from './canvas-gradient.ts';
 import { canvasImage } from './canvas-images.ts';
 import { drawGraphicFills, drawGraphicTexture } from './canvas-paint.ts';
@@ -72,9 +80,10 @@ export function drawTextCanvas(
   const layout = layoutText(value, width);
   const counted = countedText(layout.text, count);
   if (counted.content !== layout.text.content) {
-    const inner = blankCanvas();
-    drawTextCanvas(inner, { ...counted, count: undefined }, width, { visibleWords, timing });
-    drawInside(canvas, inner, layout);
+    const inner = borrowCanvas(1, 1);
+    drawTextCanvas(inner.canvas, { ...counted, count: undefined }, width, { visibleWords, timing });
+    drawInside(canvas, inner.canvas, layout);
+    giveBack(inner);
   } else {
     const laidOut = performance.now();
     drawLayout(canvas, layout, visibleWords);
@@ -104,19 +113,6 @@ function drawInside(canvas: RasterCanvas, inner: RasterCanvas, { width, height, 
   context.drawImage(inner, left, (height - drawnHeight) / 2, drawnWidth, drawnHeight);
 }
 
-/** Whether anything needs the shape of the glyphs for itself. */
-function needsMask(text: TextRecord): boolean {
-  return (
-    text.fills.length > 0 ||
-    (text.texture !== 'none' && text.textureOpacity > 0) ||
-    text.bevelSize > 0 ||
-    text.innerShadow !== null ||
-    text.shadows.length > 0 ||
-    text.shadowColor !== null ||
-    (text.glowColor !== null && text.glowRadius > 0)
-  );
-}
-
 function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords?: number): void {
   const { text, width, height } = layout;
   canvas.width = width;
@@ -124,14 +120,8 @@ function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords?: num
   const main = contextOf(canvas);
   drawBackground(main, text);
   drawIcon(main, layout);
-  const gradient = text.colorTo === null ? null : graphicGradient(text, text.color, width, height);
   const pens = textRenderItems(layout, visibleWords).map((item) => penOf(item, text.letterSpacing));
-  let mask: HTMLCanvasElement | null = null;
-  if (needsMask(text)) {
-    mask = blankCanvas(width, height);
-    drawCanvasTexts(contextOf(mask), pens.map(whole));
-    drawTextSurface(main, mask, text, { shadowOnly: true });
-  }
+  drawDropShadows(main, pens, text);
   drawCanvasTexts(
     main,
     pens.flatMap((pen) => extrusion(pen, text)),
@@ -145,27 +135,32 @@ function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords?: num
     main,
     pens.flatMap((pen) => outline(pen, text)),
   );
-  const sharesGradient = gradient !== null && text.warp !== 'none';
-  if (!mask && !sharesGradient) {
+  const gradient = text.colorTo === null ? null : graphicGradient(text, text.color, width, height);
+  const warped = gradient !== null && text.warp !== 'none';
+  if (!warped && !hasSurface(text)) {
     drawCanvasTexts(
       main,
       pens.map((pen) => filled(pen, text, gradient)),
     );
     return;
   }
-  const surface = blankCanvas(width, height);
-  const context = contextOf(surface);
-  if (sharesGradient) drawWarpedGradient(context, pens, text, gradient);
+  const surface = borrowCanvas(width, height);
+  if (warped) drawWarpedGradient(surface, pens, text, gradient);
   else
     drawCanvasTexts(
-      context,
+      surface,
       pens.map((pen) => filled(pen, text, gradient)),
     );
-  if (mask) {
-    drawGraphicFills(context, mask, text);
-    drawGraphicTexture(context, mask, text, { unit: text.fontSize, opacity: text.fillOpacity });
-  }
-  drawTextSurface(main, surface, text);
+  drawGraphicFills(surface, text);
+  drawGraphicTexture(surface, text, { unit: text.fontSize, opacity: text.fillOpacity });
+  drawInnerShadows(surface, surfaceInnerShadows(text), text.fillOpacity);
+  drawLayer(main, surface);
+  giveBack(surface);
+}
+
+/** Whether the fill has more to it than its colour or gradient. */
+function hasSurface(text: TextRecord): boolean {
+  return text.fills.length > 0 || text.texture !== 'none' || text.bevelSize > 0 || text.innerShadow !== null;
 }
 
 function drawBackground(context: RasterContext, { background, backgroundOpacity, label }: TextRecord): void {
@@ -205,12 +200,9 @@ function penOf({ style, text, x, cy, left = 0, rot, scale, skew }: TextDrawItem,
   };
 }
 
-/** The glyphs alone, which cast the shadows and hold the fills. */
-const whole = ({ run }: Pen): CanvasText => ({ ...run, fill: '#ffffff' });
-
-/** The glyphs grown by a distance. */
-function grown({ run }: Pen, distance: number): CanvasText {
-  return { ...run, fill: '#ffffff', stroke: '#ffffff', strokeWidth: 2 * distance };
+/** The glyphs grown by a distance, in one colour. */
+function grown({ run }: Pen, distance: number, color: string): CanvasText {
+  return { ...run, fill: color, stroke: color, strokeWidth: 2 * distance };
 }
 
 /** The copies that give the glyphs depth, the farthest first. They turn with a warped glyph. */
@@ -267,8 +259,8 @@ function filled({ run, style }: Pen, text: TextRecord, gradient: Gradient | null
 /** Further bands around the outer outline, each the difference of the glyphs grown by two distances. */
 function drawOutlineStack(main: RasterContext, pens: readonly Pen[], text: TextRecord): void {
   const { width, height } = main.canvas;
-  const ring = contextOf(blankCanvas(width, height));
-  const inside = contextOf(blankCanvas(width, height));
+  const ring = borrowCanvas(width, height);
+  const inside = borrowCanvas(width, height);
   let distance = largestStyle(text, 'outlineWidth') + text.outerOutlineWidth;
   for (const band of text.outlines) {
     const inner = distance + band.gap;
@@ -276,24 +268,23 @@ function drawOutlineStack(main: RasterContext, pens: readonly Pen[], text: TextR
     inside.clearRect(0, 0, width, height);
     drawCanvasTexts(
       inside,
-      pens.map((pen) => (inner ? grown(pen, inner) : whole(pen))),
+      pens.map((pen) => grown(pen, inner, '#ffffff')),
     );
     ring.globalCompositeOperation = 'source-over';
     ring.clearRect(0, 0, width, height);
     drawCanvasTexts(
       ring,
-      pens.map((pen) => grown(pen, distance)),
+      pens.map((pen) => grown(pen, distance, band.color)),
     );
     ring.globalCompositeOperation = 'destination-out';
     ring.drawImage(inside.canvas, 0, 0);
-    ring.globalCompositeOperation = 'source-in';
-    ring.fillStyle = band.color;
-    ring.fillRect(0, 0, width, height);
     withState(main, () => {
       main.globalAlpha = band.opacity * text.outlineOpacity;
-      main.drawImage(ring.canvas, 0, 0);
+      drawLayer(main, ring);
     });
   }
+  giveBack(ring);
+  giveBack(inside);
 }
 
 /** Warped glyphs share one gradient over the whole picture instead of beginning it anew each. */
@@ -303,7 +294,10 @@ function drawWarpedGradient(
   text: TextRecord,
   gradient: Gradient,
 ): void {
-  drawCanvasTexts(context, pens.filter(({ style }) => style.colorTo !== null).map(whole));
+  drawCanvasTexts(
+    context,
+    pens.filter(({ style }) => style.colorTo !== null).map((pen) => grown(pen, 0, '#ffffff')),
+  );
   withState(context, () => {
     context.globalCompositeOperation = 'source-in';
     context.globalAlpha = text.fillOpacity;
@@ -315,6 +309,19 @@ function drawWarpedGradient(
     context,
     solid.map((pen) => filled(pen, text, null)),
   );
+}
+
+/** The shadows and the glow of the glyphs, whatever their fill. */
+function drawDropShadows(main: RasterContext, pens: readonly Pen[], text: TextRecord): void {
+  const shadows = dropShadows(text);
+  if (!shadows.length) return;
+  const mask = borrowCanvas(main.canvas.width, main.canvas.height);
+  drawCanvasTexts(
+    mask,
+    pens.map((pen) => grown(pen, 0, '#ffffff')),
+  );
+  drawShadows(main, mask.canvas, shadows);
+  giveBack(mask);
 }
 
 function dropShadows(text: TextRecord): ShadowSpec[] {
@@ -335,15 +342,4 @@ function dropShadows(text: TextRecord): ShadowSpec[] {
     }
   }
   return shadows;
-}
-
-/** Draws a canvas of glyphs with the text's relief inside them, or only the shadows and the glow they cast. */
-export function drawTextSurface(
-  context: RasterContext,
-  surface: RasterCanvas,
-  text: TextRecord,
-  { shadowOnly = false } = {},
-): void {
-  if (shadowOnly) drawCanvasAppearance(context, surface, { shadow: dropShadows(text), shadowOnly });
-  else drawCanvasAppearance(context, surface, { innerShadow: surfaceInnerShadows(text) });
 }

@@ -1,20 +1,6 @@
-/** The area that a picture covers, as an opaque shape, and that area grown or shrunk. */
+/** A shape on a canvas grown or shrunk, by the distance of every pixel to its edge. */
 
 import { blankCanvas, contextOf, type RasterCanvas } from './canvas.ts';
-
-/** A picture's shape as if its strongest parts were opaque: a translucent fill still has hard edges. */
-export function solidCoverage(picture: RasterCanvas): RasterCanvas {
-  const { width, height } = picture;
-  const image = contextOf(picture).getImageData(0, 0, width, height);
-  const { data } = image;
-  let strongest = 0;
-  for (let at = 3; at < data.length; at += 4) if (data[at]! > strongest) strongest = data[at]!;
-  if (strongest === 0 || strongest === 255) return picture;
-  for (let at = 3; at < data.length; at += 4) data[at] = (data[at]! * 255) / strongest;
-  const solid = blankCanvas(width, height);
-  contextOf(solid).putImageData(image, 0, 0);
-  return solid;
-}
 
 export interface SpreadShape {
   canvas: RasterCanvas;
@@ -23,7 +9,7 @@ export interface SpreadShape {
 }
 
 /** The shape grown by an amount of pixels, or shrunk by a negative one, with round corners. */
-export function spreadCoverage(shape: RasterCanvas, amount: number): SpreadShape {
+export function spreadShape(shape: RasterCanvas, amount: number): SpreadShape {
   // At least one pixel of surroundings, from which a shape that fills its canvas shrinks.
   const margin = Math.max(1, Math.ceil(amount));
   const width = shape.width + 2 * margin;

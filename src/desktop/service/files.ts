@@ -14,14 +14,21 @@ export function safeEqual(a: string, b: string): boolean {
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
-/** Replaces a file in one step. Its bytes are on the disk before the old ones are gone. */
-export async function writeAtomic(file: string, data: string | Uint8Array): Promise<void> {
+/**
+ * Replaces a file in one step. A durable file's bytes are on the disk before the old ones are gone, so that it also
+ * survives a power cut; what can be made again does without that wait.
+ */
+export async function writeAtomic(
+  file: string,
+  data: string | Uint8Array,
+  { durable = false }: { durable?: boolean } = {},
+): Promise<void> {
   const temporary = `${file}.${randomHex(4)}.tmp`;
   try {
     const output = await open(temporary, 'wx');
     try {
       await output.writeFile(data);
-      await output.datasync();
+      if (durable) await output.datasync();
     } finally {
       await output.close();
     }

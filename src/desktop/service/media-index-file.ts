@@ -10,7 +10,6 @@ import {
   type StoredFile,
 } from '#core/media/media-index.ts';
 import { readIfThere, writeAtomic } from './files.ts';
-import { mapMedia } from './media-tasks.ts';
 import { resolveProjectPath } from './project-paths.ts';
 
 export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
@@ -44,13 +43,14 @@ export async function fileFacts(
   locate: (path: string) => string | Promise<string>,
 ): Promise<Map<string, StoredFile>> {
   const facts = new Map<string, StoredFile>();
-  await mapMedia(paths, async (path) => {
+  const look = async (path: string) => {
     try {
       const { size, mtimeMs } = await stat(await locate(path));
       facts.set(path, { size, modified: Math.round(mtimeMs) });
     } catch {
       // The index marks it as missing.
     }
-  });
+  };
+  await Promise.all(paths.map(look));
   return facts;
 }

@@ -28,14 +28,21 @@ const IDLE_MS = 10_000;
 const ATTEMPTS = 3;
 const REMEMBERED = 4096;
 
-/** What this machine and process have to offer. */
+const RESOURCES_MS = 250;
+let resources: MediaResources = {};
+let measured = -Infinity;
+
+/** What this machine and process have to offer. Policies ask before every job, which is often for small ones. */
 export function processResources(): MediaResources {
-  return {
+  if (performance.now() - measured < RESOURCES_MS) return resources;
+  measured = performance.now();
+  resources = {
     cpus: availableParallelism(),
     totalMemoryBytes: totalmem(),
     availableMemoryBytes: freemem(),
     usedMemoryBytes: process.memoryUsage.rss(),
   };
+  return resources;
 }
 
 const policy = mediaPolicy('node-files', { kind: 'file', resources: processResources });

@@ -10,13 +10,16 @@ import { crc32 } from 'node:zlib';
 import { safeZipName, type ZipEntry } from '#core/formats/zip-reader.ts';
 import { centralHeader, endRecords, localHeader, MAX16, UTF8_NAMES } from '#core/formats/zip-records.ts';
 import { randomHex } from './files.ts';
-import { fingerprintFile, mapMedia, mediaChanged, statSignature } from './media-tasks.ts';
+import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged, statSignature } from './media-tasks.ts';
 import { digestOf, type MediaDigest, readEntry } from './media-work.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
 import { errorCode, isMissing } from './request-error.ts';
 
-/** One entry to write: bytes in memory, or a file that is streamed. */
-export type PackageItem = { name: string; mode?: number } & ({ data: Uint8Array } | { file: string });
+/** One entry to write: bytes in memory, or a file that is streamed, with its fingerprint where it is known. */
+export type PackageItem = { name: string; mode?: number } & (
+  | { data: Uint8Array }
+  | { file: string; fingerprint?: Fingerprint | null }
+);
 
 export interface PackageOptions {
   /** Reuse what an existing package already holds. */
@@ -124,7 +127,9 @@ function checkNames(items: readonly PackageItem[]): Uint8Array[] {
 }
 
 async function prepare(item: PackageItem, nameBytes: Uint8Array): Promise<Prepared> {
-  return { item, nameBytes, ...('data' in item ? digestOf(item.data) : await fingerprintFile(item.file)) };
+  const digest =
+    'data' in item ? digestOf(item.data) : (item.fingerprint ?? (await fingerprintFile(item.file)));
+  return { item, nameBytes, ...digest };
 }
 
 async function readExisting(target: string): Promise<PackageDirectory | null> {

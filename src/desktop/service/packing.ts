@@ -21,9 +21,10 @@ import { usedProject } from '#core/media/asset-usage.ts';
 import { buildMediaIndex, mediaIndexSources } from '#core/media/media-index.ts';
 import { readIfThere, sha } from './files.ts';
 import { fileFacts } from './media-index-file.ts';
-import { fingerprintFile, mapMedia } from './media-tasks.ts';
+import { type Fingerprint, fingerprintFile, mapMedia } from './media-tasks.ts';
 import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 import { resolveProjectPath } from './project-paths.ts';
+import { isMissing } from './request-error.ts';
 import { packedSearchFiles } from './search-files.ts';
 import { projectFileIn } from './targets.ts';
 
@@ -41,8 +42,8 @@ export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeComm
 interface PackedMedium {
   source: string;
   file: string;
-  /** What the medium's name is made of, when it is named by its content. */
-  hash: string | null;
+  /** Known when the medium is named by its content. */
+  fingerprint: Fingerprint | null;
 }
 
 export async function packFolder(
@@ -71,7 +72,7 @@ export async function packFolder(
   };
 
   const paths = mediaIndexSources(document, packed).map((entry) => entry.path);
-  const facts = await fileFacts(paths, (path) => files.get(path) ?? '');
+  const facts = await fileFacts(paths, (path) => files.get(path)?.file ?? '');
   const mediaIndex = buildMediaIndex(document, {
     history: packed,
     stat: (path) => facts.get(path),
@@ -82,7 +83,7 @@ export async function packFolder(
   const mime = isVbrv ? VBRV_MIME : VIMBREL_MIME;
   const items = [
     ...packageTexts({ mime, document, mediaIndex, history: packed, search }),
-    ...[...files].map(([name, file]) => ({ name, file })),
+    ...[...files].map(([name, { file, fingerprint }]) => ({ name, file, fingerprint })),
   ];
   return writePackage(target, items, { append, beforeCommit });
 }
@@ -141,14 +142,21 @@ function locateMedia(
     if (!isPackable(extensionOf(source))) {
       throw new Error(`This file type cannot go in a .vimbrel: ${source}`);
     }
-    const file = await resolveProjectPath(folder, source).catch(() => null);
-    const info = file === null ? null : await stat(file).catch(() => null);
-    if (!file || !info?.isFile()) throw new Error(`Missing media for the package: ${source}`);
-    return { source, file, hash: contentAddressed ? (await fingerprintFile(file)).hash : null };
+    const missing = () => new Error(`Missing media for the package: ${source}`);
+    const file = await resolveProjectPath(folder, source).catch(() => {
+      throw missing();
+    });
+    const fingerprint = contentAddressed ? await fingerprintFile(file).catch(ifThere(missing)) : null;
+    if (!fingerprint) await stat(file).catch(ifThere(missing));
+    return { source, file, fingerprint };
   });
 }
 
-/** The entry name of each source, and the file behind each entry. */
+const ifThere = (missing: () => Error) => (error: unknown) => {
+  throw isMissing(error) ? missing() : error;
+};
+
+/** The entry name of each source, and the medium behind each entry. */
 function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
   const scenes = new Map<string, string>();
   for (const { scene, scenePath } of project.assets ?? []) {
@@ -156,9 +164,11 @@ function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
     for (const source of sourcesOf(scene)) if (!scenes.has(source)) scenes.set(source, scenePath);
   }
   const names = new Map<string, string>();
-  const files = new Map<string, string>();
+  const files = new Map<string, PackedMedium>();
   const taken = new Set<string>();
-  for (const { source, file, hash } of media) {
+  for (const medium of media) {
+    const { source } = medium;
+    const hash = medium.fingerprint?.hash;
     const scenePath = scenes.get(source);
     const extension = extensionOf(source).replace(/^jpeg$/, 'jpg');
     let name: string;
@@ -170,7 +180,7 @@ function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
     if (!hash && taken.has(key())) name = `media/${sha(source).slice(0, 16)}-${basename(source)}`;
     taken.add(key());
     names.set(source, name);
-    if (!files.has(name)) files.set(name, file);
+    if (!files.has(name)) files.set(name, medium);
   }
   return { names, files };
 }

@@ -53,8 +53,10 @@ export async function resolveProjectPath(
 
   const target = paths.resolve(root, relative);
   if (!isInside(target)) throw outside();
+  // Nearly every path that is asked for leads straight to a file.
+  const direct = await filesystem.realpath(target).catch(() => null);
+  if (direct !== null && isInside(direct)) return target;
   await contain(target);
-  if (await exists(target)) return target;
 
   let found = root;
   for (const segment of target.slice(root.length).split(paths.sep).filter(Boolean)) {

@@ -100,7 +100,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     try {
       if (archive) await writeMarker(root, { signature: archive.signature, dirty: true });
       try {
-        await writePlan(plan);
+        // A single-file project is safe in its package, from which the work folder can be made again.
+        await writePlan(plan, { durable: !archive });
         if (archive) await writeBack(archive, { project, history });
       } catch (error) {
         await restore(plan);
@@ -180,14 +181,14 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
   };
 }
 
-async function writePlan(plan: readonly PlannedWrite[]): Promise<void> {
+async function writePlan(plan: readonly PlannedWrite[], safety: { durable: boolean }): Promise<void> {
   for (const write of plan) {
     if (!write.previous) continue;
     await writeFile(write.backup, write.previous, { flag: 'wx' });
     write.backedUp = true;
   }
   for (const write of plan) {
-    if (write.bytes) await writeAtomic(write.file, write.bytes);
+    if (write.bytes) await writeAtomic(write.file, write.bytes, safety);
     else await rm(write.file, { force: true });
     write.written = true;
   }

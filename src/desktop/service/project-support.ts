@@ -44,7 +44,7 @@ export async function ensureProjectSupport(
     }
     const manifest: Manifest = { version: 1, files: Object.fromEntries(written) };
     const text = `${JSON.stringify(manifest, null, 1)}\n`;
-    if (text !== before.text) await writeAtomic(join(root, MANIFEST), text);
+    if (text !== before.text) await writeAtomic(join(root, MANIFEST), text, { durable: true });
     const changed = [...result.created, ...result.updated];
     if (changed.length) log(`project support: ${changed.join(', ')}`);
   } catch (error) {

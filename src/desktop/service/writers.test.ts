@@ -1,0 +1,152 @@
+/** Several writers change one project at random. `WRITER_STEPS` asks for more changes from each of them. */
+import { readFileSync } from 'node:fs';
+import { afterAll, expect, test } from 'vitest';
+import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
+import { randomSource } from '#core/document/testing.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { sha } from './files.ts';
+import { packFolder } from './packing.ts';
+import { createWorkshop, picture, type Served } from './testing/served-project.ts';
+
+const STEPS = Number(process.env.WRITER_STEPS ?? 15);
+const PATIENCE_MS = 20_000;
+
+interface Clip {
+  id: string;
+  src: string;
+  trackId: string;
+  placement: { x: number; y: number; scale: number };
+  timing: { start: number; end: number };
+  effects?: object[];
+}
+interface Film {
+  layers: Clip[];
+  tracks: { id: string; name: string }[];
+  markers?: { id: string; time: number }[];
+}
+
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+type Random = ReturnType<typeof randomSource>;
+const newClip = (id: string, trackId: string): Clip => ({
+  ...{ id, trackId, src: 'media/a.png' },
+  placement: { x: 0, y: 0, scale: 1 },
+  timing: { start: 0, end: 5 },
+});
+
+function edit(film: Film, random: Random): void {
+  const clip = film.layers.length ? random.pick(film.layers) : undefined;
+  const kind = random.integer(9);
+  if (!clip || kind === 0) film.layers.push(newClip(random.id('clip'), random.pick(film.tracks).id));
+  else if (kind === 1 && film.layers.length > 4) film.layers.splice(film.layers.indexOf(clip), 1);
+  else if (kind === 2) film.layers.reverse();
+  else if (kind === 3) film.tracks.push({ id: random.id('track'), name: 'new' });
+  else if (kind === 4) film.tracks[0]!.name = random.id('name');
+  else if (kind === 5) clip.timing = { start: random.integer(5), end: 5 + random.integer(5) };
+  else if (kind === 6)
+    film.markers = [...(film.markers ?? []), { id: random.id('marker'), time: random.integer(9) }];
+  else clip.placement = { ...clip.placement, [random.pick(['x', 'y'])]: random.integer(1000) };
+}
+
+/** The values of all clips, by path. */
+function valuesOf(film: Film): Map<string, unknown> {
+  const values = new Map<string, unknown>();
+  for (const { id, placement, timing } of film.layers) {
+    values.set(`layers/${id}/placement/x`, placement.x);
+    values.set(`layers/${id}/placement/y`, placement.y);
+    values.set(`layers/${id}/timing/start`, timing.start);
+    values.set(`layers/${id}/timing/end`, timing.end);
+  }
+  return values;
+}
+
+test.each(['folder', 'archive'])(
+  'what several writers change at once is there or named in a conflict: %s',
+  async (storage) => {
+    const random = randomSource(STEPS);
+    const tracks = [{ id: 'back', name: 'back' }];
+    const first: Film = { layers: ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => newClip(id, 'back')), tracks };
+    const root = workshop.write({ 'project.vimbrel': first, 'media/a.png': picture('a') }, `${storage}/film`);
+    const commits: { revision: string; film: Film }[] = [];
+    const record = (path: string) => {
+      const text = readFileSync(path, 'utf8');
+      commits.push({ revision: sha(text), film: JSON.parse(text) as Film });
+    };
+    let service: Served;
+    const log = (line: string) => {
+      // The very moment of a commit: nobody else can write before this returns.
+      if (/^(saved|merged)/.test(line)) record(service.projectPath);
+    };
+    let target = root;
+    if (storage === 'archive') {
+      target = `${root}.vbrv`;
+      await packFolder(root, target);
+    }
+    service = await workshop.serve(target, { log });
+    record(service.projectPath);
+    const medium = commits[0]!.film.layers[0]!.src;
+
+    let written = 0;
+    let refused = 0;
+    async function writer(isEditor: boolean): Promise<void> {
+      let { project, revision } = await service.read();
+      for (let step = 0; step < STEPS; step++) {
+        const before = project as Film;
+        const proposal = structuredClone(before);
+        for (let edits = 1 + random.integer(3); edits; edits--) edit(proposal, random);
+        for (const clip of proposal.layers) clip.src = medium;
+        const sent = isEditor ? service.save(proposal, revision) : service.apply(proposal, revision);
+        const answer = await Promise.race([
+          sent,
+          new Promise<never>((_, reject) =>
+            setTimeout(() => reject(new Error('A request hangs')), PATIENCE_MS).unref(),
+          ),
+        ]);
+        if (answer.status >= 400) {
+          expect([412, 422]).toContain(answer.status);
+          refused++;
+        } else {
+          written++;
+          const now = answer.headers.get('x-vimbrel-wait-revision')!;
+          checkMerge(before, proposal, now, answer.json ? answer.json.conflicts : []);
+        }
+        // Some go on with what they have; the service merges that.
+        if (answer.status === 204 && random.chance(0.3)) {
+          [project, revision] = [proposal, answer.headers.get('x-vimbrel-wait-revision')!];
+        } else if (random.chance(0.8) || answer.status >= 400) ({ project, revision } = await service.read());
+      }
+    }
+
+    function checkMerge(before: Film, sent: Film, revision: string, conflicts: { path: string[] }[]): void {
+      const place = commits.findLastIndex((commit) => commit.revision === revision);
+      const [base, mine] = [valuesOf(before), valuesOf(sent)];
+      const [theirs, merged] = [valuesOf(commits[place - 1]!.film), valuesOf(commits[place]!.film)];
+      const named = conflicts.map(({ path }) => path.join('/'));
+      for (const path of new Set([...base.keys(), ...mine.keys(), ...theirs.keys()])) {
+        const [b, m, t, result] = [base, mine, theirs, merged].map((values) => values.get(path));
+        const changed = [m, t].filter((value) => value !== b);
+        const isNamed = named.some((conflict) => path === conflict || path.startsWith(`${conflict}/`));
+        const isThere = changed.every((value) => value === result);
+        if (!isThere && !isNamed) {
+          throw new Error(`Lost at ${path}: ${JSON.stringify({ b, m, t, result, named })}`);
+        }
+      }
+    }
+
+    await Promise.all([writer(true), writer(false), writer(false), writer(false)]);
+    expect(written).toBeGreaterThan(STEPS);
+    expect(commits.length).toBe(written + 1);
+    expect(refused).toBeLessThan(written / 4);
+
+    // What is read afterwards is the last of all commits, and each of them can be opened.
+    const { project } = await service.read();
+    expect(projectEqual(project, commits.at(-1)!.film)).toBe(true);
+    const src = registerMedia(new Blob(['png'], { type: 'image/png' }));
+    const media = new Map([[medium, { src, dimensions: { width: 10, height: 10 } }]]);
+    for (const { film } of commits) normalizeProject(expandAgentProject(film, { media }));
+  },
+  30_000 + STEPS * 400,
+);

@@ -3,11 +3,13 @@
  * before the first `rebuild`; editors that draw over the canvas come after it.
  */
 import './styles.ts';
+import { installExportDialog } from './export/export-dialog.ts';
 import { installDetachedPanels } from './kit/detached-panels.ts';
 import { control, installWindows } from './kit/elements.ts';
 import { installEditorLayout } from './kit/pane-layout.ts';
 import { createPerformanceOverlay } from './kit/performance-overlay.ts';
 import { installThemes } from './kit/themes.ts';
+import { installMedia } from './media/install.ts';
 import { installHistoryDialog } from './menus/history-dialog.ts';
 import { startClock } from './session/clock.ts';
 import { panels } from './session/panels.ts';
@@ -20,6 +22,7 @@ import { finishStart, openFirstDocument } from './start.ts';
 import { installTimelineOverview } from './timeline/overview.ts';
 
 installWindows();
+installMedia();
 panels.statusLine = {
   show(text) {
     control('status').textContent = text;
@@ -29,6 +32,7 @@ openFirstDocument();
 
 installStage();
 installHistoryDialog();
+installExportDialog();
 installTimelineOverview();
 installMainWindow();
 installEditorLayout();

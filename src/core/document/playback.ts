@@ -1,6 +1,7 @@
 /** How a clip plays its source: the playback record and the source time of each of the clip's frames. */
 
 import { t } from '../language/i18n.ts';
+import { exactFrameRate } from '../media/frame-rate.ts';
 import { mediaType } from '../media/media-store.ts';
 import { CURVES, DUCK_DEFAULTS, MAX_PITCH } from '../sound/audio-dsp.ts';
 import { isFiniteNumber, isNumberIn, isRecord, roundTo } from './checks.ts';
@@ -254,7 +255,8 @@ function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample
  */
 export function videoPreviewTime(frame: number, fps: number, value: unknown): number {
   const video = normalizeVideo(value);
-  const last = Math.max(0, Math.ceil(video.end * video.fps - 0.0001) - 1);
+  const sourceFps = exactFrameRate(video.fps);
+  const last = Math.max(0, Math.ceil(video.end * sourceFps - 0.0001) - 1);
   const { time } = sampleAt(frame, fps, video);
-  return Math.min(last, Math.round(time * video.fps)) / video.fps + 0.00001;
+  return Math.min(last, Math.round(time * sourceFps)) / sourceFps + 0.00001;
 }

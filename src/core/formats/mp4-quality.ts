@@ -20,7 +20,7 @@ export function mp4Bitrate(width: number, height: number, fps: number, quality: 
 }
 
 /** The frames of a project that an export writes: `first`, and how many. */
-export function outputFrames(project: Pick<Project, 'fps' | 'durationInFrames' | 'output'>): {
+export function exportedFrames(project: Pick<Project, 'fps' | 'durationInFrames' | 'output'>): {
   first: number;
   count: number;
 } {
@@ -36,6 +36,6 @@ export function estimateMp4(
 ): { bitrate: number; duration: number; bytes: number } {
   const { width, height, fps } = project;
   const bitrate = mp4Bitrate(width, height, fps, quality);
-  const duration = outputFrames(project).count / fps;
+  const duration = exportedFrames(project).count / fps;
   return { bitrate, duration, bytes: ((bitrate + (hasAudio ? SOUND_BITRATE : 0)) * duration) / 8 };
 }

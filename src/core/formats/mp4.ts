@@ -43,7 +43,7 @@ export interface EncodedPicture {
   copyTo(destination: Uint8Array): void;
 }
 export interface EncodedPictureInfo {
-  decoderConfig?: { description?: ArrayBuffer | ArrayBufferView };
+  decoderConfig?: { description?: ArrayBufferLike | ArrayBufferView } | undefined;
 }
 
 export interface Mp4MuxerOptions {
@@ -206,10 +206,10 @@ function sameBytes(a: Uint8Array, b: Uint8Array): boolean {
   return a.length === b.length && a.every((byte, index) => byte === b[index]);
 }
 
-function copyOf(data: ArrayBuffer | ArrayBufferView): Uint8Array {
+function copyOf(data: ArrayBufferLike | ArrayBufferView): Uint8Array {
   return ArrayBuffer.isView(data)
     ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength).slice()
-    : new Uint8Array(data.slice(0));
+    : new Uint8Array(data).slice();
 }
 
 interface Track {

@@ -1,22 +1,18 @@
 /** What the page's media limits know of the machine: the desktop's figures, or what the browser tells. */
 import { configureMediaResources, type MediaResources } from '#core/media/adaptive-media.ts';
+import { desktop } from '#page/session/desktop.ts';
 
 const PROBE_MS = 2000;
 const MIB_PER_GIB = 1024;
-
-interface ResourceBridge {
-  mediaResources?(): Promise<MediaResources>;
-}
 
 let known: MediaResources | null = null;
 let probe: Promise<void> | null = null;
 let lastProbe = Number.NEGATIVE_INFINITY;
 
 function startProbe(): void {
-  const bridge = (globalThis as { vimbrelDesktop?: ResourceBridge }).vimbrelDesktop;
-  if (!bridge?.mediaResources || probe || performance.now() - lastProbe < PROBE_MS) return;
+  if (!desktop?.mediaResources || probe || performance.now() - lastProbe < PROBE_MS) return;
   lastProbe = performance.now();
-  probe = bridge
+  probe = desktop
     .mediaResources()
     .then(
       (answer) => {

@@ -1,3 +1,5 @@
+import type { MediaResources } from '#core/media/adaptive-media.ts';
+
 /**
  * What the desktop application offers a page, or null in a browser. This is the page's only test of where it runs.
  * Whoever calls a member adds it to the type.
@@ -8,6 +10,8 @@ export interface DesktopBridge {
   on?(event: string, listener: (value: unknown) => void): () => void;
   readonly resources?: { temporalCacheBytes: number };
   recordDiagnostic?(entry: object): Promise<unknown>;
+  /** The machine's processors and memory, and what this window uses. */
+  mediaResources?(): Promise<MediaResources>;
 }
 
 export const desktop: DesktopBridge | null =

@@ -45,4 +45,80 @@ export const exporting: Texts = {
     'Made in the browser exactly as the preview shows; your files never leave this computer.',
     'ブラウザーの中でプレビューと同じ画面を作ります。ファイルがこのコンピューターを離れることはありません。',
   ],
+  ' 만드는 중…': [' – exporting…', ' を作成中…'],
+  '“{0}” 클립의 이미지를 읽지 못했습니다.': [
+    'Could not read the image of the clip “{0}”.',
+    'クリップ「{0}」の画像を読み込めませんでした。',
+  ],
+  'MP3는 {0}분까지 만들 수 있습니다. 더 길면 WAV로 내보내세요.': [
+    'MP3 files can last up to {0} minutes. Export longer sound as WAV.',
+    'MP3は{0}分まで作れます。それより長い場合はWAVで書き出してください。',
+  ],
+  'MP3로 바꾸는 중…': ['Converting to MP3…', 'MP3に変換中…'],
+  'MP3로 바꾸지 못했습니다. WAV로 내보내 보세요.': [
+    'Could not convert to MP3. Try exporting as WAV.',
+    'MP3に変換できませんでした。WAVで書き出してみてください。',
+  ],
+  'PNG를 만들지 못했습니다.': ['Could not make the PNG.', 'PNGを作成できませんでした。'],
+  'ProRes 엔진 준비 중 · {0}% (처음 한 번만)': [
+    'Preparing the ProRes engine · {0}% (first use only)',
+    'ProResエンジンを準備中 · {0}%（初回のみ）',
+  ],
+  'ProRes 프레임 수가 맞지 않습니다 ({0}/{1}).': [
+    'The number of ProRes frames does not match ({0}/{1}).',
+    'ProResのフレーム数が一致しません（{0}/{1}）。',
+  ],
+  '{0} · {1}/{2} 프레임': ['{0} · frame {1} of {2}', '{0} · {1}/{2}フレーム'],
+  '{0} 파일로 저장했어요. 이 컴퓨터 안에서만 처리했습니다.': [
+    'Saved as {0}. Everything was done on this computer.',
+    '{0}に保存しました。すべてこのコンピューターの中で処理しました。',
+  ],
+  '{0}×{1} · {2}fps · 출력 구간 {3}~{4} ({5}프레임)': [
+    '{0}×{1} · {2} fps · output range {3} to {4} ({5} frames)',
+    '{0}×{1} · {2}fps · 出力範囲 {3}〜{4}（{5}フレーム）',
+  ],
+  '{0}번 프레임을 투명 PNG로 저장했어요.': [
+    'Saved frame {0} as a transparent PNG.',
+    'フレーム{0}を透過PNGで保存しました。',
+  ],
+  '알 수 없는 출력 형식': ['Unknown export format', '不明な出力形式です'],
+  '엔진 준비됨 · 바로 만듭니다': ['Engine ready · starts right away', 'エンジン準備済み · すぐに作成します'],
+  '예상 약 {0} · {1} Mbps · 실제 크기는 영상 내용에 따라 달라집니다.': [
+    'About {0} · {1} Mbps · the real size depends on the content.',
+    '予想 約{0} · {1} Mbps · 実際のサイズは内容によって変わります。',
+  ],
+  '완료 · {0}초 걸림': ['Done · took {0} s', '完了 · {0}秒かかりました'],
+  '원본 영상 프레임을 읽지 못했습니다.': [
+    'Could not read the frames of the original video.',
+    '元の動画のフレームを読み込めませんでした。',
+  ],
+  '음성 합성 중 · {0}/{1}': ['Mixing sound · {0}/{1}', '音声を合成中 · {0}/{1}'],
+  '이 브라우저는 MP4 인코딩(WebCodecs)을 지원하지 않습니다. 최신 크롬이나 엣지를 사용하세요.': [
+    'This browser cannot encode MP4 (WebCodecs). Use a recent version of Chrome or Edge.',
+    'このブラウザーはMP4のエンコード（WebCodecs）に対応していません。最新のChromeまたはEdgeを使用してください。',
+  ],
+  '지금 보고 있는 {0}번 프레임 · {1}×{2} · 투명 배경': [
+    'The frame you see now, {0} · {1}×{2} · transparent background',
+    '今見ているフレーム{0} · {1}×{2} · 透過背景',
+  ],
+  '처음 한 번 인코딩 엔진(약 30MB)을 내려받아 브라우저에 저장합니다': [
+    'Downloads the encoding engine (about 30 MB) once and keeps it in the browser',
+    '初回のみエンコードエンジン（約30MB）をダウンロードし、ブラウザーに保存します',
+  ],
+  '출력 구간에 들리는 소리가 없습니다.': [
+    'Nothing can be heard in the output range.',
+    '出力範囲に聞こえる音がありません。',
+  ],
+  '출력 실패': ['Export failed', '出力に失敗しました'],
+  '출력을 취소했습니다.': ['The export was canceled.', '出力をキャンセルしました。'],
+  '출력을 취소했어요': ['Export canceled', '出力をキャンセルしました'],
+  '출력이 끝났어요. 파일을 받아 주세요.': [
+    'The export is done. Download your file.',
+    '出力が終わりました。ファイルを受け取ってください。',
+  ],
+  '투명 MOV': ['Transparent MOV', '透過MOV'],
+  '현재 기기에서는 이 해상도와 프레임 속도의 MP4(H.264) 출력을 지원하지 않습니다.': [
+    'This device cannot export MP4 (H.264) at this size and frame rate.',
+    'この端末では、この解像度とフレームレートのMP4（H.264）出力に対応していません。',
+  ],
 };

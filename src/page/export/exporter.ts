@@ -1,0 +1,117 @@
+/** Renders a project's output range into a file, inside the page, and keeps a record of the last export. */
+import type { Project } from '#core/document/types.ts';
+import { exportedFrames } from '#core/formats/mp4-quality.ts';
+import { t } from '#core/language/i18n.ts';
+import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
+import { errorDetails, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
+import { prepareMediaResources } from '#page/media/media-resources.ts';
+import { loadProresEngine } from '#page/media/prores.ts';
+import { exportAudio } from './audio-export.ts';
+import { type ExportJob, type ExportOptions, exportCanceled, mixedSound } from './export-job.ts';
+import { type ExportReport, noFrameCounts, withoutAddresses } from './export-report.ts';
+import { exportSound } from './export-sound.ts';
+import type { SinkResult } from './file-sink.ts';
+import { openFrameStage } from './frame-stage.ts';
+import { exportMov } from './mov-export.ts';
+import { exportMp4 } from './mp4-export.ts';
+import { exportPngZip } from './png-export.ts';
+
+export { MP3_MAX_SECONDS } from './audio-export.ts';
+export type { ExportOptions, ExportProgress } from './export-job.ts';
+export { createFrameRenderer, renderFrames } from './frame-renderer.ts';
+
+let lastReport: ExportReport | null = null;
+
+/** The record of the export that was started last. */
+export function lastExportReport(): ExportReport | null {
+  return lastReport;
+}
+
+/** Closes the sink on success and gives what that gave; after a failure the caller aborts it. */
+export async function exportProject(project: Project, options: ExportOptions): Promise<SinkResult> {
+  const report: ExportReport = {
+    startedAt: new Date().toISOString(),
+    status: 'running',
+    phase: 'audio-validation',
+    format: options.format,
+    width: project.width,
+    height: project.height,
+    fps: project.fps,
+    ...noFrameCounts(),
+  };
+  lastReport = report;
+  try {
+    const result = await exportNow(project, options, report);
+    report.status = 'complete';
+    report.phase = 'complete';
+    return result;
+  } catch (error) {
+    const isCanceled = (error as Error | null)?.name === 'AbortError';
+    report.status = isCanceled ? 'canceled' : 'failed';
+    report.error = withoutAddresses(errorDetails(error));
+    recordDiagnostic('export.failed', { ...report }, isCanceled ? 'info' : 'error');
+    throw error;
+  } finally {
+    report.finishedAt = new Date().toISOString();
+    report.parallelism = mediaPolicyReports();
+  }
+}
+
+async function exportNow(
+  project: Project,
+  options: ExportOptions,
+  report: ExportReport,
+): Promise<SinkResult> {
+  const { format, signal, mediaUrl, onProgress } = options;
+  await prepareMediaResources();
+  await exportSound().validateExportAudio(project, signal ? { signal } : {});
+  if (format === 'wav' || format === 'mp3') return exportAudio(project, options);
+
+  const { first, count: total } = exportedFrames(project);
+  report.totalFrames = total;
+  report.offset = first;
+  const engineProgress = (loaded: number, size: number) =>
+    onProgress?.(0, total, { phase: 'engine', loaded, size });
+  const stage = await openFrameStage(project, {
+    mediaUrl,
+    signal,
+    respectOutput: true,
+    onProgress: engineProgress,
+    report,
+    onPhase: (phase) => {
+      report.phase = phase;
+    },
+  });
+  try {
+    const hasSound = exportSound().audibleClips(project).length > 0;
+    // Where no desktop does it, the page's engine decodes the sound.
+    if (hasSound) await loadProresEngine(engineProgress);
+    const { fps } = project;
+    const job: ExportJob = {
+      project,
+      options,
+      report,
+      stage,
+      first,
+      total,
+      check: () => {
+        if (signal?.aborted) throw exportCanceled();
+      },
+      sound: hasSound
+        ? () => mixedSound(project, options, { start: first / fps, end: (first + total) / fps, total })
+        : null,
+    };
+    switch (format) {
+      case 'png-zip':
+        return await exportPngZip(job);
+      case 'mp4':
+        return await exportMp4(job);
+      case 'prores-mov':
+        return await exportMov(job);
+      default:
+        throw new Error(t('알 수 없는 출력 형식'));
+    }
+  } finally {
+    await stage.dispose();
+  }
+}

@@ -1,0 +1,130 @@
+/** Draws whole frames of a project off the screen, each with its clips' own pictures. */
+import type { Project } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { sceneFrame } from '#core/scene/scene.ts';
+import { sceneLayers } from '#core/scene/scene-tree.ts';
+import type { FrameScene } from '#core/scene/types.ts';
+import { canvasBlob } from '#page/draw/canvas.ts';
+import { createCompositor, type RenderOptions } from '#page/gpu/compositor.ts';
+import type { Background } from '#page/gpu/scene-painter.ts';
+import type { DownloadProgress } from '#page/media/engine-files.ts';
+import { loadSources, type MediaUrl, noSources } from './clip-sources.ts';
+import { type ExportPhase, type FrameCounts, noFrameCounts } from './export-report.ts';
+import { disposeSources, seekVideos } from './frame-sources.ts';
+import { originalFrames } from './original-frames.ts';
+
+const RESTORE_MS = 30_000;
+
+export interface FrameStageOptions {
+  mediaUrl?: MediaUrl | undefined;
+  signal?: AbortSignal | undefined;
+  /** Only these clips. */
+  needed?: ReadonlySet<string> | undefined;
+  /** Leaves out what the output range does not show. */
+  respectOutput?: boolean;
+  canvas?: HTMLCanvasElement | OffscreenCanvas | undefined;
+  onProgress?: DownloadProgress | undefined;
+  onPhase?: (phase: ExportPhase) => void;
+  report?: FrameCounts;
+}
+
+export interface FrameStage {
+  readonly canvas: HTMLCanvasElement | OffscreenCanvas;
+  readonly gl: WebGL2RenderingContext;
+  /** A timeline frame as a scene, once its clips' pictures are in place. */
+  prepare(frame: number): Promise<FrameScene>;
+  /** Draws a scene and reads the canvas; once more when the GPU lost everything meanwhile. */
+  draw<T>(scene: FrameScene, options: RenderOptions, read: () => T): Promise<T>;
+  dispose(): Promise<void>;
+}
+
+export async function openFrameStage(project: Project, options: FrameStageOptions): Promise<FrameStage> {
+  const { mediaUrl, signal, needed, respectOutput = false, onProgress, onPhase, report } = options;
+  const canvas = options.canvas ?? newCanvas(project);
+  const compositor = createCompositor(canvas, { antialias: true });
+  const { gl } = compositor;
+  const sources = noSources();
+  let stopFrames: (() => Promise<void>) | undefined;
+
+  async function dispose(): Promise<void> {
+    try {
+      await disposeSources(sources, stopFrames);
+    } finally {
+      compositor.dispose();
+      // The browser has few contexts, and would keep this one until it collects garbage.
+      gl.getExtension('WEBGL_lose_context')?.loseContext();
+    }
+  }
+
+  /** Settles at once unless the GPU was lost. */
+  async function ready(): Promise<void> {
+    if (!gl.isContextLost()) return;
+    let timer = 0;
+    const tooLong = new Promise<never>((_, reject) => {
+      const give = () => reject(new Error(t('그래픽 장치가 다시 준비되는 중입니다.')));
+      timer = window.setTimeout(give, RESTORE_MS);
+    });
+    await Promise.race([compositor.ready(), tooLong]).finally(() => clearTimeout(timer));
+  }
+
+  try {
+    onPhase?.('source-loading');
+    await loadSources(project, sources, {
+      needed,
+      signal,
+      respectOutput,
+      ...(mediaUrl && { mediaUrl }),
+    });
+    onPhase?.('source-decoders');
+    stopFrames = await originalFrames(sources, { onProgress, mediaUrl, report: report ?? noFrameCounts() });
+  } catch (error) {
+    await dispose();
+    throw error;
+  }
+
+  return {
+    canvas,
+    gl,
+    dispose,
+    async prepare(frame) {
+      const scene = sceneFrame(project, frame);
+      await seekVideos(scene, sources, signal);
+      return scene;
+    },
+    async draw(scene, renderOptions, read) {
+      for (;;) {
+        signal?.throwIfAborted();
+        await ready();
+        compositor.render(scene, sources.pictures, renderOptions);
+        const result = read();
+        if (gl.isContextLost()) {
+          // Whatever was read is void, its failure too.
+          Promise.resolve(result).catch(() => {});
+          continue;
+        }
+        compositor.forget(new Set(sceneLayers(scene).flatMap(({ id, sourceId }) => [id, sourceId ?? id])));
+        return result;
+      }
+    },
+  };
+}
+
+function newCanvas({ width, height }: Project): HTMLCanvasElement | OffscreenCanvas {
+  if (typeof OffscreenCanvas === 'function') return new OffscreenCanvas(width, height);
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  return canvas;
+}
+
+/** "#rrggbb" as the compositor takes it. */
+export function hexColor(color: string): Background {
+  const value = Number.parseInt(color.slice(1), 16);
+  return [(value >> 16) / 255, ((value >> 8) & 255) / 255, (value & 255) / 255, 1];
+}
+
+export async function pngOf(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
+  const png = 'convertToBlob' in canvas ? await canvas.convertToBlob() : await canvasBlob(canvas);
+  if (!png) throw new Error(t('PNG를 만들지 못했습니다.'));
+  return png;
+}

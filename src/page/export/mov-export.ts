@@ -1,0 +1,130 @@
+/** A transparent QuickTime film: ProRes 4444 from several engines at once, with plain sound. */
+import { createMovMuxer } from '#core/formats/mov.ts';
+import { t } from '#core/language/i18n.ts';
+import type { EngineError } from '#page/media/prores.ts';
+import { createEncoderPool } from '#page/media/prores-pool.ts';
+import type { ExportJob } from './export-job.ts';
+import type { Bytes, SinkResult } from './file-sink.ts';
+import { activeClips } from './mp4-export.ts';
+
+/** RGBA bytes of the frames that go to an engine together. */
+const BATCH_BYTES = 16 * 2 ** 20;
+
+interface Batch {
+  start: number;
+  count: number;
+  frames: Promise<ArrayBuffer[]>;
+}
+
+export async function exportMov(job: ExportJob): Promise<SinkResult> {
+  const { project, options, report, stage, first, total, check, sound } = job;
+  const { sink, signal, onProgress } = options;
+  const { width, height, fps } = project;
+  report.phase = 'prores-initialization';
+  report.retries = [];
+  const engineProgress = (loaded: number, size: number) =>
+    onProgress?.(0, total, { phase: 'engine', loaded, size });
+  const pool = await createEncoderPool(2, engineProgress, {
+    signal,
+    onRetry: (retry) => report.retries?.push(retry),
+  });
+  try {
+    const frameBytes = width * height * 4;
+    const batchFrames = Math.max(1, Math.floor(BATCH_BYTES / frameBytes));
+    report.encoderPoolSize = pool.size;
+    report.batchFrames = batchFrames;
+    const muxer = createMovMuxer({ width, height, fps });
+    async function write(parts: readonly Bytes[]): Promise<void> {
+      for (const part of parts) {
+        check();
+        await sink.write(part);
+      }
+    }
+    report.phase = 'prores-header';
+    await write(muxer.header());
+    report.phase = 'audio';
+    if (sound) for await (const chunk of sound()) await write(muxer.audio(chunk));
+
+    const underway: Batch[] = [];
+    let written = 0;
+    async function writeNext(): Promise<void> {
+      const { start, count, frames } = underway.shift()!;
+      report.phase = 'prores-encode';
+      report.batchStart = start;
+      report.batchEnd = start + count - 1;
+      const encoded = await frames;
+      if (encoded.length !== count) {
+        throw new Error(t`ProRes 프레임 수가 맞지 않습니다 (${encoded.length}/${count}).`);
+      }
+      report.phase = 'prores-write';
+      await write(muxer.chunk(encoded));
+      written += count;
+      report.completedFrames = written;
+      onProgress?.(written, total, { phase: 'encode' });
+    }
+
+    for (let start = 0; start < total; start += batchFrames) {
+      while (underway.length >= pool.size) await writeNext();
+      const count = Math.min(batchFrames, total - start);
+      const rgba = new Uint8Array(count * frameBytes);
+      for (let index = 0; index < count; index++) {
+        check();
+        const frame = start + index;
+        report.frame = frame;
+        report.timelineFrame = first + frame;
+        report.phase = 'source-frames';
+        const scene = await stage.prepare(first + frame);
+        report.activeClips = activeClips(scene);
+        report.phase = 'render';
+        const pixels = rgba.subarray(index * frameBytes, (index + 1) * frameBytes);
+        await stage.draw(scene, {}, () => readStraight(stage.gl, width, height, pixels));
+        onProgress?.(Math.max(written, frame + 0.5), total, { phase: 'render' });
+      }
+      check();
+      const frames = pool.encode({ width, height, fps, rgba: rgba.buffer }).catch((error: EngineError) => {
+        throw inBatch(error, start, start + count - 1);
+      });
+      // Its failure is met when the batch is written.
+      frames.catch(() => {});
+      underway.push({ start, count, frames });
+    }
+    while (underway.length) await writeNext();
+
+    report.phase = 'mux-finalize';
+    await write(muxer.finish());
+    report.phase = 'sink-close';
+    return await sink.close();
+  } finally {
+    pool.close();
+  }
+}
+
+function inBatch(error: EngineError, batchStart: number, batchEnd: number): EngineError {
+  const { name, code, stack, diagnostic } = error;
+  const told: EngineError = new Error(error.message, { cause: error });
+  return Object.assign(told, { name, code, stack, diagnostic: { ...diagnostic, batchStart, batchEnd } });
+}
+
+/** Reads the canvas from its top row down, with colours that are not multiplied by their alpha. */
+export function readStraight(
+  gl: WebGL2RenderingContext,
+  width: number,
+  height: number,
+  target: Uint8Array,
+): void {
+  const rows = new Uint8Array(target.length);
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+  gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, rows);
+  const stride = width * 4;
+  for (let row = 0; row < height; row++) {
+    const start = (height - 1 - row) * stride;
+    target.set(rows.subarray(start, start + stride), row * stride);
+  }
+  for (let at = 3; at < target.length; at += 4) {
+    const alpha = target[at]!;
+    if (alpha === 0 || alpha === 255) continue;
+    for (let channel = at - 3; channel < at; channel++) {
+      target[channel] = Math.min(255, Math.round((target[channel]! * 255) / alpha));
+    }
+  }
+}

@@ -1,0 +1,65 @@
+/**
+ * The card that shows an export, the person's or an agent's. One runs at a time: while it does, the export button
+ * is off, and the card's own button cancels it.
+ */
+import { control } from '#page/kit/elements.ts';
+import { session } from '#page/session/session.ts';
+
+let running: AbortController | null = null;
+
+const HIDDEN_AT_FIRST = [
+  ...['downloads', 'resultVideo', 'resultImage', 'savedFile', 'exportReceipt', 'png', 'mov', 'mp4'],
+  'cancelExport',
+];
+
+/** Makes the card ready for a new export. */
+export function resetResult(title: string): void {
+  control('result').hidden = false;
+  for (const id of HIDDEN_AT_FIRST) control(id).hidden = true;
+  control<HTMLVideoElement>('resultVideo').pause();
+  showProgress(0, title);
+}
+
+export function showProgress(percent: number | null, text?: string): void {
+  if (percent !== null) control<HTMLProgressElement>('progress').value = percent;
+  if (text !== undefined) control('renderStatus').textContent = text;
+}
+
+/** Puts a finished file behind one of the card's links. */
+export function offerFile(link: 'savedFile' | 'exportReceipt', address: string, name: string): void {
+  const element = control<HTMLAnchorElement>(link);
+  element.href = address;
+  element.download = name;
+  element.hidden = false;
+  control('downloads').hidden = false;
+}
+
+export function playResult(address: string): void {
+  const video = control<HTMLVideoElement>('resultVideo');
+  video.src = address;
+  video.hidden = false;
+}
+
+/** Its signal cancels the export. The caller has seen that `session.exporting` is false. */
+export function beginExport(title: string): AbortController {
+  session.exporting = true;
+  running = new AbortController();
+  control<HTMLButtonElement>('render').disabled = true;
+  resetResult(title);
+  control('cancelExport').hidden = false;
+  return running;
+}
+
+export function endExport(): void {
+  session.exporting = false;
+  running = null;
+  control('cancelExport').hidden = true;
+  control<HTMLButtonElement>('render').disabled = false;
+}
+
+export function installResultCard(): void {
+  control('cancelExport').onclick = () => running?.abort();
+  control('closeResult').onclick = () => {
+    control('result').hidden = true;
+  };
+}

@@ -1,0 +1,45 @@
+/** The script time of one redraw of the stage: boxes, overlays and readouts, without the GPU picture. */
+
+import { createGroup } from '#core/document/group-edit.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { apply } from '#page/session/apply.ts';
+import { commit, resetHistory } from '#page/session/history.ts';
+import { draw, rebuild } from '#page/session/refresh.ts';
+import { session } from '#page/session/session.ts';
+import { installStage } from '#page/stage/install.ts';
+import stage from '../src/page/stage/stage.html?raw';
+import commands from '../src/page/timeline/clip-toolbar.html?raw';
+import { measure, ratio } from './measure.ts';
+
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR4nGNgAAIAAAUAAXpeqz8AAAAASUVORK5CYII=';
+
+/** Clips on tracks of their own; so many of them are at the playhead, the others later. */
+function open(count: number, shown: number): void {
+  const layers = Array.from({ length: count }, (_, index) => {
+    const start = index < shown ? 0 : 5;
+    const effects = [{ id: `e${index}`, start, end: start + 4, effect: { preset: 'float' } }];
+    return { id: `clip-${index}`, src: PIXEL, timing: { start, end: start + 4 }, effects };
+  });
+  resetHistory();
+  apply(normalizeProject({ durationInFrames: 300, layers }));
+  commit();
+  session.frame = 30;
+}
+
+document.body.innerHTML = stage + commands;
+installStage();
+open(300, 300);
+const all = measure('300 clips, all at the playhead', draw);
+open(300, 30);
+const few = measure('300 clips, 30 at the playhead', draw);
+ratio('ten times the clips at the playhead', all, few);
+createGroup(
+  session.state,
+  session.state.layers.slice(0, 30).map(({ id }) => id),
+  { id: 'group' },
+);
+commit();
+rebuild();
+measure('the same 30 in a group', draw);
+measure('making all boxes anew', rebuild);

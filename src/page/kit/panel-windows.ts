@@ -4,6 +4,7 @@
  */
 import { t } from '#core/language/i18n.ts';
 import { popups, registerListeners, windowOf } from './elements.ts';
+import { icon } from './icons.ts';
 import { observeWindowResize } from './window-resize.ts';
 
 /** What the desktop offers to panel windows. */
@@ -263,15 +264,7 @@ export function setPanelWindowAction(button: HTMLElement, detached = false): voi
   const state = detached ? 'dock' : 'detach';
   if (button.dataset.panelWindowState === state) return;
   button.dataset.panelWindowState = state;
-  const namespace = 'http://www.w3.org/2000/svg';
-  const page = button.ownerDocument;
-  const icon = page.createElementNS(namespace, 'svg');
-  icon.setAttribute('class', 'icon');
-  icon.setAttribute('aria-hidden', 'true');
-  const use = page.createElementNS(namespace, 'use');
-  use.setAttribute('href', detached ? '#i-window-dock' : '#i-window-popout');
-  icon.append(use);
-  button.replaceChildren(icon);
+  button.replaceChildren(icon(detached ? 'window-dock' : 'window-popout', button.ownerDocument));
 }
 
 /** Keeps the corner button centred on the first visible row of the panel's header. */

@@ -115,7 +115,7 @@ export const editors: Texts = {
   '글꼴 파일 추가': ['Add font file', 'フォントファイルを追加'],
   '이 글꼴 삭제': ['Remove this font', 'このフォントを削除'],
   '크기(px)': ['Size (px)', 'サイズ（px）'],
-  '자간(px)': ['Letter spacing (px)', '字間（px）'],
+  '자간(px)': ['Spacing (px)', '字間（px）'],
   행간: ['Line height', '行間'],
   '세로 정렬': ['Vertical alignment', '縦の揃え'],
   '위쪽에서 채우기': ['Fill from the top', '上から埋める'],

@@ -1,6 +1,7 @@
 import type { Texts } from './texts.ts';
 
 export const inspector: Texts = {
+  '기본\u2060': ['Basics', '基本'],
   조정: ['Adjust', '調整'],
   '클립 설정': ['Clip settings', 'クリップ設定'],
   '텍스트 박스': ['Text box', 'テキストボックス'],
@@ -213,8 +214,8 @@ export const inspector: Texts = {
       'The current size and position with zoom and move effects applied. Change a value and the clip is adjusted so that this moment takes it.',
       '拡大・縮小と移動エフェクトを反映した現在のサイズ・位置です。値を変えると、この時点の結果がその値になるようにクリップを調整します。',
     ],
-  '가로 크기(px)': ['Width (px)', '横のサイズ（px）'],
-  '세로 크기(px)': ['Height (px)', '縦のサイズ（px）'],
+  '가로 크기(px)': ['Width (px)', '幅（px）'],
+  '세로 크기(px)': ['Height (px)', '高さ（px）'],
   '회전(도)': ['Rotation (°)', '回転（度）'],
   '이미지 비율 유지': ['Keep image aspect ratio', '画像の比率を維持'],
   '그룹의 모서리를 끌면 안의 내용은 그대로 두고 보이는 영역만 바뀝니다.': [

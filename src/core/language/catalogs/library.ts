@@ -2,6 +2,9 @@ import type { Texts } from './texts.ts';
 
 export const library: Texts = {
   미디어: ['Media', 'メディア'],
+  '도형\u2060': ['Shapes', '図形'],
+  '효과\u2060': ['Effects', '効果'],
+  '라이트\u2060': ['Lights', 'ライト'],
   도구: ['Tools', 'ツール'],
   '＋ 가져오기': ['＋ Import', '＋ 読み込む'],
   '새 폴더': ['New folder', '新しいフォルダー'],

@@ -37,8 +37,9 @@ export function rebuildViews(): void {
   canvas.replaceChildren(...(stagePreview() ? [] : [element('div', 'canvas-bg')]));
   control('layers').replaceChildren();
   session.views = new Map();
+  const templates = createHandles();
   for (const clip of session.state.layers) {
-    const view = createView(clip, before.get(clip.id));
+    const view = createView(clip, before.get(clip.id), templates);
     canvas.append(filterHolder(view.filter), view.box);
     session.views.set(clip.id, view);
     attachProxy(view, clip);
@@ -91,7 +92,11 @@ function releaseMedia(media: MediaElement): void {
   else media.removeAttribute('src');
 }
 
-function createView(clip: Layer, old: StageView | undefined): StageView {
+function createView(
+  clip: Layer,
+  old: StageView | undefined,
+  templates: readonly HTMLButtonElement[],
+): StageView {
   const mediaSrc = expectedSource(clip);
   const image = old && isReusable(old, clip) ? old.image : document.createElement(mediaKind(clip));
   const view: StageView = {
@@ -116,7 +121,7 @@ function createView(clip: Layer, old: StageView | undefined): StageView {
     ahead: 0,
   };
   setUpMedia(view, clip);
-  view.box.append(image, ...handles(clip.name));
+  view.box.append(image, ...handlesFor(clip.name, templates));
   return view;
 }
 
@@ -175,27 +180,35 @@ function requestPitchedCopy(clip: Layer): void {
   });
 }
 
-function handles(name: string): HTMLButtonElement[] {
+/** Clip boxes get copies of these: making nine buttons for each of many clips is what a rebuild costs. */
+function createHandles(): HTMLButtonElement[] {
+  const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
   const resize = CORNERS.map((corner) => {
-    const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
-    const handle = handleButton(`resize-handle ${corner}`, title, `${name} ${corner}${t(' 크기 조절')}`);
+    const handle = handleButton(`resize-handle ${corner}`, title);
     handle.dataset.corner = corner;
     return handle;
   });
-  const title = t('끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)');
-  const rotate = handleButton('rotate-handle', title, name + t(' 회전'));
+  const rotate = handleButton('rotate-handle', t('끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)'));
   rotate.dataset.rotclip = '1';
   return [...resize, rotate];
 }
 
-function handleButton(className: string, title: string, label: string): HTMLButtonElement {
+function handleButton(className: string, title: string): HTMLButtonElement {
   const button = document.createElement('button');
   button.type = 'button';
   button.className = className;
   button.title = title;
-  button.ariaLabel = label;
   button.tabIndex = -1;
   return button;
+}
+
+function handlesFor(name: string, templates: readonly HTMLButtonElement[]): HTMLButtonElement[] {
+  return templates.map((template) => {
+    const handle = template.cloneNode() as HTMLButtonElement;
+    const { corner } = handle.dataset;
+    handle.ariaLabel = corner ? `${name} ${corner}${t(' 크기 조절')}` : name + t(' 회전');
+    return handle;
+  });
 }
 
 /** Where there is no GPU preview, the clip's warps become steps of this filter. */

@@ -1,0 +1,195 @@
+/** Packs a project with its media into one file, by reference: media are streamed and never become text. */
+import { repairSceneFolders } from '#core/document/scene-folder.ts';
+import type { Project } from '#core/document/types.ts';
+import { decodeBase64 } from '#core/formats/base64.ts';
+import {
+  fitHistory,
+  mapSources,
+  packageTexts,
+  packedMediaExtension,
+  type SavedHistory,
+  type StoredFields,
+  type StoredProject,
+  sourcesOf,
+  VBRV_MIME,
+  VIMBREL_FORMAT,
+  VIMBREL_MIME,
+} from '#core/formats/package.ts';
+import { createZipWriter } from '#core/formats/zip.ts';
+import { t } from '#core/language/i18n.ts';
+import { buildMediaIndex, type MediaIndex, mediaTypeOf } from '#core/media/media-index.ts';
+import { blobChunks, isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import { fingerprintBlob, mapMedia } from '#page/media/media-tasks.ts';
+
+export interface PackedMedium {
+  name: string;
+  bytes: Blob | Uint8Array<ArrayBuffer>;
+  /** Known for files, which are fingerprinted for their name. */
+  crc?: number;
+}
+
+export interface PackedProject {
+  /** The document with its media under their names in the package. */
+  json: StoredProject & Required<Pick<StoredFields, 'format' | 'formatVersion' | 'savedAt'>>;
+  mediaIndex: MediaIndex;
+  /** The packed name of each source. */
+  mapping: Map<string, string>;
+  history?: SavedHistory;
+  media: PackedMedium[];
+}
+
+export interface PackOptions {
+  history?: SavedHistory | null;
+}
+
+export async function packProject(
+  source: StoredProject,
+  { history }: PackOptions = {},
+): Promise<PackedProject> {
+  const project = repairSceneFolders(source);
+  const states = [project, ...(history?.entries ?? [])];
+  const { names, media } = await nameMedia(new Set(states.flatMap(sourcesOf)));
+  moveIntoScenes(project, names, media);
+
+  const rename = (name: string) => names.get(name) ?? name;
+  const json = {
+    format: 'vimbrel',
+    formatVersion: VIMBREL_FORMAT,
+    savedAt: new Date().toISOString(),
+    ...plainCopy(mapSources(project, rename)),
+  };
+  const packed = history?.entries.length
+    ? fitHistory({
+        index: history.index,
+        meta: history.meta,
+        entries: history.entries.map((state) => mapSources(state, rename)),
+      })
+    : undefined;
+  const mediaIndex = buildMediaIndex(json, {
+    history: packed,
+    projectName: project.name,
+    stat(path) {
+      const medium = media.get(path);
+      if (!medium) return null;
+      const { bytes } = medium;
+      return bytes instanceof Uint8Array
+        ? { size: bytes.length, type: mediaTypeOf(path) }
+        : { size: bytes.size, type: bytes.type };
+    },
+  });
+  return { json, mediaIndex, mapping: names, ...(packed && { history: packed }), media: [...media.values()] };
+}
+
+/** Without the fields that a project may have inherited from an earlier file. */
+function plainCopy(project: StoredProject): StoredProject {
+  const { format: _format, formatVersion: _version, savedAt: _savedAt, ...fields } = project;
+  return fields;
+}
+
+/** Names the files and inline media among the sources; all others stay as they are written. */
+async function nameMedia(sources: Iterable<string>) {
+  const files = await mapMedia(sources, async (source) => {
+    const file = mediaBlob(source) ?? (isRemote(source) ? await sourceBlob(source) : null);
+    return { source, file, fingerprint: file && (await fingerprintBlob(file)) };
+  });
+  const names = new Map<string, string>();
+  const media = new Map<string, PackedMedium>();
+  for (const { source, file, fingerprint } of files) {
+    if (file && fingerprint) {
+      const extension = extensionFor(file.type);
+      let name = `media/${fingerprint.key}.${extension}`;
+      const taken = media.get(name);
+      if (taken && !(await sameBytes(taken.bytes as Blob, file))) {
+        name = `media/${crypto.randomUUID()}.${extension}`;
+      }
+      names.set(source, name);
+      if (!media.has(name)) media.set(name, { name, bytes: file, crc: fingerprint.crc });
+    } else if (source.startsWith('data:')) {
+      const medium = await inlineMedium(source);
+      names.set(source, medium.name);
+      media.set(medium.name, medium);
+    }
+  }
+  return { names, media };
+}
+
+function extensionFor(type: string): string {
+  const extension = packedMediaExtension(type.replace(/;.*$/, ''));
+  if (!extension) throw new Error(t('저장할 수 없는 미디어 형식: ') + type);
+  return extension;
+}
+
+async function sameBytes(one: Blob, other: Blob): Promise<boolean> {
+  if (one === other) return true;
+  if (one.size !== other.size) return false;
+  const rest = blobChunks(other);
+  for await (const piece of blobChunks(one)) {
+    const { value } = await rest.next();
+    if (!value || !equalPieces(piece, value)) return false;
+  }
+  return true;
+}
+
+/** Compares four bytes at a time, then what is left over. */
+function equalPieces(one: Uint8Array<ArrayBuffer>, other: Uint8Array<ArrayBuffer>): boolean {
+  const words = Math.floor(one.length / 4);
+  const [left, right] = [one, other].map(({ buffer }) => new Uint32Array(buffer, 0, words)) as [
+    Uint32Array,
+    Uint32Array,
+  ];
+  for (let at = 0; at < words; at++) if (left[at] !== right[at]) return false;
+  for (let at = words * 4; at < one.length; at++) if (one[at] !== other[at]) return false;
+  return true;
+}
+
+async function inlineMedium(source: string): Promise<PackedMedium> {
+  const type = /^data:([^;,]*)/.exec(source)![1]!;
+  const bytes = type.startsWith('font/')
+    ? decodeBase64(source.slice(source.indexOf(',') + 1))
+    : new Uint8Array(await (await sourceBlob(source)).arrayBuffer());
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)).subarray(0, 12);
+  const key = Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return { name: `media/${key}.${extensionFor(type)}`, bytes };
+}
+
+/** What a saved scene uses lies in its folder, also for others that use the same file. */
+function moveIntoScenes(
+  project: StoredProject,
+  names: Map<string, string>,
+  media: Map<string, PackedMedium>,
+): void {
+  for (const { scene, scenePath } of project.assets ?? []) {
+    if (!scene || !scenePath) continue;
+    for (const source of new Set(sourcesOf(scene))) {
+      const old = names.get(source);
+      if (!old || old.startsWith('scene/')) continue;
+      const name = `${scenePath}/assets/${old.slice(old.lastIndexOf('/') + 1)}`;
+      const medium = media.get(old)!;
+      media.delete(old);
+      media.set(name, { ...medium, name });
+      for (const [other, path] of names) if (path === old) names.set(other, name);
+    }
+  }
+}
+
+export type WriteBytes = (bytes: Uint8Array<ArrayBuffer>) => unknown;
+
+/** Streams a portable package. Nothing is written before everything could be packed. */
+export async function writeVimbrel(
+  project: Project,
+  write: WriteBytes,
+  { history, mime = VIMBREL_MIME }: PackOptions & { mime?: string } = {},
+): Promise<void> {
+  const { json, mediaIndex, media, ...packed } = await packProject(project, { history });
+  const document = { ...json, format: mime === VBRV_MIME ? 'vbrv' : 'vimbrel' };
+  const zip = createZipWriter((bytes) => write(bytes as Uint8Array<ArrayBuffer>));
+  for (const { name, data } of packageTexts({ mime, document, mediaIndex, history: packed.history })) {
+    await zip.add(name, data);
+  }
+  for (const { name, bytes, crc } of media) await zip.add(name, bytes, crc);
+  await zip.finish();
+}
+
+/** Streams a single-file project. */
+export const writeVbrv = (project: Project, write: WriteBytes, options: PackOptions = {}) =>
+  writeVimbrel(project, write, { ...options, mime: VBRV_MIME });

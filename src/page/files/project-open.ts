@@ -1,0 +1,22 @@
+/** Tells a folder's document from a package, and finds the folder of a chosen document. */
+import type { StoredProject } from '#core/formats/package.ts';
+
+/** Both kinds of files can bear the same name, so only the content tells. */
+export async function projectFileKind(file: Blob): Promise<'document' | 'archive'> {
+  const head = file.slice(0, 512);
+  if ((await head.text()).trimStart().startsWith('{')) return 'document';
+  const [first, second] = new Uint8Array(await head.arrayBuffer());
+  if (first === 0x50 && second === 0x4b) return 'archive';
+  throw new Error('INVALID_PROJECT_FILE');
+}
+
+/** A picker gives no access to a file's neighbours: the folder that is granted later must hold the same document. */
+export async function selectedProjectDocument(
+  folder: FileSystemDirectoryHandle,
+  file: File,
+): Promise<{ text: string; project: StoredProject }> {
+  const found = await (await folder.getFileHandle(file.name)).getFile();
+  const text = await found.text();
+  if (text !== (await file.text())) throw new Error('PROJECT_FOLDER_MISMATCH');
+  return { text, project: JSON.parse(text.trimStart()) as StoredProject };
+}

@@ -1,0 +1,216 @@
+/** Saves a project as one file or into a linked folder. The editor's own state is left to the caller. */
+import type { Project } from '#core/document/types.ts';
+import {
+  HISTORY_FILE,
+  mapSources,
+  PROJECT_FILE,
+  type SavedHistory,
+  type StoredProject,
+  VBRV_MIME,
+} from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import {
+  buildMediaIndexAsync,
+  MEDIA_INDEX_FILE,
+  mediaTypeOf,
+  type StoredFile,
+} from '#core/media/media-index.ts';
+import { downloadSink, type Sink, writeBlocked } from '#page/export/file-sink.ts';
+import { packProject, writeVbrv } from './pack-project.ts';
+
+const UNSAFE = /[\\/:*?"<>|\u0000-\u001f]+/g;
+
+/** The file name of a package, made from a project's name. */
+export function projectFileName(name: string, { copy = false }: { copy?: boolean } = {}): string {
+  const stem = name
+    .replace(/\.(vbrv|vimbrel|vimbrel\.zip)$/i, '')
+    .replace(UNSAFE, '_')
+    .trim();
+  return `${stem || t('프로젝트')}${copy ? t(' 사본') : ''}.vbrv`;
+}
+
+export type SaveMode = 'save' | 'save-as' | 'copy';
+
+export interface SaveContent<Entry> {
+  project: Project;
+  history: SavedHistory | null;
+  /** Whatever the caller wants to know the saved state by. */
+  entry: Entry;
+}
+
+/** The platform's save picker. */
+export type PickFile = (options: {
+  suggestedName: string;
+  types: { description: string; accept: Record<string, string[]> }[];
+}) => Promise<FileSystemFileHandle>;
+
+export interface SaveOptions<Entry> {
+  mode?: SaveMode;
+  /** Where the project was saved last. */
+  handle?: FileSystemFileHandle | null;
+  name: string;
+  getContent: () => Promise<SaveContent<Entry>>;
+  pickFile?: PickFile;
+  /** Asks for a file name where there is no picker; null cancels. */
+  askName?: (suggested: string) => Promise<string | null> | string | null;
+  download?: typeof downloadSink;
+  write?: typeof writeVbrv;
+}
+
+export interface SavedFile<Entry> {
+  /** The file that was written, or null after a download. */
+  handle: FileSystemFileHandle | null;
+  fileName: string;
+  name: string;
+  entry: Entry;
+  /** The download's address. */
+  url: string | null;
+  copy: boolean;
+}
+
+export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): Promise<SavedFile<Entry>> {
+  const { mode = 'save', name, pickFile, askName, download = downloadSink, write = writeVbrv } = options;
+  if (!['save', 'save-as', 'copy'].includes(mode)) throw new Error(t('지원하지 않는 저장 방식입니다.'));
+  const copy = mode === 'copy';
+  let fileName = projectFileName(name, { copy });
+  let handle: FileSystemFileHandle | null = null;
+  if (pickFile) {
+    handle =
+      (mode === 'save' && options.handle) ||
+      (await pickFile({
+        suggestedName: fileName,
+        types: [{ description: t('빔브렐 프로젝트'), accept: { [VBRV_MIME]: ['.vbrv'] } }],
+      }));
+  } else if (mode !== 'save' && askName) {
+    const answer = await askName(fileName);
+    if (answer === null) throw new DOMException(t('저장을 취소했습니다.'), 'AbortError');
+    fileName = projectFileName(answer);
+  }
+
+  // Only now: the person may have gone on editing while the picker was open.
+  const { project, history, entry } = await options.getContent();
+  if (handle) fileName = handle.name || fileName;
+  const stream = await handle?.createWritable().catch((error) => {
+    if (!writeBlocked(error)) throw error;
+    return undefined;
+  });
+  if (!stream) handle = null;
+  const sink: Sink = stream ? fileSink(stream, fileName) : await download(fileName, VBRV_MIME);
+  try {
+    await write(project, (bytes) => sink.write(bytes), { history });
+    const result = await sink.close();
+    return {
+      ...{ handle, fileName, entry, copy },
+      name: fileName.replace(/\.(vbrv|vimbrel|vimbrel\.zip)$/i, ''),
+      url: 'url' in result ? (result.url ?? null) : null,
+    };
+  } catch (error) {
+    await sink.abort().catch(() => {});
+    throw error;
+  }
+}
+
+function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
+  return {
+    write: (bytes) => stream.write(bytes),
+    abort: () => stream.abort(),
+    async close() {
+      await stream.close();
+      return { name };
+    },
+  };
+}
+
+export interface LinkedSaveOptions {
+  project: Project;
+  history?: SavedHistory | null;
+  /** Media that already lie in the folder, by source. */
+  linkedPaths?: ReadonlyMap<string, string>;
+  fileName?: string;
+  overwrite?: boolean;
+}
+
+export interface LinkedSave {
+  dir: FileSystemDirectoryHandle;
+  fileName: string;
+  /** The number of media files written. */
+  mediaCount: number;
+  /** The path written for each source. */
+  mapping: Map<string, string>;
+  /** The document as written. */
+  project: StoredProject;
+}
+
+export async function saveLinkedProject(
+  dir: FileSystemDirectoryHandle,
+  { project, history, linkedPaths = new Map(), fileName = PROJECT_FILE, overwrite = true }: LinkedSaveOptions,
+): Promise<LinkedSave> {
+  if (dir?.kind !== 'directory') throw new Error(t('폴더를 선택하지 못했습니다.'));
+  const link = (source: string) => linkedPaths.get(source) ?? source;
+  const packed = await packProject(mapSources(project, link), {
+    history: history && { ...history, entries: history.entries.map((state) => mapSources(state, link)) },
+  });
+  if (!overwrite && (await findFile(dir, fileName))) {
+    throw new Error(t('{0}이(가) 이 폴더에 이미 있습니다.', fileName));
+  }
+  // The media come first: a document never names files that were not written.
+  const written = new Map<string, StoredFile>();
+  for (const { name, bytes } of packed.media) {
+    await writeInto(dir, name, bytes);
+    const size = bytes instanceof Uint8Array ? bytes.length : bytes.size;
+    written.set(name, { size, type: (bytes as Blob).type || mediaTypeOf(name) });
+  }
+  const { json, mapping } = packed;
+  await writeInto(dir, fileName, JSON.stringify(json));
+  const index = await buildMediaIndexAsync(json, {
+    history: packed.history,
+    projectName: json.name,
+    stat: async (path) => written.get(path) ?? storedFile(dir, path),
+  });
+  await writeInto(dir, MEDIA_INDEX_FILE, JSON.stringify(index));
+  if (packed.history) await writeInto(dir, HISTORY_FILE, JSON.stringify(packed.history));
+  // An older one would be taken for this document's.
+  else await dir.removeEntry(HISTORY_FILE).catch(ignoreMissing);
+  return { dir, fileName, mediaCount: packed.media.length, mapping, project: json };
+}
+
+function ignoreMissing(error: unknown): null {
+  if ((error as Error)?.name === 'NotFoundError') return null;
+  throw error;
+}
+
+async function findFile(dir: FileSystemDirectoryHandle, name: string): Promise<FileSystemFileHandle | null> {
+  return dir.getFileHandle(name).catch(ignoreMissing);
+}
+
+/** The folder and the name at the end of a relative path. */
+async function locate(dir: FileSystemDirectoryHandle, path: string, create: boolean) {
+  const parts = path.split(/[\\/]/).filter(Boolean);
+  let folder = dir;
+  for (const part of parts.slice(0, -1)) folder = await folder.getDirectoryHandle(part, { create });
+  return folder.getFileHandle(parts.at(-1)!, { create });
+}
+
+async function writeInto(
+  dir: FileSystemDirectoryHandle,
+  path: string,
+  content: Blob | Uint8Array<ArrayBuffer> | string,
+): Promise<void> {
+  const stream = await (await locate(dir, path, true)).createWritable();
+  try {
+    await stream.write(content);
+    await stream.close();
+  } catch (error) {
+    await stream.abort().catch(() => {});
+    throw error;
+  }
+}
+
+async function storedFile(dir: FileSystemDirectoryHandle, path: string): Promise<StoredFile | null> {
+  try {
+    const file = await (await locate(dir, path, false)).getFile();
+    return { size: file.size, modified: file.lastModified, type: file.type || mediaTypeOf(path) };
+  } catch {
+    return null;
+  }
+}

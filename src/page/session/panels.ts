@@ -4,7 +4,8 @@
  * panel owns its handle's type here, and sets the handle when installing.
  */
 import type { Layer, Project } from '#core/document/types.ts';
-import type { EditorHandles } from './editor-handles.ts';
+import type { AlignMode, EditorHandles } from './editor-handles.ts';
+import type { StageGesture } from './session.ts';
 import type { StageView } from './stage-view.ts';
 
 /** The inspector's tabs. */
@@ -47,19 +48,30 @@ export interface PresentationHandle {
   syncBar(): void;
 }
 
-/** stage/: what is drawn over the clips and what the page's boxes follow. Each call hides what has nothing to show. */
+/** stage/: what is drawn over the clips. Each call hides what has nothing to show. */
 export interface StageOverlaysHandle {
   /** The quick-action bar; called while stopped only. */
   syncToolbar(): void;
-  drawZoomGhost(): void;
-  drawRotateGhost(): void;
-  drawMoveGhost(): void;
-  drawEffectPath(): void;
   drawCanvasHandles(): void;
   drawGroupBox(): void;
   drawGroupFrame(): void;
   /** The overlays' elements, which every rebuild appends to the canvas in this order. */
   elements(): readonly Element[];
+}
+
+/** The guides that a selected move, rotation or zoom range shows on the stage. */
+export interface EffectGuidesHandle {
+  drawZoomGhost(): void;
+  drawRotateGhost(): void;
+  drawMoveGhost(): void;
+  drawEffectPath(): void;
+  elements(): readonly Element[];
+  /** The gesture that a press on a guide starts; null when it can't be dragged now. */
+  grab(guide: HTMLElement, press: PointerEvent): StageGesture | null;
+  /** The same for a press on the selected clip itself while a move range is selected. */
+  grabClip(press: PointerEvent): StageGesture | null;
+  /** Aligns the selected range's own handle. Tells whether there was one, so that the clip stays. */
+  align(mode: AlignMode): boolean;
 }
 
 /** The one that keeps clips' media elements in step with the playhead. */
@@ -181,6 +193,7 @@ export interface Panels extends EditorHandles {
   transport?: TransportHandle;
   presentation?: PresentationHandle;
   overlays?: StageOverlaysHandle;
+  effectGuides?: EffectGuidesHandle;
   media?: MediaHandle;
   sound?: SoundHandle;
   timeline?: TimelineHandle;

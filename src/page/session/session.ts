@@ -23,11 +23,23 @@ export interface TimelineGesture {
   scrub?: boolean;
 }
 
-/** A gesture on the stage, as far as others ask about it. The stage adds what it needs. */
+/**
+ * A gesture on the stage, from a press to its end. Whoever starts one on a press puts it into `session.drag`; stage/
+ * feeds it one move for each frame and ends it however the pointer goes away.
+ */
 export interface StageGesture {
+  /** The pointer that drives it. */
+  readonly pointerId: number;
+  /** Changes the live document, or the view, to what the pointer asks for now. */
+  move(pointer: StagePointer): void;
+  /** It moves the view only and records no undo step. One that never `moved` was a click beside all clips. */
+  readonly pan?: { moved: boolean };
   /** While the canvas itself is resized, its place on the stage (scale and corner) stays that of the press. */
-  canvasResize?: { s: number; x: number; y: number };
+  readonly canvasResize?: { s: number; x: number; y: number };
 }
+
+/** What gestures read of a pointer event. */
+export type StagePointer = Pick<PointerEvent, 'clientX' | 'clientY' | 'shiftKey' | 'altKey'>;
 
 export interface Session {
   /** The live document. Commands edit it in place and then call `commit`; `apply` replaces it whole. */

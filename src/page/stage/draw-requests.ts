@@ -28,7 +28,7 @@ export const resyncAfterSeek = oncePerFrame(() => {
 
 const queuePreview = oncePerFrame(() => {
   renderPreview();
-  panels.overlays?.drawMoveGhost();
+  panels.effectGuides?.drawMoveGhost();
 });
 
 export function schedulePreview(): void {

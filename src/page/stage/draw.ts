@@ -195,12 +195,12 @@ const MARK_INTERVAL = 250;
 let markedAt = -Infinity;
 
 function drawOverlays(): void {
-  const { overlays, timeline } = panels;
+  const { effectGuides, overlays, timeline } = panels;
   if (!session.playing) overlays?.syncToolbar();
-  overlays?.drawZoomGhost();
-  overlays?.drawRotateGhost();
-  overlays?.drawMoveGhost();
-  overlays?.drawEffectPath();
+  effectGuides?.drawZoomGhost();
+  effectGuides?.drawRotateGhost();
+  effectGuides?.drawMoveGhost();
+  effectGuides?.drawEffectPath();
   overlays?.drawCanvasHandles();
   const now = performance.now();
   if (!session.playing || now - markedAt > MARK_INTERVAL) {

@@ -44,7 +44,9 @@ export function rebuildViews(): void {
     session.views.set(clip.id, view);
     attachProxy(view, clip);
   }
-  canvas.append(element('div', 'canvas-frame'), outsideNote(), ...(panels.overlays?.elements() ?? []));
+  const { effectGuides, overlays } = panels;
+  const above = [...(effectGuides?.elements() ?? []), ...(overlays?.elements() ?? [])];
+  canvas.append(element('div', 'canvas-frame'), outsideNote(), ...above);
 
   panels.transformEditor?.attach();
   panels.frameZoomEditor?.attach();

@@ -1,0 +1,74 @@
+/** The built editor in a real browser, driven as a person would. */
+import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, chromium, type Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { type PageServer, servePages } from '#desktop/app/page-server.ts';
+import { buildIfChanged, defaultOutput } from '../../tools/build.mjs';
+import { browserArguments, findChromium } from '../../tools/chromium.mjs';
+
+export interface EditorOptions {
+  /** What follows the page's path: "?new", "#json=…". */
+  address?: string;
+  /** A script that runs before the page's own, such as one that puts a desktop's bridge there. */
+  before?: string;
+}
+
+export interface EditorSite {
+  readonly address: string;
+  /** A page with the editor started, in a browser of its own unless one is given. */
+  open(options?: EditorOptions, context?: BrowserContext): Promise<Page>;
+  /** A browser without any stored work. */
+  newContext(): Promise<BrowserContext>;
+}
+
+/**
+ * Builds and serves the editor for the tests of a file. Every error of a page fails the test that opened it.
+ */
+export function serveEditor(): EditorSite {
+  let folder = '';
+  let server: PageServer;
+  let browser: Awaited<ReturnType<typeof chromium.launch>>;
+  const errors: string[] = [];
+  const contexts: BrowserContext[] = [];
+
+  beforeAll(async () => {
+    await buildIfChanged();
+    // A copy, since somebody may build again meanwhile.
+    folder = await mkdtemp(join(tmpdir(), 'editor-'));
+    await cp(join(defaultOutput, 'site'), folder, { recursive: true });
+    server = await servePages(folder);
+    browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+  });
+  afterEach(async () => {
+    await Promise.all(contexts.splice(0).map((context) => context.close()));
+    expect(errors.splice(0)).toEqual([]);
+  });
+  afterAll(async () => {
+    await browser?.close();
+    await server?.close();
+    await rm(folder, { recursive: true, force: true });
+  });
+
+  const site: EditorSite = {
+    get address() {
+      return server.address;
+    },
+    async newContext() {
+      const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+      contexts.push(context);
+      return context;
+    },
+    async open({ address = '', before } = {}, context) {
+      const page = await (context ?? (await site.newContext())).newPage();
+      page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
+      if (before) await page.addInitScript(before);
+      await page.goto(`${server.address}/edit/${address}`);
+      // The last thing that the start says.
+      await page.getByText('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.').waitFor();
+      return page;
+    },
+  };
+  return site;
+}

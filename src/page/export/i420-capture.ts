@@ -13,6 +13,8 @@ export interface CapturedPicture {
 }
 
 export interface I420Capture {
+  /** The GPU forgot everything; another capture has to take its place. */
+  readonly isLost: boolean;
   /** Begins to read the canvas as it is now. The GPU works on while the page prepares the next frame. */
   capture(): CapturedPicture;
   dispose(): void;
@@ -42,6 +44,11 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
     { offset: lumaBytes, stride: planes.chroma.width * 4 },
     { offset: lumaBytes + chromaBytes / 2, stride: planes.chroma.width * 4 },
   ];
+  let isLost = false;
+  const onLost = () => {
+    isLost = true;
+  };
+  gl.canvas.addEventListener('webglcontextlost', onLost);
   // A frame copies its data, so one array serves all.
   const data = new Uint8Array(lumaBytes + chromaBytes);
   const free: WebGLBuffer[] = [];
@@ -70,6 +77,9 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
   }
 
   return {
+    get isLost() {
+      return isLost || gl.isContextLost();
+    },
     capture() {
       gl.bindFramebuffer(gl.FRAMEBUFFER, null);
       gl.activeTexture(gl.TEXTURE0);
@@ -95,13 +105,14 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
           gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
           gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
           free.push(target);
-          if (gl.isContextLost()) return null;
+          if (isLost || gl.isContextLost()) return null;
           const size = { codedWidth: width, codedHeight: height };
           return new VideoFrame(data, { format: 'I420', ...size, layout, colorSpace: BT709, ...timing });
         },
       };
     },
     dispose() {
+      gl.canvas.removeEventListener('webglcontextlost', onLost);
       for (const program of [luma, chroma]) program.dispose();
       for (const target of targets) {
         gl.deleteFramebuffer(target.framebuffer);

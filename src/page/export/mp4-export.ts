@@ -133,7 +133,6 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
         // The GPU lost it, and what was drawn after it.
         taken.length = 0;
         next = index;
-        camera.reset();
         continue;
       }
       report.phase = 'encode';
@@ -195,13 +194,9 @@ function createCamera({ stage, options }: ExportJob, { width, height }: VideoEnc
   return {
     take: (scene: FrameScene): Promise<CapturedPicture> =>
       stage.draw(scene, { background }, () => {
-        converter ??= converter === null ? null : openConverter();
+        if (converter === undefined || converter?.isLost) converter = openConverter();
         return converter?.capture() ?? takeCanvas();
       }),
-    /** The GPU gave everything back: its programs have to be made anew. */
-    reset(): void {
-      converter = undefined;
-    },
     dispose: () => converter?.dispose(),
   };
 }

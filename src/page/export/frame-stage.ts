@@ -5,6 +5,7 @@ import { sceneFrame } from '#core/scene/scene.ts';
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
 import { canvasBlob } from '#page/draw/canvas.ts';
+import { withClipName } from '#page/gpu/clip-error.ts';
 import { createCompositor, type RenderOptions } from '#page/gpu/compositor.ts';
 import type { Background } from '#page/gpu/scene-painter.ts';
 import type { DownloadProgress } from '#page/media/engine-files.ts';
@@ -95,7 +96,11 @@ export async function openFrameStage(project: Project, options: FrameStageOption
       for (;;) {
         signal?.throwIfAborted();
         await ready();
-        compositor.render(scene, sources.pictures, renderOptions);
+        try {
+          compositor.render(scene, sources.pictures, renderOptions);
+        } catch (error) {
+          throw withClipName(error, project);
+        }
         const result = read();
         if (gl.isContextLost()) {
           // Whatever was read is void, its failure too.

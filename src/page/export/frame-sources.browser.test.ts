@@ -1,0 +1,210 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { savable } from '#core/document/testing.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { forgetMedia, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
+import type { FrameStreamRequest, LocalAdapter } from '#core/media/types.ts';
+import { sceneFrame } from '#core/scene/scene.ts';
+import type { FrameScene } from '#core/scene/types.ts';
+import { type FrameElement, isRawFrame } from '#page/gpu/frame-source.ts';
+import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '#page/media/testing/numbered-film.ts';
+import { type ClipSources, loadSources, noSources } from './clip-sources.ts';
+import { type FrameCounts, noFrameCounts } from './export-report.ts';
+import { disposeSources, seekVideos } from './frame-sources.ts';
+import { originalFrames } from './original-frames.ts';
+import { createTemporalSources } from './temporal-sources.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+const size = { width: FILM_WIDTH, height: FILM_HEIGHT };
+let film: File;
+let src: string;
+let close: (() => Promise<void>) | null = null;
+
+beforeAll(async () => {
+  film = await numberedFilm({ frames: 150, fps: '30' });
+  src = registerMedia(film);
+});
+afterAll(() => forgetMedia([]));
+afterEach(async () => {
+  await close?.();
+  close = null;
+  vi.restoreAllMocks();
+});
+
+function project(clip: Partial<Layer>, more: Partial<Project> = {}): Project {
+  const video = { duration: 5, fps: 30, ...clip.video };
+  const layer = { id: 'film', src, dimensions: size, ...clip, video };
+  return savable({ ...size, fps: 30, durationInFrames: 120, layers: [layer], ...more } as unknown as Project);
+}
+
+async function open(
+  of: Project,
+): Promise<{ sources: ClipSources; report: FrameCounts; show(frame: number): Promise<FrameScene> }> {
+  const [sources, report] = [noSources(), noFrameCounts()];
+  await loadSources(of, sources);
+  const stop = await originalFrames(sources, { report });
+  close = () => disposeSources(sources, stop);
+  return {
+    sources,
+    report,
+    async show(frame) {
+      const scene = sceneFrame(of, frame);
+      await seekVideos(scene, sources);
+      return scene;
+    },
+  };
+}
+
+async function numberOf(element: FrameElement | undefined): Promise<number> {
+  if (!element || !isRawFrame(element)) return numberIn(element as CanvasImageSource);
+  const pixels = new ImageData(new Uint8ClampedArray(element.data), element.width, element.height);
+  return numberIn(await createImageBitmap(pixels), element);
+}
+const shownNumber = ({ pictures }: ClipSources) => numberOf(pictures.get('film')?.element);
+
+test('a decoder that breaks gives way to the seeking of the element', async () => {
+  const { sources, report, show } = await open(project({}));
+  await show(10);
+  expect([await shownNumber(sources), report.clips[0]!.path]).toEqual([10, 'webcodecs']);
+  vi.spyOn(VideoDecoder.prototype, 'decode').mockImplementation(() => {
+    throw new Error('decoder broke');
+  });
+  for (const frame of [60, 61]) {
+    await show(frame);
+    expect(await shownNumber(sources)).toBe(frame);
+  }
+  expect(report).toMatchObject({
+    clips: [{ id: 'film', path: 'video-seek', reason: 'decoder broke', decoder: null }],
+    decoderOpens: 1,
+    decoderFailures: 1,
+    sequenceFrames: 1,
+    fallbackFrames: 2,
+  });
+});
+
+test('a transparent film is read from its original, in batches', async () => {
+  const encode = ['-c:v', 'prores_ks', '-profile:v', '4444', '-pix_fmt', 'yuva444p10le'];
+  const original = await numberedFilm({ frames: 100, fps: '30000/1001', name: 'clear.mov', encode });
+  const originalSrc = registerMedia(new Blob([original], { type: 'video/quicktime' }));
+  const video = { duration: 3.336, fps: 29.97, alpha: true } as Layer['video'];
+  const { sources, report, show } = await open(project({ originalSrc, ...(video && { video }) }));
+  for (const frame of [0, 29, 30, 31, 95, 3]) {
+    await show(frame);
+    expect(await shownNumber(sources)).toBe(frame);
+  }
+  expect(report.clips[0]).toMatchObject({ path: 'local-frame', reason: 'alpha' });
+});
+
+/** A desktop that streams frames which carry their number, and counts what it is asked for. */
+function desktop(frames: number) {
+  const { width, height } = size;
+  const frame = (number: number) => {
+    const data = new Uint8Array(width * height * 4).fill(255);
+    for (let at = 0; at < width * height; at++) {
+      const value = (number >> Math.floor((at % width) / 16)) & 1 ? 255 : 0;
+      data.fill(value, at * 4, at * 4 + 3);
+    }
+    return data;
+  };
+  const streams: number[] = [];
+  const singles: number[] = [];
+  const service = { isGone: false };
+  const adapter = {
+    path: 'media/film.mov',
+    async frame({ time }: { time: number }) {
+      singles.push(Math.floor(time * 30));
+      return frame(Math.floor(time * 30)).buffer;
+    },
+    async frames({ start }: FrameStreamRequest) {
+      if (service.isGone) throw new Error('service gone');
+      let next = Math.max(0, Math.round(start * 30 + 0.5));
+      if (start === 0) next = 0;
+      streams.push(next);
+      const body = new ReadableStream({
+        pull(controller) {
+          if (next === frames) return controller.close();
+          // Pieces that end anywhere.
+          const data = frame(next++);
+          controller.enqueue(data.slice(0, 1001));
+          controller.enqueue(data.slice(1001));
+        },
+      });
+      return { body };
+    },
+  };
+  return { adapter: adapter as unknown as LocalAdapter, streams, singles, service };
+}
+
+test('the desktop streams frames forward; a jump or a failure opens anew', async () => {
+  const address = registerRemote('http://localhost/film.mov', { type: 'video/mp4', size: 1 });
+  const { adapter, streams, singles, service } = desktop(150);
+  registerLocalMedia(address, adapter);
+  vi.spyOn(window, 'fetch').mockRejectedValue(new Error('no ranges'));
+  const { sources, report, show } = await open(project({ src: address }));
+  for (const frame of [0, 1, 2, 9, 4, 64, 2]) {
+    await show(frame);
+    expect(await shownNumber(sources), `frame ${frame}`).toBe(frame);
+  }
+  expect([streams, singles]).toEqual([[0, 2], []]);
+  expect(report.clips[0]).toMatchObject({ path: 'local-stream' });
+
+  service.isGone = true;
+  await show(1);
+  expect([await shownNumber(sources), singles, report.clips[0]!.path]).toEqual([1, [1], 'local-frame']);
+});
+
+test('an echo gets the very pictures that were, under its own id, as long as it is shown', async () => {
+  const effect = { preset: 'trail', trailCount: 2, trailGap: 0.2 };
+  const lane = { id: 'lane', name: 'b', effects: [{ id: 'echo', start: 0, end: 2, effect }] };
+  const tracks = [{ id: 'track-1', name: 'a', effectTracks: [lane] }] as unknown as Project['tracks'];
+  const { sources, show } = await open(project({ trackId: 'track-1' }, { ...(tracks && { tracks }) }));
+  const scene = await show(40);
+  const echoes = scene.layers.filter(({ afterimage }) => afterimage);
+  expect(await Promise.all(echoes.map(({ id }) => numberOf(sources.pictures.get(id)?.element)))).toEqual([
+    28, 34,
+  ]);
+  expect(await shownNumber(sources)).toBe(40);
+  await show(100);
+  expect([...sources.pictures.keys()]).toEqual(['film']);
+});
+
+test('a clip that left the picture lets its decoder and element go', async () => {
+  const timing = { start: 0, end: 1 };
+  const { sources, show } = await open(project({ timing }));
+  const closed = vi.spyOn(VideoDecoder.prototype, 'close');
+  await show(10);
+  expect(sources.pictures.size).toBe(1);
+  await show(50);
+  expect([sources.pictures.size, closed.mock.calls.length]).toEqual([0, 1]);
+  await show(20);
+  expect(await shownNumber(sources)).toBe(20);
+});
+
+test('past frames of a playing element come from a player of their own, and the oldest make room', async () => {
+  const video = document.createElement('video');
+  video.src = src;
+  await new Promise((resolve) => {
+    video.onloadeddata = resolve;
+  });
+  const sceneAt = (...times: number[]): FrameScene => ({
+    ...size,
+    layers: times.map((videoTime) => ({
+      ...{ id: `film#trail-${videoTime}`, originId: 'film', afterimage: true, videoTime },
+      ...{ ...size, opacity: 1, warps: [], matrix: [1, 0, 0, 1, 0, 0] },
+      ...{ content: { x: 0, y: 0, ...size }, region: { x: 0, y: 0, ...size } },
+    })),
+  });
+  const cache = createTemporalSources({ maxFrames: 2 });
+  const sources = new Map([['film', { element: video as FrameElement, video: true }]]);
+  await cache.prepare(sceneAt(1.01, 2.01), sources);
+  expect(await numberOf(sources.get('film#trail-1.01')?.element)).toBe(30);
+  expect([await numberOf(sources.get('film#trail-2.01')?.element), video.currentTime]).toEqual([60, 0]);
+
+  await cache.prepare(sceneAt(3.01), sources);
+  const fresh = new Map([['film', { element: video as FrameElement, video: true }]]);
+  cache.attach(sceneAt(1.01, 2.01, 3.01), fresh);
+  expect([...fresh.keys()]).toEqual(['film', 'film#trail-2.01', 'film#trail-3.01']);
+
+  const late = cache.prepare(sceneAt(4.01), sources);
+  cache.dispose();
+  await expect(late).rejects.toThrow(/Superseded|decode failed/);
+});

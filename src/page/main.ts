@@ -4,21 +4,25 @@
  */
 import './styles.ts';
 import { installExportDialog } from './export/export-dialog.ts';
+import { installOpenPrompt } from './files/open-prompt.ts';
 import { installDetachedPanels } from './kit/detached-panels.ts';
 import { control, installWindows } from './kit/elements.ts';
 import { installEditorLayout } from './kit/pane-layout.ts';
 import { createPerformanceOverlay } from './kit/performance-overlay.ts';
 import { installThemes } from './kit/themes.ts';
 import { installMedia } from './media/install.ts';
+import { prepareMediaResources } from './media/media-resources.ts';
+import { installAboutDialog } from './menus/about-dialog.ts';
 import { installHistoryDialog } from './menus/history-dialog.ts';
 import { startClock } from './session/clock.ts';
+import { followLanguage } from './session/follow-language.ts';
 import { panels } from './session/panels.ts';
-import { startsWith } from './session/ready.ts';
+import { ready, startsWith } from './session/ready.ts';
 import { draw, rebuild } from './session/refresh.ts';
 import { status } from './session/status.ts';
 import { installStage } from './stage/install.ts';
-import { installMainWindow } from './stage/main-window.ts';
-import { finishStart, openFirstDocument } from './start.ts';
+import { fitToPanels, installMainWindow } from './stage/main-window.ts';
+import { finishStart, logDiagnostics, openAddress, openFirstDocument } from './start.ts';
 import { installTimelineOverview } from './timeline/overview.ts';
 
 installWindows();
@@ -28,10 +32,14 @@ panels.statusLine = {
     control('status').textContent = text;
   },
 };
+void prepareMediaResources();
+logDiagnostics();
 openFirstDocument();
 
 installStage();
 installHistoryDialog();
+installAboutDialog();
+installOpenPrompt();
 installExportDialog();
 installTimelineOverview();
 installMainWindow();
@@ -40,6 +48,8 @@ rebuild();
 draw();
 
 installThemes({ onChange: draw });
-installDetachedPanels({ status });
+installDetachedPanels({ status, onSettled: fitToPanels });
+followLanguage();
 startsWith(finishStart());
+void ready().then(openAddress);
 startClock(createPerformanceOverlay());

@@ -3,6 +3,8 @@ import { automaticName } from '#core/document/names.ts';
 import type { Size } from '#core/document/types.ts';
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { t } from '#core/language/i18n.ts';
+import { showOpenPrompt } from './files/open-prompt.ts';
+import { configureDiagnostics, installRuntimeDiagnostics } from './kit/runtime-diagnostics.ts';
 import { desktop } from './session/desktop.ts';
 import { commit, markSaved } from './session/history.ts';
 import { emptyProject, sampleProject } from './session/initial-document.ts';
@@ -28,6 +30,34 @@ export function openFirstDocument(): void {
   }
 }
 
+/** What goes wrong in a desktop window goes into the application's log, with the state of the editor. */
+export function logDiagnostics(): void {
+  const write = desktop?.recordDiagnostic;
+  if (!desktop || !write) return;
+  configureDiagnostics({ write: (entry) => write.call(desktop, entry), context: editorContext });
+  installRuntimeDiagnostics(window);
+}
+
+function editorContext(): object {
+  const { frame, state } = session;
+  const videos = Array.from(document.querySelectorAll('video'));
+  const { projectId = null, editorRevision = null, diskRevision = null } = panels.link?.info ?? {};
+  return {
+    frame,
+    fps: state.fps,
+    width: state.width,
+    height: state.height,
+    layers: state.layers.length,
+    videoLayers: state.layers.filter((clip) => clip.video).length,
+    videoElements: videos.length,
+    loadedVideoElements: videos.filter(({ readyState }) => readyState >= HTMLMediaElement.HAVE_CURRENT_DATA)
+      .length,
+    projectId,
+    editorRevision,
+    diskRevision,
+  };
+}
+
 /** The rest of the start, once every part of the page is there. */
 export async function finishStart(): Promise<void> {
   try {
@@ -43,6 +73,12 @@ export async function finishStart(): Promise<void> {
   } else {
     await panels.files?.offerRestore();
   }
+}
+
+/** Opens what the address names, or asks for a file where it says so. */
+export function openAddress(): void {
+  void panels.files?.openLinkedProject();
+  if (startParams.has('open')) showOpenPrompt();
 }
 
 /** Puts the sample pictures into the document itself, unless something else was opened meanwhile. */

@@ -9,7 +9,7 @@ export interface DesktopBridge {
   /** Calls the listener with each event's value, until the returned function is called. */
   on?(event: string, listener: (value: unknown) => void): () => void;
   readonly resources?: { temporalCacheBytes: number };
-  recordDiagnostic?(entry: object): Promise<unknown>;
+  recordDiagnostic?(entry: object): unknown;
   /** The machine's processors and memory, and what this window uses. */
   mediaResources?(): Promise<MediaResources>;
 }

@@ -164,6 +164,10 @@ export interface FilesHandle {
   allowBackup(): void;
   /** Offers back what a crashed or closed page left. Doesn't wait for the person's answer. */
   offerRestore(): Promise<void>;
+  /** Opens what the page's address names: the service's project, or an agent's project in a link. */
+  openLinkedProject(): Promise<void>;
+  /** Lets the person choose a project file. */
+  openProjectDialog(): void;
   /** Gives videos without a still picture the one made since they were loaded. */
   fillLatePosters(project: Project): boolean;
 }
@@ -171,6 +175,8 @@ export interface FilesHandle {
 /** link/: the project service behind a desktop window. */
 export interface LinkHandle {
   scheduleAutosave(): void;
+  /** What is open there, for the diagnostics log. */
+  readonly info: { projectId: string; editorRevision: string | null; diskRevision: string | null } | null;
 }
 
 /** menus/: the undo and redo buttons and the history dialog. */

@@ -3,6 +3,7 @@
  * went or changed their source, then `syncControls` and `draw` (`finishEdit` does all of it).
  */
 import { panels } from './panels.ts';
+import { session } from './session.ts';
 import { ensureTracks } from './track-upkeep.ts';
 
 /** Draws the frame at the playhead: boxes and media at once, the GPU picture in the next animation frame. */
@@ -34,6 +35,19 @@ export function syncControls(): void {
   }
   renderTimeline();
   updateUndo();
+}
+
+/** Shows clips and assets under their present names everywhere. */
+export function refreshNames(): void {
+  panels.library?.render();
+  for (const { id, name } of session.state.layers) {
+    const image = session.views.get(id)?.image;
+    if (!image) continue;
+    image.ariaLabel = name;
+    if ('alt' in image) image.alt = name;
+  }
+  session.timelineKey = '';
+  syncControls();
 }
 
 export function renderTimeline(): void {

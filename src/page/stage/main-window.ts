@@ -3,7 +3,8 @@ import { control, isDetached } from '../kit/elements.ts';
 import { operationPerformance } from '../kit/performance-overlay.ts';
 import { observeWindowResize } from '../kit/window-resize.ts';
 import { panels } from '../session/panels.ts';
-import { draw } from '../session/refresh.ts';
+import { draw, renderTimeline, syncControls } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
 import { refreshStageBox } from './geometry.ts';
 import { abandonPoses } from './preview.ts';
 import { fitCanvas } from './view.ts';
@@ -39,4 +40,13 @@ export function installMainWindow(): void {
 function fitStage(): void {
   refreshStageBox();
   fitCanvas();
+}
+
+/** A panel went into a window of its own or came back: everything has another size now. */
+export function fitToPanels(): void {
+  fitStage();
+  session.timelineKey = '';
+  renderTimeline();
+  syncControls();
+  draw();
 }

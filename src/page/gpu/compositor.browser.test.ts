@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { normalizeShape } from '#core/graphics/shapes.ts';
 import type { SceneLayer } from '#core/scene/types.ts';
-import type { ClipError } from './compositor.ts';
+import type { ClipError } from './clip-error.ts';
 import { type Color, clip, frameTester, picture, readFrame, solid } from './test-frames.ts';
 
 const LINE: [number, number][] = [

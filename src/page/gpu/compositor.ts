@@ -5,14 +5,9 @@
 
 import { t } from '#core/language/i18n.ts';
 import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
+import { clipError } from './clip-error.ts';
 import type { FrameSources } from './frame-source.ts';
-import {
-  type Background,
-  type ClipFailure,
-  createScenePainter,
-  type ScenePainter,
-  type View,
-} from './scene-painter.ts';
+import { type Background, createScenePainter, type ScenePainter, type View } from './scene-painter.ts';
 
 export interface CompositorOptions {
   antialias?: boolean;
@@ -26,11 +21,6 @@ export interface RenderOptions {
   view?: View;
   /** Premultiplied; null is transparent. */
   background?: Background | null;
-}
-
-/** A clip that could not be drawn. The rest of its frame is on the canvas. */
-export interface ClipError extends Error {
-  clipId: string;
 }
 
 export interface Compositor {
@@ -93,7 +83,7 @@ export function createCompositor(
     canvas,
     render(scene, sources, { view = { scale: 1, x: 0, y: 0 }, background = null } = {}) {
       const failure = paint(scene, sources, view, background);
-      if (failure) throw clipError(failure);
+      if (failure) throw clipError(failure.clipId, failure.error);
     },
     forget(keep) {
       painter?.forget(keep, retainBytes);
@@ -135,11 +125,6 @@ function openContext(
   const gl = canvas.getContext('webgl2', attributes) as WebGL2RenderingContext | null;
   if (!gl) throw new Error(t('WebGL2를 사용할 수 없는 브라우저입니다.'));
   return gl;
-}
-
-function clipError({ clipId, error }: ClipFailure): ClipError {
-  const message = error instanceof Error ? error.message : String(error);
-  return Object.assign(new Error(message, { cause: error }), { clipId });
 }
 
 /** Every node fully there, without what colours it or lies around it. */

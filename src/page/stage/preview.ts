@@ -5,6 +5,7 @@ import { sceneFrame } from '#core/scene/scene.ts';
 import { omitSceneLayer, sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
 import { createTemporalSources, type TrailSources } from '../export/temporal-sources.ts';
+import { withClipName } from '../gpu/clip-error.ts';
 import { type Compositor, createCompositor } from '../gpu/compositor.ts';
 import { control } from '../kit/elements.ts';
 import { operationPerformance, previewPerformance } from '../kit/performance-overlay.ts';
@@ -126,7 +127,7 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
       compositor.render(scene, sources, { view });
       lastFailure = '';
     } catch (error) {
-      reportFailure(error);
+      reportFailure(withClipName(error, session.state));
     }
   };
   pastPoses.attach(scene, sources);

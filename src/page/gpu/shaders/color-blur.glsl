@@ -30,9 +30,9 @@ void main() {
   float reach = ceil(3.0 * s);
   // At most 81 taps, spread over the whole reach of a wide blur.
   float step = max(1.0, 3.0 * s / 40.0);
-  for (int i = -40; i <= 40; i++) {
+  int taps = int(reach / step);
+  for (int i = -taps; i <= taps; i++) {
     float offset = float(i) * step;
-    if (abs(offset) > reach) continue;
     float weight = exp(-offset * offset / (2.0 * s * s));
     vec2 st = uv + dir * offset;
     total += weight;

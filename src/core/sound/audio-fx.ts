@@ -30,3 +30,29 @@ export const FX_DEFAULTS = {
   compressor: { compThreshold: -24, compRatio: 4, compMakeup: 6 },
   reverb: { reverbMix: 0.25, reverbSize: 0.6, reverbDamp: 0.4 },
 } as const satisfies Record<FxType, Partial<Record<FxSetting, number>>>;
+
+export type FxSettings = { [Setting in FxSetting]?: number };
+
+/** An effect of one clip, and when it is on. */
+export interface FxBar extends FxSettings {
+  type: FxType;
+  /** Seconds from the clip's start. */
+  start: number;
+  end: number;
+}
+
+/** The settings of each effect that is on. */
+export type ActiveFx = { [Type in FxType]?: FxSettings | null };
+
+/** What is on at a time of the clip; of overlapping bars of one type the first counts. `into` is filled and returned. */
+export function fxActiveAt(bars: readonly FxBar[], time: number, into: ActiveFx = {}): ActiveFx {
+  for (const type of FX_TYPES) {
+    into[type] = null;
+    for (const bar of bars) {
+      if (bar.type !== type || time < bar.start || time >= bar.end) continue;
+      into[type] = bar;
+      break;
+    }
+  }
+  return into;
+}

@@ -1,6 +1,9 @@
 import { describe, expect, test, vi } from 'vitest';
 import { normalizeShape } from '#core/graphics/shapes.ts';
+import { normalizeText } from '#core/graphics/text.ts';
 import type { SceneLayer } from '#core/scene/types.ts';
+import '#page/draw/fonts.css';
+import { loadTextFonts } from '#page/draw/fonts.ts';
 import type { ClipError } from './clip-error.ts';
 import { type Color, clip, frameTester, picture, readFrame, solid } from './test-frames.ts';
 
@@ -51,6 +54,22 @@ test('one clip that cannot be drawn never blanks the others; its error names it'
   expect(failure(solids)).toBe('arrow');
   const frame = readFrame(compositor.gl, 16, 16);
   expect([frame.at(2, 8), frame.at(12, 8)]).toEqual([red, green]);
+});
+
+test('a text shows its saved picture until its fonts are there', async () => {
+  const { draw } = frameTester(SIZE);
+  const ground = { background: '#00ff00', backgroundOpacity: 1 };
+  const text = normalizeText({
+    content: '가',
+    fontFamily: 'jua',
+    color: '#00ff00',
+    outlineWidth: 0,
+    ...ground,
+  });
+  const show = () => draw([clip('red', SIZE, { text, textWords: 1 })], pictures).at(8, 8);
+  expect(show()).toEqual(red);
+  await loadTextFonts(text);
+  expect(show()).toEqual(green);
 });
 
 test('a frame is the same whatever was drawn before it', () => {

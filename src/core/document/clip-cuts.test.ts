@@ -124,6 +124,9 @@ describe('trimming', () => {
     ['backwards at its end', { reverse: true }, 'end', 5, [2, 5], [12, 18]],
     ['a held frame without limits', { freeze: 11 }, 'end', 90, [2, 90], [10, 18]],
     ['to one frame at least', {}, 'end', 0, [2, 2.1], [10, 10.2]],
+    ['inwards where the source is over', { end: 14 }, 'end', 5, [2, 5], [10, 14]],
+    ['beyond the end of the source', { end: 14, fps: 10 }, 'start', 5, [5, 6], [13.9, 14]],
+    ['backwards beyond its source', { end: 14, fps: 10, reverse: true }, 'start', 5, [5, 6], [10, 10.1]],
   ] as const)('goes %s', (_, video, edge, time, timing, played) => {
     const trimmed = trimVideoClip(videoClip(video), edge, time, 10);
     expect([trimmed.timing!.start, trimmed.timing!.end]).toEqual(timing);

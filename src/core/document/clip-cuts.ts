@@ -162,8 +162,10 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
     const timing = timeRange(next, end);
     if (held) return { ...clip, timing };
     const moved = (next - start) * speed;
-    if (reverse) video.end = Math.min(duration, video.end - moved);
-    else video.start = Math.max(0, video.start + moved);
+    // Behind the end of its source a clip shows the last frame, of which something must remain.
+    const least = Math.min(1 / video.fps, video.end - video.start);
+    if (reverse) video.end = Math.min(duration, Math.max(video.end - moved, video.start + least));
+    else video.start = Math.max(0, Math.min(video.start + moved, video.end - least));
     return { ...clip, timing, video };
   }
   const spare = held ? Infinity : (reverse ? video.start : duration - video.end) / speed;
@@ -171,7 +173,12 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
   const timing = timeRange(start, next);
   if (held) return { ...clip, timing };
   const moved = (next - end) * speed;
-  if (reverse) video.start = Math.max(0, video.start - moved);
-  else video.end = Math.min(duration, video.end + moved);
+  // A clip that outlasts its source loses nothing of it before it is shorter than that.
+  const shown = (next - start) * speed;
+  if (reverse) {
+    video.start = Math.max(0, Math.min(video.start - moved, Math.max(video.start, video.end - shown)));
+  } else {
+    video.end = Math.min(duration, Math.max(video.end + moved, Math.min(video.end, video.start + shown)));
+  }
   return { ...clip, timing, video };
 }

@@ -10,7 +10,7 @@ import { groupDescendants, groupParent, isGroup, syncGroupTracks, trackParentId 
 import { MAX_SECONDS } from './limits.ts';
 import { derivedName, nameFields, withName } from './names.ts';
 import { withinReach } from './placement.ts';
-import { sceneOverflow, sceneOwner } from './scene-model.ts';
+import { assertScenes, sceneOverflow, sceneOwner } from './scene-model.ts';
 import { growProject, projectSeconds, SAME_TIME, type Span, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
 import type { Layer, NameFields, Project, Track } from './types.ts';
@@ -129,6 +129,7 @@ export function moveClipToTrack(
       throw new Error(t('옮길 효과 트랙의 빈 공간이 부족합니다.'));
     }
   }
+  assertScenes(copy);
   // The clip stays the same record for those who hold it.
   Object.assign(project.layers[place]!, moved);
   project.tracks = copy.tracks;

@@ -1,5 +1,6 @@
 /** The crop of a group's stage: which part of it the group's rectangle shows. */
 import { isFiniteNumber, isRecord } from './checks.ts';
+import { PLACEMENT_REACH } from './limits.ts';
 import type { Layer, Placement, Rect, Size } from './types.ts';
 
 /** The smallest width and height of a frame in stage pixels. */
@@ -87,21 +88,25 @@ function axes(placement: Placement) {
   };
 }
 
-/** The placement under which the members stay still on the canvas while the frame changes. */
-function keepMembersStill(placement: Placement, from: Rect, to: Rect): Placement {
+/** The placement under which the members stay still on the canvas while the frame changes, within reach. */
+function keepMembersStill(placement: Placement, from: Rect, to: Rect, stage: Size): Placement {
   const { cos, sin, kx, ky } = axes(placement);
   const mx = (to.x + to.width / 2 - from.x - from.width / 2) * kx;
   const my = (to.y + to.height / 2 - from.y - from.height / 2) * ky;
+  const within = (value: number, length: number) => {
+    const limit = (length * PLACEMENT_REACH) / 2;
+    return Math.max(-limit, Math.min(limit, value));
+  };
   return {
     ...placement,
-    x: (placement.x ?? 0) + cos * mx - sin * my,
-    y: (placement.y ?? 0) + sin * mx + cos * my,
+    x: within((placement.x ?? 0) + cos * mx - sin * my, stage.width),
+    y: within((placement.y ?? 0) + sin * mx + cos * my, stage.height),
   };
 }
 
 function reframed(start: FramedPlacement, from: Rect, to: Rect, stage: Size): FramedPlacement {
   return {
-    placement: keepMembersStill(start.placement, from, to),
+    placement: keepMembersStill(start.placement, from, to, stage),
     frame: isFullFrame(to, stage) ? null : to,
   };
 }

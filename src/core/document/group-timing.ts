@@ -18,6 +18,8 @@ interface Retiming {
   factor: number;
   /** The new time of an old one, on a whole frame. */
   map: (time: number) => number;
+  /** Seconds. */
+  frame: number;
 }
 
 /**
@@ -73,7 +75,7 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
     }
   }
   const map = (time: number) => Math.round((start + (time - oldStart) * factor) * fps) / fps + 0;
-  return { factor, map };
+  return { factor, map, frame: 1 / fps };
 }
 
 function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {
@@ -97,10 +99,11 @@ function changedRate(rate = 1, factor: number): number {
   return fitting;
 }
 
-function retimeMember(member: Layer, record: Layer, { factor, map }: Retiming, seconds: number): void {
+function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds: number): void {
+  const { factor, map } = retiming;
   const { start, end } = clipSpan(record, seconds);
   member.timing = timeRange(map(start), map(end));
-  retimeOwnRanges(member, record, { factor, map });
+  retimeOwnRanges(member, record, retiming);
   if (isGroup(member)) {
     member.groupOrigin = map(record.groupOrigin ?? start);
     member.groupSpeed = changedRate(record.groupSpeed, factor);
@@ -116,14 +119,26 @@ function retimeMember(member: Layer, record: Layer, { factor, map }: Retiming, s
 }
 
 /** Ranges in a clip's own list, which documents of other programs may use in place of lanes. */
-function retimeOwnRanges(clip: Layer, record: Layer, { map }: Retiming): void {
+function retimeOwnRanges(clip: Layer, record: Layer, retiming: Retiming): void {
   for (const range of clip.effects ?? []) {
     const old = record.effects?.find(({ id }) => id === range.id);
-    if (old) setSpan(range, map(old.start), old.end === null ? null : map(old.end));
+    if (old) retimeRange(range, old, retiming, null);
   }
 }
 
-function retimeRanges(project: Project, before: Project, clips: readonly Layer[], { map }: Retiming): void {
+/** Even a range that is squeezed very much keeps one frame. */
+function retimeRange(
+  range: EffectSegment,
+  old: EffectSegment,
+  { map, frame }: Retiming,
+  openEnd: number | null,
+): void {
+  const start = map(old.start);
+  const end = old.end ?? openEnd;
+  setSpan(range, start, end === null ? null : Math.max(start + frame, map(end)));
+}
+
+function retimeRanges(project: Project, before: Project, clips: readonly Layer[], retiming: Retiming): void {
   const ids = new Set(clips.map((clip) => clip.id));
   // Ids of ranges are unique only within their lane, so the clip and the lane help to tell them apart.
   const old = new Map<string, EffectSegment>();
@@ -136,7 +151,7 @@ function retimeRanges(project: Project, before: Project, clips: readonly Layer[]
     if (!range.clipId || !ids.has(range.clipId)) continue;
     const key = `${range.id} ${range.clipId}`;
     const record = old.get(`${key} ${lane}`) ?? old.get(key);
-    if (record) setSpan(range, map(record.start), map(record.end ?? projectSeconds(before)));
+    if (record) retimeRange(range, record, retiming, projectSeconds(before));
   }
 }
 

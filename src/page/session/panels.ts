@@ -4,6 +4,7 @@
  * panel owns its handle's type here, and sets the handle when installing.
  */
 import type { Layer, Project } from '#core/document/types.ts';
+import type { MenuEntry } from '../menus/menu-entry.ts';
 import type { AlignMode, EditorHandles } from './editor-handles.ts';
 import type { StageGesture } from './session.ts';
 import type { StageView } from './stage-view.ts';
@@ -184,6 +185,22 @@ export interface HistoryHandle {
   update(): void;
 }
 
+/** menus/: the editor's one popup menu. */
+export interface MenuHandle {
+  /**
+   * Opens at a point of the window that shows `page`, by default the main one. `trigger` is the control that opened it,
+   * if one did.
+   */
+  open(
+    x: number,
+    y: number,
+    entries: readonly MenuEntry[],
+    page?: Document,
+    trigger?: HTMLElement | null,
+  ): void;
+  close(options?: { restoreFocus?: boolean }): void;
+}
+
 /** The main window's own size. */
 export interface WindowHandle {
   /** The window is being resized: the stage keeps its last picture. */
@@ -208,6 +225,7 @@ export interface Panels extends EditorHandles {
   files?: FilesHandle;
   link?: LinkHandle;
   history?: HistoryHandle;
+  menu?: MenuHandle;
   window?: WindowHandle;
 }
 

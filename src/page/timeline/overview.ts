@@ -6,6 +6,7 @@ import { control } from '../kit/elements.ts';
 import { panels, type TimelineHandle } from '../session/panels.ts';
 import { clipMediaKind, select } from '../session/selection.ts';
 import { sceneSeconds, session } from '../session/session.ts';
+import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 
 const nothing = () => {};
 
@@ -20,6 +21,7 @@ export function installTimelineOverview(): void {
     render() {
       const { layers, tracks } = session.state;
       rows.replaceChildren(
+        createRuler(),
         ...trackGroups(layers, tracks).map(({ clips }) => {
           const row = document.createElement('div');
           row.style.setProperty('--row', '32px');
@@ -31,11 +33,13 @@ export function installTimelineOverview(): void {
           return row;
         }),
       );
-      rows.querySelector('.timeline-track')?.append(playhead);
+      rows.append(playhead);
       handle.placePlayhead();
+      updateOutputMarkers(true);
     },
     placePlayhead() {
-      playhead.style.left = `${(session.frame / session.state.durationInFrames) * 100}%`;
+      playhead.style.setProperty('--p', String(session.frame / session.state.durationInFrames));
+      updateOutputMarkers();
     },
     toggleGroup(id) {
       if (!session.expandedGroups.delete(id)) session.expandedGroups.add(id);
@@ -45,13 +49,30 @@ export function installTimelineOverview(): void {
     layOut: nothing,
     refreshMedia: nothing,
     reset: nothing,
-    updateOutputMarkers: nothing,
+    updateOutputMarkers,
     rememberExpanded: nothing,
     deselectScene: nothing,
     drawSceneBox: nothing,
     dropPlacementPreview: nothing,
   };
   panels.timeline = handle;
+  installOutputControls();
+}
+
+function createRuler(): HTMLElement {
+  const row = document.createElement('div');
+  row.className = 'track-row ruler-row';
+  const ruler = document.createElement('div');
+  ruler.className = 'timeline-track timeline-ruler';
+  ruler.append(
+    ...['range-track', 'range-bar', 'range-edge start', 'range-edge end'].map((className) => {
+      const part = document.createElement('i');
+      part.className = className;
+      return part;
+    }),
+  );
+  row.append(ruler);
+  return row;
 }
 
 function clipBar(clip: Layer): HTMLButtonElement {

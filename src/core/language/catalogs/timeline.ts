@@ -55,4 +55,8 @@ export const timeline: Texts = {
     'ドラッグしてトラック名の列の幅を調整 · ダブルクリックで初期化',
   ],
   격자: ['Grid', 'グリッド'],
+  '재생 위치를 시작으로': ['Playhead as start', '再生位置を開始に'],
+  '재생 위치를 끝으로': ['Playhead as end', '再生位置を終了に'],
+  '처음부터 끝까지': ['Whole timeline', '最初から最後まで'],
+  '마지막 클립 끝까지': ['To the end of the last clip', '最後のクリップの終わりまで'],
 };

@@ -1,0 +1,115 @@
+/** The output range on the timeline: a bar with two flags on the ruler, and shades over what lies outside. */
+import { clipEnd } from '#core/document/clips.ts';
+import type { Output } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { control, isElement, qs } from '../kit/elements.ts';
+import type { MenuEntry } from '../menus/menu-entry.ts';
+import { commit } from '../session/history.ts';
+import { type OutputOptions, outputRange, setOutput } from '../session/output-range.ts';
+import { panels } from '../session/panels.ts';
+import { playheadTime, session } from '../session/session.ts';
+import { formatTime } from '../session/time-format.ts';
+import { timelineSeconds } from './space.ts';
+
+/** What was drawn last, and on which ruler. */
+let drawn: { key: string; ruler: Element | null } = { key: '', ruler: null };
+
+/** Places the bar, the flags, the shades and the range's text; without `force` only when something changed. */
+export function updateOutputMarkers(force = false): void {
+  const ruler = qs('.timeline-ruler');
+  const body = qs('.timeline-body');
+  if (!ruler || !body) return;
+  const seconds = timelineSeconds();
+  const { start, end } = outputRange();
+  const key = `${seconds}|${start}|${end}`;
+  if (!force && drawn.ruler === ruler && drawn.key === key) return;
+  drawn = { key, ruler };
+  // Every box is read before any style is written.
+  const box = ruler.getBoundingClientRect();
+  const left = box.left - body.getBoundingClientRect().left;
+  const a = start / seconds;
+  const b = end / seconds;
+
+  place(ruler.querySelector('.range-bar'), { left: percent(a), width: percent(b - a) });
+  place(ruler.querySelector('.range-edge.start'), { left: percent(a) });
+  place(ruler.querySelector('.range-edge.end'), { left: percent(b) });
+  const [before, after] = shades(body);
+  place(before, { left: `${left}px`, width: `${box.width * a}px` });
+  place(after, { left: `${left + box.width * b}px`, width: `${box.width * (1 - b)}px` });
+  const { style } = control('effectTimeline');
+  style.setProperty('--out-a', percent(a));
+  style.setProperty('--out-b', percent(b));
+  control('outputText').textContent =
+    `${formatTime(start)} ~ ${formatTime(end)} · ${formatTime(end - start)}`;
+}
+
+const percent = (share: number) => `${share * 100}%`;
+
+function place(element: HTMLElement | null, style: Partial<CSSStyleDeclaration>): void {
+  if (element) Object.assign(element.style, style);
+}
+
+/** Exactly two, whatever a rebuild of the rows left there. */
+function shades(body: HTMLElement): [before: HTMLElement, after: HTMLElement] {
+  const found = body.querySelectorAll<HTMLElement>(':scope > .out-shade');
+  if (found.length === 2) return [found[0]!, found[1]!];
+  for (const shade of found) shade.remove();
+  const before = body.ownerDocument.createElement('div');
+  before.className = 'out-shade before';
+  const after = body.ownerDocument.createElement('div');
+  after.className = 'out-shade after';
+  body.append(before, after);
+  return [before, after];
+}
+
+/** How near a press must be to a flag, and to the ruler's lower edge, in pixels. */
+const REACH = { across: 10, up: 16 };
+
+/** The flag that a press on the ruler's row would grab. */
+export function nearRangeEdge({ target, clientX, clientY }: MouseEvent): 'start' | 'end' | null {
+  const ruler = isElement(target) && target.closest('.ruler-row')?.querySelector('.timeline-ruler');
+  if (!ruler) return null;
+  const { left, width, bottom } = ruler.getBoundingClientRect();
+  if (clientY < bottom - REACH.up) return null;
+  const { start, end } = outputRange();
+  const seconds = timelineSeconds();
+  const endX = left + (end / seconds) * width;
+  const toStart = Math.abs(clientX - (left + (start / seconds) * width));
+  const toEnd = Math.abs(clientX - endX);
+  if (Math.min(toStart, toEnd) > REACH.across) return null;
+  // Flags on top of each other are told apart by the side of the pointer.
+  return toEnd < toStart || (toEnd === toStart && clientX > endX) ? 'end' : 'start';
+}
+
+/** The buttons are hidden; the menu and the keys press them. */
+export function installOutputControls(): void {
+  const set = (patch: Partial<Output>, options?: OutputOptions) => {
+    if (setOutput(patch, options)) commit();
+  };
+  control('setIn').addEventListener('click', () => set({ start: playheadTime() }, { release: true }));
+  control('setOut').addEventListener('click', () => set({ end: playheadTime() }, { release: true }));
+  control('outputAll').addEventListener('click', () => {
+    const { layers, fps } = session.state;
+    set({ start: 0, end: Math.max(1 / fps, ...layers.map((clip) => clipEnd(clip))) });
+  });
+  const menu = control('outputMenu');
+  menu.addEventListener('click', () => {
+    const { left, bottom } = menu.getBoundingClientRect();
+    panels.menu?.open(left, bottom + 2, outputMenu(), menu.ownerDocument, menu);
+  });
+  control('effectTimeline').addEventListener('pointermove', (event) => {
+    if (session.timelineDrag || !isElement(event.target)) return;
+    const ruler = event.target.closest('.ruler-row')?.querySelector('.timeline-ruler');
+    ruler?.classList.toggle('near-edge', nearRangeEdge(event) !== null);
+  });
+}
+
+function outputMenu(): MenuEntry[] {
+  const press = (id: string) => () => control(id).click();
+  return [
+    { title: t('출력 구간') },
+    { label: t('재생 위치를 시작으로'), keys: 'I', run: press('setIn') },
+    { label: t('재생 위치를 끝으로'), keys: 'O', run: press('setOut') },
+    { label: t('처음부터 끝까지'), description: t('마지막 클립 끝까지'), run: press('outputAll') },
+  ];
+}

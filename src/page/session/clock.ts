@@ -123,9 +123,9 @@ function tick(now: number): void {
   lastTick = now;
   const began = performance.now();
 
-  const held = (panels.media?.waiting ?? false) || picturesLoading();
-  panels.transport?.showHeld(session.playing && held);
-  if (session.playing && held) {
+  const held = session.playing && (panels.media?.waiting || picturesLoading());
+  panels.transport?.showHeld(held);
+  if (held) {
     // Held time never becomes frames, so the clips start together.
     session.last = now;
     draw();

@@ -7,6 +7,7 @@ import { panels, type TimelineHandle } from '../session/panels.ts';
 import { clipMediaKind, select } from '../session/selection.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
+import { installTrackButtons } from './track-buttons.ts';
 
 const nothing = () => {};
 
@@ -57,6 +58,7 @@ export function installTimelineOverview(): void {
   };
   panels.timeline = handle;
   installOutputControls();
+  installTrackButtons();
 }
 
 function createRuler(): HTMLElement {

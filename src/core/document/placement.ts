@@ -3,6 +3,7 @@ import { cachedAlpha, paddedAlphaBounds } from '../graphics/alpha-geometry.ts';
 import { t } from '../language/i18n.ts';
 import { type CanvasConfig, canvasConfig, DEFAULT_CANVAS } from './canvas.ts';
 import { isNumberIn, isRecord } from './checks.ts';
+import { groupFrame } from './group-frame.ts';
 import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from './limits.ts';
 import { projectError } from './project-diagnostics.ts';
 import type { Layer, Placement, Project, Size } from './types.ts';
@@ -246,8 +247,8 @@ export function snapPlacement(
   return { placement, guides };
 }
 
-/** The smallest step that brings one of the anchors onto a line; the first found among equals. */
-function nearestLine(
+/** The smallest step within reach that brings one of the anchors onto a line; the first found among equals. */
+export function nearestLine(
   anchors: readonly number[],
   lines: readonly number[],
   reach: number,
@@ -388,7 +389,9 @@ function reframeLayer(layer: Layer, old: Size, next: Size): Layer {
   reframed.dimensions = { width: next.width, height: next.height };
   if (layer.frame) {
     const { x: left, y: top, width, height } = layer.frame;
-    reframed.frame = { x: left * rx, y: top * ry, width: width * rx, height: height * ry };
+    const frame = { x: left * rx, y: top * ry, width: width * rx, height: height * ry };
+    // A small one must stay larger than its share of a smaller canvas.
+    reframed.frame = groupFrame({ frame }, next);
   }
   return reframed;
 }

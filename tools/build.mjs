@@ -93,7 +93,7 @@ async function writePages(site, version) {
   const { themeStyles } = await load('src/page/kit/theme-colors.ts');
   const source = await joinPage(join(projectRoot, 'src/page/page.html'), {
     build: `/image-effects/${version}`,
-    colors: themeStyles(),
+    colors: `<style>${themeStyles()}</style>`,
   });
   for (const { path, html } of localizedPages(source)) {
     const folder = join(site, path, 'edit');

@@ -56,7 +56,7 @@ test('a panel in a window of its own is found, heard and focused as before', () 
   expect(activeElement()).toBe(byId('name'));
 
   const made = page.createElement('i');
-  expect(made instanceof HTMLElement).toBe(false);
+  expect(made).not.toBeInstanceOf(HTMLElement);
   expect(isElement(made)).toBe(true);
   panel.append(made);
 

@@ -21,17 +21,17 @@ function groupById(project: Grouped, id: string | undefined): Layer | undefined 
   return groups ? groups.get(id) : project.layers.find((layer) => isGroup(layer) && layer.id === id);
 }
 
+/** What tells the group that a clip, or everything on a track, lies in. */
+type Member = Pick<Layer, 'groupId' | 'trackId'>;
+
 /** The group that directly holds a clip, or that owns a track. */
-export function groupParent(
-  project: Grouped,
-  item: Pick<Layer, 'groupId' | 'trackId'> | Pick<Track, 'groupId'>,
-): Layer | undefined {
+export function groupParent(project: Grouped, item: Member | Pick<Track, 'groupId'>): Layer | undefined {
   const trackId = 'trackId' in item ? item.trackId : undefined;
   return groupById(project, item.groupId || (trackId && trackById(project.tracks, trackId)?.groupId));
 }
 
 /** The groups above a clip, the innermost first. */
-export function groupAncestors(project: Grouped, clip: Layer): Layer[] {
+export function groupAncestors(project: Grouped, clip: Member): Layer[] {
   const ancestors: Layer[] = [];
   for (let group = groupParent(project, clip); group && !ancestors.includes(group); ) {
     ancestors.push(group);
@@ -71,7 +71,7 @@ export function groupDepth(project: Grouped, clip: Layer): number {
  */
 export function groupActive(
   project: Grouped,
-  clip: Layer,
+  clip: Member,
   seconds?: number,
   { audio = false }: { audio?: boolean } = {},
 ): boolean {

@@ -18,12 +18,6 @@ export function alphaDecoder({ alpha, video }: LocalProbe): string[] {
   return video.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
 }
 
-/** A number as FFmpeg reads it: without an exponent. */
-export function decimal(value: number): string {
-  const text = String(value);
-  return text.includes('e-') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
-}
-
 export const exists = (file: string) =>
   access(file).then(
     () => true,

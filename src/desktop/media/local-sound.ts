@@ -2,7 +2,8 @@
 import { open, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SoundRequest, WaveformPeaks } from '#core/media/types.ts';
-import { decimal, exists, mediaInputArgs, resultFile } from './job-files.ts';
+import { decimal, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
+import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import type { LocalProbe } from './local-probe.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
@@ -127,32 +128,10 @@ async function shiftPitch({ file, run }: JobContext, pitch: number, output: stri
   if (code !== 0) throw new Error('Local pitch conversion failed');
 }
 
-export function soundFilters(
-  { speed, rate, pitch, lead }: Required<Omit<SoundRequest, 'start' | 'length'>>,
-  mono: boolean,
-): string {
-  const factor = 2 ** (pitch / 12);
-  const sameRate = `aresample=${decimal(rate)}`;
-  return [
-    ...(pitch
-      ? [sameRate, `asetrate=${Math.round(rate * factor)}`, sameRate, ...tempoStages(1 / factor)]
-      : []),
-    ...tempoStages(speed),
-    sameRate,
-    `atrim=start=${decimal(lead / speed)}`,
-    'asetpts=PTS-STARTPTS',
-    // Each channel of the stereo result keeps the mono level.
-    ...(mono ? ['aformat=channel_layouts=stereo', `volume=${Math.SQRT2}`] : []),
-  ].join(',');
-}
-
-/** One stage changes the tempo by at most a factor of two. */
-function tempoStages(factor: number): string[] {
-  const stages: string[] = [];
-  let rest = factor;
-  for (; rest > 2; rest /= 2) stages.push('atempo=2');
-  for (; rest < 0.5; rest *= 2) stages.push('atempo=0.5');
-  return [...stages, `atempo=${Number(rest.toFixed(6))}`];
+export function soundFilters(stretch: PlayedStretch, mono: boolean): string {
+  // Each channel of the stereo result keeps the mono level.
+  const restore = mono ? `,aformat=channel_layouts=stereo,volume=${Math.SQRT2}` : '';
+  return stretchFilters(stretch) + restore;
 }
 
 async function readPeaks(file: string): Promise<WaveformPeaks | null> {

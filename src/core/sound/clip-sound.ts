@@ -1,0 +1,135 @@
+/** Which clips are heard, when, and through which effects. The preview and the export both go by this. */
+import { clipTrackId } from '../document/clips.ts';
+import { groupActive } from '../document/group-model.ts';
+import { isAudioSource, normalizeVideo, playedStretch } from '../document/playback.ts';
+import { indexed, trackById } from '../document/project-index.ts';
+import type { Layer, Master, Project, Track, VideoSettings } from '../document/types.ts';
+import { rangeFrames } from '../effects/time-range.ts';
+import type { Effect, EffectSegment } from '../effects/types.ts';
+import { MASTER_DEFAULTS } from './audio-dsp.ts';
+import {
+  FX_DEFAULTS,
+  FX_TYPES,
+  type FxBar,
+  type FxSetting,
+  type FxSettings,
+  type FxType,
+} from './audio-fx.ts';
+
+type Sounding = Pick<Project, 'layers' | 'tracks'>;
+type Timed = Pick<Project, 'durationInFrames' | 'fps'>;
+
+/** Where a clip sounds. All positions are whole samples of the mix's rate. */
+export interface ClipPlacement {
+  start: number;
+  end: number;
+  /** How long one pass of its source takes. */
+  period: number;
+  loop: boolean;
+  /** The played stretch in seconds of the source. */
+  source: { start: number; length: number };
+  speed: number;
+  volume: number;
+  video: VideoSettings;
+}
+
+/** Whether a clip's track can be heard. A bare `trackId` asks for the whole track. */
+export function trackAudible(project: Sounding, clip: Layer | { trackId: string }): boolean {
+  const { tracks } = project;
+  // With no time given, only the sound switches of the groups are asked.
+  if (!groupActive(project, clip, undefined, { audio: true })) return false;
+  const track = trackById(tracks, 'id' in clip ? clipTrackId(clip) : clip.trackId);
+  if (track?.visible === false) return false;
+  return track?.solo === true || !anySolo(tracks);
+}
+
+function anySolo(tracks: readonly Track[] | undefined): boolean {
+  if (!tracks) return false;
+  const find = (list: readonly Track[]) => list.some((track) => track.solo);
+  return indexed(tracks, 'anySolo', find) ?? find(tracks);
+}
+
+/** The clips that make sound, in document order. */
+export function audibleClips(project: Sounding): Layer[] {
+  return project.layers.filter((clip) => {
+    const { video } = clip;
+    if (!video || clip.visible === false) return false;
+    if (video.muted || video.reverse || video.freeze !== undefined || !(video.volume > 0)) return false;
+    return (isAudioSource(clip.src) || video.hasAudio === true) && trackAudible(project, clip);
+  });
+}
+
+export function clipPlacement(
+  clip: Pick<Layer, 'timing' | 'video'>,
+  { durationInFrames, fps }: Timed,
+  rate = 48_000,
+): ClipPlacement {
+  const video = normalizeVideo(clip.video);
+  const shown = rangeFrames(clip.timing, durationInFrames, fps);
+  const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);
+  const end = video.oneShot && !video.loop ? Math.min(shown.end, shown.start + clipFrames) : shown.end;
+  const samples = (frames: number) => Math.round((frames / fps) * rate);
+  return {
+    start: samples(shown.start),
+    end: samples(Math.max(shown.start, end)),
+    period: samples(clipFrames),
+    loop: video.loop,
+    source: { start: startFrame / fps, length: (endFrame - startFrame) / fps },
+    speed: video.speed,
+    volume: video.volume,
+    video,
+  };
+}
+
+/** The clip's sound effects, timed from its start, in document order. */
+export function clipFxBars(project: Sounding & Timed, clip: Layer): FxBar[] {
+  const ranges = fxRanges(project.tracks ?? [], clip.id);
+  if (!ranges.length) return [];
+  const { start, end } = clipPlacement(clip, project, 1000);
+  return ranges.map((range) => ({
+    type: range.effect.preset as FxType,
+    start: range.start - start / 1000,
+    end: (range.end ?? end / 1000) - start / 1000,
+    ...fxSettings(range.effect),
+  }));
+}
+
+function fxSettings(effect: Effect): FxSettings {
+  const settings: FxSettings = {};
+  for (const [name, value] of Object.entries(FX_DEFAULTS[effect.preset as FxType])) {
+    settings[name as FxSetting] = effect[name as FxSetting] ?? value;
+  }
+  return settings;
+}
+
+/** Ranges count wherever their lane is: one bound to a clip may lie on another track. */
+function fxRanges(tracks: readonly Track[], clipId: string): readonly EffectSegment[] {
+  const byClip = indexed(tracks, 'fxByClip', (list) => {
+    const found = new Map<string, EffectSegment[]>();
+    for (const range of soundRanges(list)) {
+      const ranges = found.get(range.clipId!);
+      if (ranges) ranges.push(range);
+      else found.set(range.clipId!, [range]);
+    }
+    return found;
+  });
+  return byClip ? (byClip.get(clipId) ?? []) : soundRanges(tracks).filter((range) => range.clipId === clipId);
+}
+
+function soundRanges(tracks: readonly Track[]): EffectSegment[] {
+  return tracks.flatMap((track) =>
+    (track.effectTracks ?? []).flatMap((lane) =>
+      lane.visible === false
+        ? []
+        : lane.effects.filter(
+            ({ clipId, enabled, effect }) =>
+              clipId !== undefined && enabled !== false && FX_TYPES.includes(effect.preset as FxType),
+          ),
+    ),
+  );
+}
+
+/** The project's master stage, complete. */
+export function masterSettings({ master }: Pick<Project, 'master'>): Master {
+  return { ...MASTER_DEFAULTS, ...master };
+}

@@ -1,0 +1,45 @@
+/** The FFmpeg filters that play a sound faster, slower, higher or lower. Page and desktop decode through the same ones. */
+
+/** A number as FFmpeg reads it: without an exponent. */
+export function decimal(value: number): string {
+  const text = String(value);
+  return text.includes('e-') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
+}
+
+/** Stages that change the tempo and keep the pitch. Each can do a factor of two at most. */
+export function atempoChain(speed: number): string {
+  const stages: number[] = [];
+  let rest = speed;
+  for (; rest > 2 + 1e-9; rest /= 2) stages.push(2);
+  for (; rest < 0.5 - 1e-9; rest *= 2) stages.push(0.5);
+  if (!stages.length || Math.abs(rest - 1) > 1e-9) stages.push(rest);
+  return stages.map((stage) => `atempo=${decimal(Number(stage.toFixed(6)))}`).join();
+}
+
+/** Moves the pitch and keeps the length; an empty text for 0 semitones. */
+export function pitchFilters(semitones: number, rate = 48_000): string {
+  if (!semitones) return '';
+  const factor = 2 ** (semitones / 12);
+  const sameRate = `aresample=${decimal(rate)}`;
+  return `${sameRate},asetrate=${Math.round(rate * factor)},${sameRate},${atempoChain(1 / factor)}`;
+}
+
+export interface PlayedStretch {
+  speed: number;
+  rate: number;
+  /** Semitones. */
+  pitch: number;
+  /** Seconds of the source that are decoded before the stretch, so that the filters have settled at its start. */
+  lead: number;
+}
+
+/** Plays a stretch of a source and cuts off what was decoded before it. */
+export function stretchFilters({ speed, rate, pitch, lead }: PlayedStretch): string {
+  return [
+    ...(pitch ? [pitchFilters(pitch, rate)] : []),
+    atempoChain(speed),
+    `aresample=${decimal(rate)}`,
+    `atrim=start=${decimal(lead / speed)}`,
+    'asetpts=PTS-STARTPTS',
+  ].join();
+}

@@ -19,7 +19,11 @@ import type { ShapeRecord, TextRecord } from '#core/graphics/types.ts';
 export const STAGE: Size = { width: 640, height: 360 };
 const SECONDS = 2;
 /** Pictures that the page draws, by the address of the clips that show them. */
-export const PICTURES = { figure: 'data:image/png;base64,AAAA', scenery: 'data:image/png;base64,AAAB' };
+export const PICTURES = {
+  figure: 'data:image/png;base64,AAAA',
+  scenery: 'data:image/png;base64,AAAB',
+  film: 'data:video/mp4;base64,AAAA',
+};
 export const FIGURE: Size = { width: 360, height: 360 };
 
 export interface Card {
@@ -196,12 +200,76 @@ function arrowCards(): Card[] {
   ];
 }
 
+/** A stage of its own with the figure and a word, larger than it was drawn. */
+function groupCards(): Card[] {
+  const members = [
+    figure({ groupId: 'group', placement: { x: -80, y: 0, scale: 0.6 } }),
+    { ...textClip({ fontSize: 40 }), groupId: 'group', placement: { x: 120, y: 0, scale: 0.5 } },
+  ];
+  const group = (fields: Clip): Clip => ({
+    id: 'group',
+    group: true,
+    src: PICTURES.figure,
+    dimensions: STAGE,
+    ...fields,
+  });
+  const shadow = { opacity: 0.6, blur: 10 } as Layer['shadow'];
+  return [
+    card('group, enlarged', scenery, ...members, group({ placement: { x: 0, y: 0, scale: 2 } })),
+    card(
+      'group, turned and made small',
+      scenery,
+      ...members,
+      group({ placement: { x: 0, y: 0, scale: 0.4, rotation: 30 } }),
+    ),
+    card(
+      'group with a frame and a shadow',
+      scenery,
+      ...members,
+      group({ shadow, frame: { x: 150, y: 60, width: 300, height: 240 } }),
+    ),
+  ];
+}
+
+/** A shape that follows the outline of the figure, once as a picture and once as a film. */
+function contourCards(): Card[] {
+  const outline: Partial<ShapeRecord> = {
+    type: 'path',
+    width: 360,
+    height: 360,
+    paths: [
+      [
+        [0, 0],
+        [360, 0],
+        [0, 360],
+      ],
+    ],
+    fillOpacity: 0.5,
+    stroke: '#ffffff',
+    strokeWidth: 6,
+    outlines: [{ color: '#7866ed', width: 6, gap: 4, opacity: 1 }],
+  };
+  const follower = (shape: Partial<ShapeRecord>): Clip => ({
+    ...shapeClip({ ...outline, ...shape }),
+    followContour: { sourceId: 'figure', threshold: 8, tolerance: 1 },
+  });
+  const film = figure({ src: PICTURES.film, video: { duration: 10 } as Layer['video'] });
+  const painted = { paint: graphicLook(GRAPHIC_LOOKS[0]!).paint, fillOpacity: 1 };
+  return [
+    card('outline of a picture', scenery, figure(), follower({})),
+    card('outline of a film', scenery, film, follower({})),
+    card('outline of a film, painted', scenery, film, follower(painted)),
+  ];
+}
+
 export const sections: { name: string; cards: () => Card[] }[] = [
   { name: 'Effects', cards: effectCards },
   { name: 'Looks', cards: lookCards },
   { name: 'Lights', cards: lightCards },
   { name: 'Lamps', cards: lampCards },
   { name: 'Transitions', cards: transitionCards },
+  { name: 'Groups', cards: groupCards },
+  { name: 'Outlines', cards: contourCards },
   {
     name: 'Word art',
     cards: () =>

@@ -56,14 +56,17 @@ const scenery = painted(STAGE, (context) => {
 const pictures = new Map<string, OffscreenCanvas>([
   [PICTURES.figure, figure],
   [PICTURES.scenery, scenery],
+  [PICTURES.film, figure],
 ]);
 
-/** Pins need the picture's outline. */
+/** Pins need the picture's exact outline, shapes that follow it a simpler one. */
 function traceFigure(): void {
   const { width, height } = FIGURE;
   const pixels = figure.getContext('2d')!.getImageData(0, 0, width, height).data;
-  const outline = alphaGeometry(alphaChannel(pixels), width, height, 8, 0);
-  rememberContour(PICTURES.figure, 8, 0, { ...outline, width, height });
+  for (const tolerance of [0, 1]) {
+    const outline = alphaGeometry(alphaChannel(pixels), width, height, 8, tolerance);
+    rememberContour(PICTURES.figure, 8, tolerance, { ...outline, width, height });
+  }
 }
 
 const compositor = createCompositor(new OffscreenCanvas(STAGE.width * SCALE, STAGE.height * SCALE));
@@ -81,7 +84,7 @@ function draw(card: Card, strip: HTMLCanvasElement): void {
   const sources = new Map<string, FrameSource>();
   for (const { id, src } of project.layers) {
     const element = pictures.get(src);
-    if (element) sources.set(id, { element });
+    if (element) sources.set(id, { element, video: src === PICTURES.film });
   }
   const context = strip.getContext('2d')!;
   const width = strip.width / MOMENTS.length;

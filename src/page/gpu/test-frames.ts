@@ -65,6 +65,9 @@ export function readFrame(gl: WebGL2RenderingContext, width: number, height: num
   const bytes = new Uint8Array(width * height * 4);
   gl.bindFramebuffer(gl.FRAMEBUFFER, null);
   gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+  // The GPU says nothing of a call that it refused, it only leaves the picture wrong.
+  const refused = gl.getError();
+  if (refused) throw new Error(`GL error ${refused}`);
   return {
     at(x, y) {
       const offset = ((height - 1 - y) * width + x) * 4;

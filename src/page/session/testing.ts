@@ -3,7 +3,7 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import type { Layer, Project, Track } from '#core/document/types.ts';
 import { apply } from './apply.ts';
 import { commit, resetHistory } from './history.ts';
-import { panels } from './panels.ts';
+import { type Panels, panels } from './panels.ts';
 import { session } from './session.ts';
 
 /** Everything that the status line said, the newest last. */
@@ -14,9 +14,10 @@ export function clip(id: string, start: number, end: number | null, more: Partia
   return testClip(id, { trackId: id, name: id, timing: { start, end }, ...more });
 }
 
-/** Opens a project as the openers do: checked, live, and with a first undo step. */
-export function openProject(layers: Layer[], more: Partial<Project> = {}): Project {
-  for (const key of Object.keys(panels) as (keyof typeof panels)[]) delete panels[key];
+/** Opens a project as the openers do: checked, live, and with a first undo step. Only the given panels exist. */
+export function openProject(layers: Layer[], more: Partial<Project> = {}, parts: Panels = {}): Project {
+  for (const key of Object.keys(panels) as (keyof Panels)[]) delete panels[key];
+  Object.assign(panels, parts);
   messages.length = 0;
   panels.statusLine = { show: (text) => messages.push(text) };
   Object.assign(session, {

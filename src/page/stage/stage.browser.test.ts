@@ -1,0 +1,139 @@
+import { beforeAll, expect, test } from 'vitest';
+import { createGroup } from '#core/document/group-edit.ts';
+import { MP4, PNG } from '#core/document/testing.ts';
+import type { Layer } from '#core/document/types.ts';
+import { seekTo, setPlaying, startClock } from '../session/clock.ts';
+import { finishEdit } from '../session/commands.ts';
+import { type Panels, panels } from '../session/panels.ts';
+import { draw, rebuild } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import { clip, layer, openProject } from '../session/testing.ts';
+import { addMediaTrack } from '../session/tracks.ts';
+import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
+import { putStageIntoPage } from './testing.ts';
+import { fitView, setZoom } from './view.ts';
+
+let installed: Panels;
+
+beforeAll(() => {
+  putStageIntoPage();
+  installed = { ...panels };
+});
+
+const open = (...layers: Layer[]) => openProject(layers, {}, installed);
+const film = (id: string, src = MP4) => clip(id, 0, 5, { src, video: { duration: 60 } as Layer['video'] });
+const frames = async (count = 2) => {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
+};
+const boxOf = (id: string) => session.views.get(id)!.box;
+
+test('media elements stay through edits, and are new for a new source', () => {
+  open(film('a'), film('b'), clip('c', 0, 5));
+  const before = new Map(Array.from(session.views, ([id, { image }]) => [id, image]));
+  addMediaTrack();
+  expect(session.views.get('a')!.image).toBe(before.get('a'));
+  expect(session.views.get('a')!.mediaSrc).toMatch(/^blob:/);
+  expect(session.views.get('b')!.mediaSrc).toBe(session.views.get('a')!.mediaSrc);
+  // Opening loads no film.
+  expect(before.get('a')!.getAttribute('src')).toBeNull();
+  expect(before.get('c')!.getAttribute('src')).toBe(PNG);
+
+  layer('a').src = MP4.replace('AAAA', 'BBBB');
+  session.state.layers = session.state.layers.filter(({ id }) => id !== 'c');
+  finishEdit();
+  expect(session.views.get('a')!.image).not.toBe(before.get('a'));
+  expect(session.views.get('b')!.image).toBe(before.get('b'));
+  expect(before.get('c')!.getAttribute('src')).toBeNull();
+  expect(document.querySelectorAll('#canvas > .placement')).toHaveLength(2);
+});
+
+test('boxes lie where the clips are, only while they are shown', () => {
+  open(
+    clip('a', 0, 2, { dimensions: { width: 200, height: 100 }, placement: { x: 64, y: 0, scale: 1 } }),
+    clip('b', 3, 4),
+  );
+  draw();
+  // 80 % of the canvas's width, its centre 64 px right of the middle.
+  expect(boxOf('a').style).toMatchObject({
+    display: 'block',
+    left: '192px',
+    width: '1024px',
+    height: '512px',
+  });
+  expect(boxOf('b').style.display).toBe('none');
+  session.frame = 100;
+  draw();
+  expect([boxOf('a').style.display, boxOf('b').style.display]).toEqual(['none', 'block']);
+});
+
+test('a member of a group moves with the group', () => {
+  open(clip('a', 0, 5, { placement: { x: 100, y: 0, scale: 0.1 } }), clip('b', 0, 5));
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  session.expandedGroups.add('g');
+  finishEdit();
+  const centre = () => {
+    const { left, top, width, height } = boxOf('a').getBoundingClientRect();
+    const { x, y } = toCanvasPoint({ clientX: left + width / 2, clientY: top + height / 2 });
+    return [Math.round(x), Math.round(y)];
+  };
+  expect(centre()).toEqual([740, 360]);
+  layer('g').placement = { x: 20, y: 30, scale: 0.5 };
+  draw();
+  expect(centre()).toEqual([710, 390]);
+  expect(boxOf('g').style.pointerEvents).toBe('none');
+});
+
+test('many seeks in one display frame draw once', async () => {
+  open(clip('a', 0, 10));
+  await frames();
+  let draws = 0;
+  const stage = panels.stage!;
+  panels.stage = { ...stage, hasGpu: true, draw: () => draws++ };
+  for (let frame = 0; frame < 10; frame++) seekTo(frame);
+  await frames();
+  expect([draws, session.frame]).toEqual([1, 9]);
+  panels.stage = stage;
+});
+
+test('playback waits at its frame until every picture is there', async () => {
+  open(clip('a', 0, 10));
+  const { image } = session.views.get('a')!;
+  Object.defineProperty(image, 'complete', { value: false, configurable: true });
+  const spinner = document.getElementById('playbackLoading')!;
+  startClock();
+  setPlaying(true);
+  await expect.poll(() => spinner.hidden).toBe(false);
+  await frames(5);
+  expect(session.frame).toBe(0);
+  Reflect.deleteProperty(image, 'complete');
+  await expect.poll(() => session.frame).toBeGreaterThan(0);
+  expect(spinner.hidden).toBe(true);
+  setPlaying(false);
+});
+
+test('zooming keeps the canvas point under the pointer, between a quarter and eight times', () => {
+  open(clip('a', 0, 10));
+  fitView();
+  const { s } = canvasOrigin();
+  const before = toCanvasPoint({ clientX: 100, clientY: 50 });
+  const { left, top } = document.getElementById('stage')!.getBoundingClientRect();
+  setZoom(3, 100 - left, 50 - top);
+  const after = toCanvasPoint({ clientX: 100, clientY: 50 });
+  expect([after.x, after.y]).toEqual([expect.closeTo(before.x), expect.closeTo(before.y)]);
+  expect(canvasOrigin().s).toBeCloseTo(3 * s);
+  setZoom(20);
+  expect(view.zoom).toBe(8);
+  fitView();
+});
+
+test('snap lines come and go with the guides', () => {
+  open(clip('a', 0, 10));
+  session.guides = [{ axis: 'x', value: 640 }];
+  draw();
+  rebuild();
+  draw();
+  expect(document.querySelectorAll('.guide.vertical')).toHaveLength(1);
+  session.guides = [];
+  draw();
+  expect(document.querySelectorAll('.guide')).toHaveLength(0);
+});

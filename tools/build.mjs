@@ -4,7 +4,6 @@
  * `dist/desktop/` the programs that Node runs.
  */
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -20,11 +19,7 @@ const stampName = 'sources.sha256';
 
 /** @param {Record<string, string>} entries @returns the same, with full paths */
 const fullPaths = (entries) =>
-  Object.fromEntries(
-    Object.entries(entries)
-      .map(([name, path]) => [name, join(projectRoot, path)])
-      .filter(([, path]) => existsSync(path)),
-  );
+  Object.fromEntries(Object.entries(entries).map(([name, path]) => [name, join(projectRoot, path)]));
 
 const shared = { configFile: false, root: projectRoot, logLevel: 'warn', publicDir: false };
 

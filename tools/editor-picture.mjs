@@ -1,0 +1,27 @@
+/** Takes the picture of the editor that the README shows. */
+import { mkdir } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright';
+import { buildIfChanged, defaultOutput } from './build.mjs';
+import { browserArguments, findChromium } from './chromium.mjs';
+
+const path = fileURLToPath(new URL('../docs/editor.png', import.meta.url));
+
+await buildIfChanged();
+const { servePages } = await import(`${defaultOutput}/desktop/page-server.js`);
+const server = await servePages(`${defaultOutput}/site`);
+const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+const page = await browser.newPage({
+  viewport: { width: 1280, height: 800 },
+  deviceScaleFactor: 1.5,
+  colorScheme: 'dark',
+});
+await page.goto(`${server.address}/en/edit/`);
+// Two seconds into the sample both animals have entered.
+await page.fill('#frameNumber', '60');
+await page.locator('#frameNumber').blur();
+await page.waitForTimeout(2000);
+await mkdir(fileURLToPath(new URL('../docs/', import.meta.url)), { recursive: true });
+await page.screenshot({ path });
+await browser.close();
+await server.close();

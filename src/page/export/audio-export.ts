@@ -1,6 +1,7 @@
 /** The sound of a project's output range as a file of its own. */
 import type { Project } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import { audibleClips } from '#core/sound/clip-sound.ts';
 import { loadProresEngine, runWithFiles } from '#page/media/prores.ts';
 import { bytesOf, type ExportOptions, mixedSound, SAMPLE_RATE, sampleCount } from './export-job.ts';
 import { exportSound } from './export-sound.ts';
@@ -12,7 +13,7 @@ export const MP3_MAX_SECONDS = 1200;
 export async function exportAudio(project: Project, options: ExportOptions): Promise<SinkResult> {
   const { format, sink, onProgress } = options;
   const { start, end } = project.output ?? { start: 0, end: project.durationInFrames / project.fps };
-  if (!exportSound().audibleClips(project).length) throw new Error(t('출력 구간에 들리는 소리가 없습니다.'));
+  if (!audibleClips(project).length) throw new Error(t('출력 구간에 들리는 소리가 없습니다.'));
   if (format === 'mp3' && end - start > MP3_MAX_SECONDS) {
     throw new Error(t`MP3는 ${MP3_MAX_SECONDS / 60}분까지 만들 수 있습니다. 더 길면 WAV로 내보내세요.`);
   }

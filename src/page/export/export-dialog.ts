@@ -1,6 +1,7 @@
 /** The dialog in which a person chooses what to export, and the exports that it starts. */
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
+import { audibleClips } from '#core/sound/clip-sound.ts';
 import { control, qs, qsa } from '#page/kit/elements.ts';
 import { errorDetails, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { isEngineCached } from '#page/media/engine-files.ts';
@@ -12,7 +13,6 @@ import { project } from '#page/session/ready.ts';
 import { session } from '#page/session/session.ts';
 import { showError, status } from '#page/session/status.ts';
 import type { ProgressInfo } from './export-job.ts';
-import { exportSound } from './export-sound.ts';
 import { exportProject, lastExportReport } from './exporter.ts';
 import { openSink, type Sink } from './file-sink.ts';
 import { renderFrames } from './frame-renderer.ts';
@@ -83,7 +83,7 @@ function updateMp4Options(): void {
   for (const row of ['mp4QualityRow', 'exportBackgroundRow']) control(row).hidden = !isMp4;
   const { bitrate, bytes } = estimateMp4(
     { ...session.state, output: outputRange() },
-    { quality: chosenQuality(), hasAudio: exportSound().audibleClips(session.state).length > 0 },
+    { quality: chosenQuality(), hasAudio: audibleClips(session.state).length > 0 },
   );
   const rate = (bitrate / 1e6).toFixed(1);
   control('mp4SizeEstimate').textContent =

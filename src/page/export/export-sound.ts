@@ -1,5 +1,5 @@
 /** What an export needs of the sound engine, which the page installs at its start. */
-import type { Layer, Project } from '#core/document/types.ts';
+import type { Project } from '#core/document/types.ts';
 import type { AacSegment, AudioChunk } from '#core/sound/types.ts';
 import type { Bytes } from './file-sink.ts';
 
@@ -18,8 +18,6 @@ export interface AacStream {
 }
 
 export interface ExportSound {
-  /** The clips that make sound. */
-  audibleClips(project: Project): Layer[];
   /** Fails when the first stretch of any audible clip can't be decoded. */
   validateExportAudio(project: Project, options: { signal?: AbortSignal }): Promise<void>;
   mixAudioChunks(project: Project, options: MixOptions): AsyncIterable<AudioChunk>;

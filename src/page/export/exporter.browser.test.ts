@@ -16,7 +16,6 @@ let film30: string;
 
 beforeAll(async () => {
   configureExportSound({
-    audibleClips: () => [],
     validateExportAudio: async () => {},
     async *mixAudioChunks() {},
     createAacStream: () => ({ push: async () => [], finish: () => Promise.reject(new Error('no sound')) }),

@@ -3,6 +3,7 @@ import type { Project } from '#core/document/types.ts';
 import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
+import { audibleClips } from '#core/sound/clip-sound.ts';
 import { errorDetails, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { prepareMediaResources } from '#page/media/media-resources.ts';
 import { loadProresEngine } from '#page/media/prores.ts';
@@ -83,7 +84,7 @@ async function exportNow(
     },
   });
   try {
-    const hasSound = exportSound().audibleClips(project).length > 0;
+    const hasSound = audibleClips(project).length > 0;
     // Where no desktop does it, the page's engine decodes the sound.
     if (hasSound) await loadProresEngine(engineProgress);
     const { fps } = project;

@@ -1,0 +1,46 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+/** Ends the output at a frame, as the key for it does. */
+async function endOutputAt(page: Page, frame: number): Promise<void> {
+  await page.fill('#frameNumber', String(frame));
+  await page.evaluate(() => document.getElementById('setOut')!.click());
+}
+
+test('undo, redo and the list of steps lead to every state', async () => {
+  const page = await editor.open();
+  const output = () => page.textContent('#outputText');
+  const steps = () =>
+    page.locator('.history-entry').evaluateAll((entries) => entries.map((entry) => entry.ariaCurrent));
+  expect(await page.isDisabled('#undo')).toBe(true);
+  await endOutputAt(page, 90);
+  await endOutputAt(page, 60);
+  expect(await output()).toBe('0초 ~ 2초 · 2초');
+
+  await page.click('#undo');
+  await page.click('#undo');
+  await expect.poll(output).toBe('0초 ~ 4초 · 4초');
+  expect(await page.isDisabled('#undo')).toBe(true);
+  await page.click('#redo');
+  await expect.poll(output).toBe('0초 ~ 3초 · 3초');
+
+  await page.click('#openHistory');
+  expect(await steps()).toEqual(['false', 'true', 'false']);
+  await page.locator('.history-entry').last().click();
+  await expect.poll(output).toBe('0초 ~ 2초 · 2초');
+  expect(await steps()).toEqual(['false', 'false', 'true']);
+
+  page.once('dialog', (question) => question.dismiss());
+  await page.click('#clearHistory');
+  expect(await steps()).toHaveLength(3);
+  page.once('dialog', (question) => question.accept());
+  await page.click('#clearHistory');
+  await expect.poll(steps).toEqual(['true']);
+  expect(await page.textContent('.history-entry')).toContain('시작 상태');
+  await page.click('#closeHistory');
+  expect(await page.isDisabled('#undo')).toBe(true);
+  expect(await output()).toBe('0초 ~ 2초 · 2초');
+});

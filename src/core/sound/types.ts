@@ -24,3 +24,21 @@ export interface AacSegment {
   /** A part of one stream, not encoded on its own. */
   continuous?: boolean;
 }
+
+/** What the preview's master stage measured of what is heard. */
+export interface MeterReading {
+  /** LUFS; −Infinity while there is too little to measure. */
+  momentary: number;
+  shortTerm: number;
+  integrated: number;
+  /** The highest sample of the left and the right side since the last reading. */
+  peaks: [left: number, right: number];
+  /** The lowest gain of the limiter since the last reading; 1 when it did nothing. */
+  reduction: number;
+}
+
+/** The moment, in the audio context's time, at which a clip was at a time of its own. Both are seconds. */
+export interface ClipClock {
+  clipTime: number;
+  at: number;
+}

@@ -1,0 +1,336 @@
+/**
+ * The preview's sound. Media elements keep their own timing; their sound runs through the page's audio graph, where
+ * each clip gets its level, pitch, effects and place, then its track's, then the master's:
+ * element → pitch → effects → clip gain and pan → track gain and pan → master gain → limiter and meter → speakers.
+ */
+import type { Master } from '#core/document/types.ts';
+import { dbToGain, MASTER_DEFAULTS } from '#core/sound/audio-dsp.ts';
+import type { FxBar } from '#core/sound/audio-fx.ts';
+import { createPitchShifter } from '#core/sound/audio-pitch.ts';
+import type { MeterReading } from '#core/sound/types.ts';
+import type { ClipMessage, FxMessage, MasterMessage } from './worklets.ts';
+import workletAddress from './worklets.ts?worker&url';
+
+export type WorkletName = 'vimbrel-master' | 'vimbrel-pitch' | 'vimbrel-fx';
+
+export interface PreviewMixerOptions {
+  createContext?: () => AudioContext;
+  createWorklet?: (context: AudioContext, name?: WorkletName) => AudioWorkletNode;
+}
+
+interface Change {
+  /** Glides to the new value within some hundredths of a second; a jump would click while something plays. */
+  smooth?: boolean;
+}
+
+export interface PreviewMixer {
+  /** Null until the first clip is attached. */
+  readonly context: AudioContext | null;
+  has(clipId: string): boolean;
+  /** False when the page has no audio graph or refuses the element, which then sounds on its own. */
+  attach(clipId: string, element: HTMLMediaElement, trackId: string | undefined): boolean;
+  /** A clip is silent until its first gain. */
+  setGain(clipId: string, gain: number, change?: Change): void;
+  setPan(clipId: string, pan: number): void;
+  /** Decibels, and −1 for left to 1 for right. Remembered for tracks that sound later. */
+  setTrack(trackId: string, settings: { gain?: number; pan?: number }): void;
+  /** The pitch on a clip's curve; null for a clip without one. */
+  setPitch(clipId: string, semitones: number | null, change?: Change): void;
+  setFx(clipId: string, bars: readonly FxBar[] | null): void;
+  /** Where the clip is now, so that its effects begin and end on time. */
+  setFxClock(clipId: string, clipTime: number): void;
+  /** By how many seconds the clip's sound comes out late; its element has to run so far ahead. */
+  delay(clipId: string): number;
+  detach(clipId: string): void;
+  detachAll(): void;
+  setMaster(settings?: Partial<Master>): void;
+  /** About ten readings a second, to one listener. */
+  onMeter(listener: (reading: MeterReading) => void): void;
+  resetMeter(): void;
+  readonly metering: boolean;
+  /** Wakes the audio graph. The browser allows it in a click or a key press only. */
+  resume(): void;
+  /** The mixer can't be used afterwards. */
+  dispose(): void;
+}
+
+/** Seconds in which a gliding value covers two thirds of its way. */
+const GLIDE = 0.015;
+
+interface Bus {
+  gain: GainNode;
+  panner: StereoPannerNode;
+}
+
+interface Chain extends Bus {
+  element: HTMLMediaElement;
+  source: MediaElementAudioSourceNode;
+  trackId: string | undefined;
+  gainValue: number;
+  panValue: number;
+  semitones: number | null;
+  pitch: AudioWorkletNode | null;
+  bars: readonly FxBar[] | null;
+  /** The bars as text, to tell a change. */
+  barsKey: string;
+  fx: AudioWorkletNode | null;
+}
+
+interface Graph {
+  context: AudioContext;
+  master: GainNode;
+  /** Null until the processors are loaded, and for good where they can't be. */
+  meter: AudioWorkletNode | null;
+  pitchDelay: number;
+}
+
+function newWorklet(context: AudioContext, name: WorkletName = 'vimbrel-master'): AudioWorkletNode {
+  return new AudioWorkletNode(context, name, {
+    numberOfInputs: 1,
+    numberOfOutputs: 1,
+    outputChannelCount: [2],
+  });
+}
+
+function change(param: AudioParam, value: number, now: number, { smooth = false }: Change = {}): void {
+  if (smooth) {
+    param.setTargetAtTime(value, now, GLIDE);
+  } else {
+    param.cancelScheduledValues(now);
+    param.setValueAtTime(value, now);
+  }
+}
+
+export function createPreviewMixer({
+  createContext = () => new AudioContext(),
+  createWorklet = newWorklet,
+}: PreviewMixerOptions = {}): PreviewMixer {
+  let graph: Graph | null = null;
+  let master: Master = { ...MASTER_DEFAULTS };
+  let listener: ((reading: MeterReading) => void) | null = null;
+  /** An element can be wrapped once in its life, and sounds only through the graph from then on. */
+  const sources = new WeakMap<HTMLMediaElement, MediaElementAudioSourceNode>();
+  const chains = new Map<string, Chain>();
+  const buses = new Map<string | undefined, Bus>();
+  const tracks = new Map<string | undefined, { gain: number; pan: number }>();
+
+  function openGraph(): Graph {
+    if (graph) return graph;
+    const context = createContext();
+    const gain = context.createGain();
+    gain.gain.value = dbToGain(master.gain);
+    gain.connect(context.destination);
+    graph = { context, master: gain, meter: null, pitchDelay: 0 };
+    if (context.audioWorklet) void loadProcessors(graph);
+    return graph;
+  }
+
+  async function loadProcessors(opened: Graph): Promise<void> {
+    const { context } = opened;
+    try {
+      await context.audioWorklet.addModule(workletAddress);
+      if (graph !== opened) return;
+      const meter = createWorklet(context, 'vimbrel-master');
+      meter.port.onmessage = ({ data }: MessageEvent<MeterReading>) => listener?.(data);
+      opened.meter = meter;
+      tellMaster({ limiter: master.limiter });
+      opened.master.disconnect();
+      opened.master.connect(meter).connect(context.destination);
+      opened.pitchDelay = createPitchShifter({ rate: context.sampleRate }).latency / context.sampleRate;
+      for (const chain of chains.values()) wire(chain);
+    } catch (error) {
+      console.warn('Preview limiter and meter unavailable.', error);
+    }
+  }
+
+  function tellMaster(message: MasterMessage): void {
+    graph?.meter?.port.postMessage(message);
+  }
+
+  /** A gain and a place after it. Two channels always: mono sound is spread before it is placed, as in the export. */
+  function createBus({ context }: Graph, gain: number, pan: number): Bus {
+    const bus = { gain: context.createGain(), panner: context.createStereoPanner() };
+    bus.gain.gain.value = gain;
+    bus.panner.channelCount = 2;
+    bus.panner.channelCountMode = 'explicit';
+    bus.panner.pan.value = pan;
+    bus.gain.connect(bus.panner);
+    return bus;
+  }
+
+  function trackBus(trackId: string | undefined): Bus {
+    const known = buses.get(trackId);
+    if (known) return known;
+    const opened = openGraph();
+    const { gain, pan } = tracks.get(trackId) ?? { gain: 0, pan: 0 };
+    const bus = createBus(opened, dbToGain(gain), pan);
+    bus.panner.connect(opened.master);
+    buses.set(trackId, bus);
+    return bus;
+  }
+
+  function drop(node: AudioWorkletNode | null): null {
+    node?.disconnect();
+    node?.port.postMessage({ ended: true } satisfies ClipMessage);
+    return null;
+  }
+
+  /** Puts the processors that the clip needs between its element and its gain, and takes out the others. */
+  function wire(chain: Chain): void {
+    const { source, gain } = chain;
+    if (!graph) return;
+    const { context, meter } = graph;
+    const wantsPitch = meter !== null && chain.semitones !== null;
+    const wantsFx = meter !== null && chain.bars !== null;
+    if (wantsPitch === (chain.pitch !== null) && wantsFx === (chain.fx !== null)) return;
+
+    source.disconnect();
+    chain.pitch?.disconnect();
+    chain.fx?.disconnect();
+    if (!wantsPitch) chain.pitch = drop(chain.pitch);
+    else if (!chain.pitch) {
+      chain.pitch = createWorklet(context, 'vimbrel-pitch');
+      chain.pitch.parameters.get('semitones')!.value = chain.semitones!;
+    }
+    if (!wantsFx) chain.fx = drop(chain.fx);
+    else if (!chain.fx) {
+      chain.fx = createWorklet(context, 'vimbrel-fx');
+      chain.fx.port.postMessage({ bars: chain.bars } satisfies FxMessage);
+    }
+    let last: AudioNode = source;
+    for (const node of [chain.pitch, chain.fx, gain]) if (node) last = last.connect(node);
+  }
+
+  function attach(clipId: string, element: HTMLMediaElement, trackId: string | undefined): boolean {
+    try {
+      const known = chains.get(clipId);
+      if (known?.element === element) {
+        if (known.trackId !== trackId) {
+          const bus = trackBus(trackId);
+          known.panner.disconnect();
+          known.panner.connect(bus.gain);
+          known.trackId = trackId;
+        }
+        return true;
+      }
+      if (known) detach(clipId);
+      const opened = openGraph();
+      const source = sources.get(element) ?? opened.context.createMediaElementSource(element);
+      sources.set(element, source);
+      const bus = createBus(opened, 0, 0);
+      source.connect(bus.gain);
+      bus.panner.connect(trackBus(trackId).gain);
+      chains.set(clipId, {
+        ...bus,
+        element,
+        source,
+        trackId,
+        gainValue: 0,
+        panValue: 0,
+        semitones: null,
+        pitch: null,
+        bars: null,
+        barsKey: '',
+        fx: null,
+      });
+      return true;
+    } catch (error) {
+      console.warn('Web Audio preview unavailable; the element plays on its own.', error);
+      return false;
+    }
+  }
+
+  function detach(clipId: string): void {
+    const chain = chains.get(clipId);
+    if (!chain) return;
+    chain.source.disconnect();
+    drop(chain.pitch);
+    drop(chain.fx);
+    chain.gain.disconnect();
+    chain.panner.disconnect();
+    chains.delete(clipId);
+  }
+
+  function detachAll(): void {
+    for (const clipId of [...chains.keys()]) detach(clipId);
+  }
+
+  const now = () => graph?.context.currentTime ?? 0;
+
+  return {
+    get context() {
+      return graph?.context ?? null;
+    },
+    get metering() {
+      return Boolean(graph?.meter);
+    },
+    has: (clipId) => chains.has(clipId),
+    attach,
+    detach,
+    detachAll,
+    setGain(clipId, gain, how) {
+      const chain = chains.get(clipId);
+      if (!chain || chain.gainValue === gain) return;
+      chain.gainValue = gain;
+      change(chain.gain.gain, gain, now(), how);
+    },
+    setPan(clipId, pan) {
+      const chain = chains.get(clipId);
+      if (!chain || chain.panValue === pan) return;
+      chain.panValue = pan;
+      change(chain.panner.pan, pan, now());
+    },
+    setTrack(trackId, { gain = 0, pan = 0 }) {
+      const known = tracks.get(trackId);
+      if (known?.gain === gain && known.pan === pan) return;
+      tracks.set(trackId, { gain, pan });
+      const bus = buses.get(trackId);
+      if (!bus) return;
+      change(bus.gain.gain, dbToGain(gain), now());
+      change(bus.panner.pan, pan, now());
+    },
+    setPitch(clipId, semitones, how) {
+      const chain = chains.get(clipId);
+      if (!chain || chain.semitones === semitones) return;
+      chain.semitones = semitones;
+      wire(chain);
+      if (semitones !== null && chain.pitch) {
+        change(chain.pitch.parameters.get('semitones')!, semitones, now(), how);
+      }
+    },
+    setFx(clipId, bars) {
+      const chain = chains.get(clipId);
+      const key = bars ? JSON.stringify(bars) : '';
+      if (!chain || chain.barsKey === key) return;
+      chain.barsKey = key;
+      chain.bars = bars;
+      const before = chain.fx;
+      wire(chain);
+      if (chain.fx && chain.fx === before) chain.fx.port.postMessage({ bars } satisfies FxMessage);
+    },
+    setFxClock(clipId, clipTime) {
+      const fx = chains.get(clipId)?.fx;
+      fx?.port.postMessage({ clock: { clipTime, at: now() } } satisfies FxMessage);
+    },
+    delay: (clipId) => (chains.get(clipId)?.pitch ? (graph?.pitchDelay ?? 0) : 0),
+    setMaster({ gain = MASTER_DEFAULTS.gain, limiter = MASTER_DEFAULTS.limiter } = {}) {
+      master = { gain, limiter };
+      if (!graph) return;
+      change(graph.master.gain, dbToGain(gain), now());
+      tellMaster({ limiter });
+    },
+    onMeter(next) {
+      listener = next;
+    },
+    resetMeter: () => tellMaster({ reset: true }),
+    resume() {
+      if (graph?.context.state === 'suspended') graph.context.resume().catch(() => {});
+    },
+    dispose() {
+      detachAll();
+      const closing = graph?.context;
+      graph = null;
+      if (closing && closing.state !== 'closed') closing.close().catch(() => {});
+    },
+  };
+}

@@ -61,7 +61,7 @@ function editorContext(): object {
 /** The rest of the start, once every part of the page is there. */
 export async function finishStart(): Promise<void> {
   try {
-    if (!desktop) await openSamples();
+    if (session.demo) await openSamples();
     status(t('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.'));
   } catch (error) {
     showError(error);

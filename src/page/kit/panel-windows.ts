@@ -3,16 +3,10 @@
  * its elements go with it.
  */
 import { t } from '#core/language/i18n.ts';
+import { type DesktopBridge, desktop } from '../session/desktop.ts';
 import { popups, registerListeners, windowOf } from './elements.ts';
 import { icon } from './icons.ts';
 import { observeWindowResize } from './window-resize.ts';
-
-/** What the desktop offers to panel windows. */
-export interface PanelWindowBridge {
-  readonly platform: string;
-  on(event: 'panel-fullscreen', listener: (change: { name: string; full: boolean }) => void): () => void;
-  panelWindowTheme(name: string, theme: 'light' | 'dark'): Promise<{ fullscreen: boolean }>;
-}
 
 export interface DetachOptions {
   title: string;
@@ -33,10 +27,6 @@ export interface PlaybackRecord {
 }
 
 const windowName = (key: string) => `vimbrel-${key}`;
-
-function desktopBridge(): PanelWindowBridge | null {
-  return (globalThis as { vimbrelDesktop?: PanelWindowBridge }).vimbrelDesktop ?? null;
-}
 
 /** Moves a panel into its window, or brings that window forward; false when the browser refused to open one. */
 export function detach(
@@ -67,8 +57,7 @@ export function detach(
 
   const action = panel.querySelector<HTMLElement>(':scope > .panel-window-action');
   const actionHome = action && page.createComment('panel window action');
-  const bridge = desktopBridge();
-  const disposeChrome = bridge ? addTitleBar(key, win, bridge, action, actionHome) : () => {};
+  const disposeChrome = desktop ? addTitleBar(key, win, desktop, action, actionHome) : () => {};
   const resize = observeWindowResize(win, {
     onFrame: () => onResize?.(key, 'frame'),
     onEnd: () => onResize?.(key, 'end'),
@@ -137,14 +126,14 @@ function bringHome(floating: HTMLElement): void {
 function addTitleBar(
   key: string,
   win: Window,
-  bridge: PanelWindowBridge,
+  bridge: DesktopBridge,
   action: HTMLElement | null,
   actionHome: Comment | null,
 ): () => void {
   const page = win.document;
   const { body, documentElement: root } = page;
   body.classList.add('desktop-editor');
-  body.dataset.desktopOs = bridge.platform;
+  body.dataset.desktopOs = bridge.platform ?? '';
 
   const bar = page.createElement('header');
   bar.className = 'topbar detached-titlebar';
@@ -171,7 +160,7 @@ function addTitleBar(
   const showFullscreen = (full: boolean) => body.classList.toggle('desktop-fullscreen', full);
   const sendTheme = () => {
     const chosen = root.dataset.theme ?? (systemIsDark.matches ? 'dark' : 'light');
-    bridge.panelWindowTheme(windowName(key), chosen === 'dark' ? 'dark' : 'light').then(
+    bridge.panelWindowTheme?.(windowName(key), chosen === 'dark' ? 'dark' : 'light').then(
       ({ fullscreen }) => showFullscreen(fullscreen),
       // The window keeps its frame's look.
       () => {},
@@ -180,14 +169,15 @@ function addTitleBar(
   const observer = new MutationObserver(sendTheme);
   observer.observe(root, { attributeFilter: ['data-theme'] });
   systemIsDark.addEventListener('change', sendTheme);
-  const stopListening = bridge.on('panel-fullscreen', (change) => {
-    if (change.name === windowName(key)) showFullscreen(change.full);
+  const stopListening = bridge.on?.('panel-fullscreen', (change) => {
+    const { name, full } = change as { name: string; full: boolean };
+    if (name === windowName(key)) showFullscreen(full);
   });
   sendTheme();
   return () => {
     observer.disconnect();
     systemIsDark.removeEventListener('change', sendTheme);
-    stopListening();
+    stopListening?.();
   };
 }
 

@@ -10,6 +10,10 @@ export interface DesktopBridge {
   on?(event: string, listener: (value: unknown) => void): () => void;
   readonly resources?: { temporalCacheBytes: number };
   recordDiagnostic?(entry: object): unknown;
+  /** Stores settings of the application; the windows' frames follow its theme. */
+  settings?(changes: { theme?: 'light' | 'dark' }): Promise<unknown>;
+  /** Gives a panel's window the frame of a theme, and tells whether it fills the screen. */
+  panelWindowTheme?(name: string, theme: 'light' | 'dark'): Promise<{ fullscreen: boolean }>;
   /** The machine's processors and memory, and what this window uses. */
   mediaResources?(): Promise<MediaResources>;
 }

@@ -4,6 +4,7 @@
  * panel owns its handle's type here, and sets the handle when installing.
  */
 import type { Layer, Project } from '#core/document/types.ts';
+import type { EditorLayout } from '../kit/pane-layout.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
 import type { AlignMode, EditorHandles } from './editor-handles.ts';
 import type { StageGesture } from './session.ts';
@@ -153,6 +154,8 @@ export interface LibraryHandle {
   cancelItemDrag(): void;
   /** Playback begins: the asset preview stops its own players and gives the stage back. */
   takeStage(): void;
+  /** The asset preview went into a window of its own or came back; at the start neither. */
+  previewMoved(detached?: boolean): void;
 }
 
 /** files/: names, the window's title, saving and the browser's backup. */
@@ -227,6 +230,8 @@ export interface Panels extends EditorHandles {
   history?: HistoryHandle;
   menu?: MenuHandle;
   window?: WindowHandle;
+  /** The sizes of the panes. */
+  layout?: EditorLayout;
 }
 
 export const panels: Panels = {};

@@ -1,0 +1,64 @@
+/** Writes what a refresh has worked out into controls: only what changed, and never over something being typed. */
+import { control, listen } from './elements.ts';
+
+/** How a control is to look. What is left out stays as it is. */
+export interface ControlState {
+  value?: string | number;
+  checked?: boolean;
+  pressed?: boolean;
+  text?: string;
+  hidden?: boolean;
+  disabled?: boolean;
+  min?: number;
+  max?: number;
+  step?: number | 'any';
+  title?: string;
+  placeholder?: string;
+}
+
+/** By the controls' ids. */
+export type ControlStates = Readonly<Record<string, ControlState>>;
+
+/** Fields that keep the focus although their value has been given: they may show the document's again. */
+const settled = new WeakSet<EventTarget>();
+
+/** Keeps watch over what is being typed. The page's entry calls it once. */
+export function watchTyping(): void {
+  const begin = ({ target }: Event) => void (target && settled.delete(target));
+  listen(document, 'focusin', begin, true);
+  listen(document, 'input', begin, true);
+  listen(document, 'change', ({ target }) => void (target && settled.add(target)), true);
+}
+
+/** Whether the person is at this field and has not given its value yet. */
+export function isBeingTyped(field: Element): boolean {
+  return field.ownerDocument.activeElement === field && !settled.has(field);
+}
+
+/** In the order in which they are written: limits come before the value, which a slider keeps within them. */
+const PROPERTIES = [
+  ['hidden', 'hidden'],
+  ['disabled', 'disabled'],
+  ['checked', 'checked'],
+  ['pressed', 'ariaPressed'],
+  ['text', 'textContent'],
+  ['title', 'title'],
+  ['placeholder', 'placeholder'],
+  ['min', 'min'],
+  ['max', 'max'],
+  ['step', 'step'],
+  ['value', 'value'],
+] as const;
+
+export function showControls(states: ControlStates): void {
+  for (const [id, state] of Object.entries(states)) showControl(control(id), state);
+}
+
+export function showControl(element: HTMLElement, state: ControlState): void {
+  for (const [key, property] of PROPERTIES) {
+    const wanted = state[key];
+    if (wanted === undefined || (key === 'value' && isBeingTyped(element))) continue;
+    const value = typeof wanted === 'boolean' && key !== 'pressed' ? wanted : String(wanted);
+    if (Reflect.get(element, property) !== value) Reflect.set(element, property, value);
+  }
+}

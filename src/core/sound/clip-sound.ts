@@ -4,17 +4,11 @@ import { groupActive } from '../document/group-model.ts';
 import { isAudioSource, normalizeVideo, playedStretch } from '../document/playback.ts';
 import { indexed, trackById } from '../document/project-index.ts';
 import type { Layer, Master, Project, Track, VideoSettings } from '../document/types.ts';
+import { isAudioPreset } from '../effects/effects.ts';
 import { rangeFrames } from '../effects/time-range.ts';
 import type { Effect, EffectSegment } from '../effects/types.ts';
 import { MASTER_DEFAULTS } from './audio-dsp.ts';
-import {
-  FX_DEFAULTS,
-  FX_TYPES,
-  type FxBar,
-  type FxSetting,
-  type FxSettings,
-  type FxType,
-} from './audio-fx.ts';
+import { FX_DEFAULTS, type FxBar, type FxSetting, type FxSettings, type FxType } from './audio-fx.ts';
 
 type Sounding = Pick<Project, 'layers' | 'tracks'>;
 type Timed = Pick<Project, 'durationInFrames' | 'fps'>;
@@ -83,7 +77,7 @@ export function clipPlacement(
 
 /** The clip's sound effects, timed from its start, in document order. */
 export function clipFxBars(project: Sounding & Timed, clip: Layer): FxBar[] {
-  const ranges = fxRanges(project.tracks ?? [], clip.id);
+  const ranges = soundRanges(project.tracks, clip.id).filter(({ effect }) => effect.preset !== 'duck');
   if (!ranges.length) return [];
   const { start, end } = clipPlacement(clip, project, 1000);
   return ranges.map((range) => ({
@@ -102,30 +96,34 @@ function fxSettings(effect: Effect): FxSettings {
   return settings;
 }
 
-/** Ranges count wherever their lane is: one bound to a clip may lie on another track. */
-function fxRanges(tracks: readonly Track[], clipId: string): readonly EffectSegment[] {
+/**
+ * What changes a clip's sound for a while: its enabled effect ranges and ducking bars on visible lanes. They count
+ * wherever their lane is; one bound to the clip may lie on another track.
+ */
+export function soundRanges(tracks: readonly Track[] = [], clipId: string): readonly EffectSegment[] {
   const byClip = indexed(tracks, 'fxByClip', (list) => {
     const found = new Map<string, EffectSegment[]>();
-    for (const range of soundRanges(list)) {
+    for (const range of allSoundRanges(list)) {
       const ranges = found.get(range.clipId!);
       if (ranges) ranges.push(range);
       else found.set(range.clipId!, [range]);
     }
     return found;
   });
-  return byClip ? (byClip.get(clipId) ?? []) : soundRanges(tracks).filter((range) => range.clipId === clipId);
+  return byClip
+    ? (byClip.get(clipId) ?? [])
+    : allSoundRanges(tracks).filter((range) => range.clipId === clipId);
 }
 
-function soundRanges(tracks: readonly Track[]): EffectSegment[] {
-  return tracks.flatMap((track) =>
-    (track.effectTracks ?? []).flatMap((lane) =>
-      lane.visible === false
-        ? []
-        : lane.effects.filter(
-            ({ clipId, enabled, effect }) =>
-              clipId !== undefined && enabled !== false && FX_TYPES.includes(effect.preset as FxType),
-          ),
-    ),
+function allSoundRanges(tracks: readonly Track[]): EffectSegment[] {
+  const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
+  return lanes.flatMap(({ visible, effects }) =>
+    visible === false
+      ? []
+      : effects.filter(
+          ({ clipId, enabled, effect }) =>
+            clipId !== undefined && enabled !== false && isAudioPreset(effect.preset),
+        ),
   );
 }
 

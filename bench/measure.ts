@@ -20,6 +20,25 @@ export function measure(name: string, work: () => unknown, duration = 600): Meas
   return { median };
 }
 
+/** The same for work that waits, such as for a disk. It runs `times` times, after one run that doesn't count. */
+export async function measureAsync(
+  name: string,
+  work: () => Promise<unknown>,
+  { times = 5, warmUp = true }: { times?: number; warmUp?: boolean } = {},
+): Promise<Measurement> {
+  if (warmUp) await work();
+  const taken: number[] = [];
+  while (taken.length < times) {
+    const start = performance.now();
+    await work();
+    taken.push(performance.now() - start);
+  }
+  taken.sort((a, b) => a - b);
+  const median = taken[taken.length >> 1]!;
+  console.log(`  ${name.padEnd(48)} ${median.toFixed(3).padStart(9)} ms`);
+  return { median };
+}
+
 /** Prints how many times longer one work took than another, which holds on any machine. */
 export function ratio(name: string, long: Measurement, short: Measurement): void {
   console.log(`  ${name.padEnd(48)} ${(long.median / short.median).toFixed(2).padStart(9)} times`);

@@ -26,7 +26,16 @@ export async function writeIndexOf(
   history: SavedHistory | null,
 ): Promise<MediaIndex> {
   const paths = mediaIndexSources(project, history).map((entry) => entry.path);
-  const facts = await fileFacts(paths, (path) => resolveProjectPath(root, path));
+  const facts = new Map<string, StoredFile>();
+  const look = async (path: string) => {
+    try {
+      const { size, mtimeMs } = await stat(await resolveProjectPath(root, path));
+      facts.set(path, { size, modified: Math.round(mtimeMs) });
+    } catch {
+      // The index marks it as missing.
+    }
+  };
+  await Promise.all(mediaIndexSources(project, history).map((entry) => look(entry.path)));
   const index = buildMediaIndex(project, {
     history,
     stat: (path) => facts.get(path),
@@ -35,22 +44,4 @@ export async function writeIndexOf(
   await mkdir(root, { recursive: true });
   await writeAtomic(join(root, MEDIA_INDEX_FILE), `${JSON.stringify(index, null, 1)}\n`);
   return index;
-}
-
-/** Size and time of the files behind paths; files that can't be found are left out. */
-export async function fileFacts(
-  paths: readonly string[],
-  locate: (path: string) => string | Promise<string>,
-): Promise<Map<string, StoredFile>> {
-  const facts = new Map<string, StoredFile>();
-  const look = async (path: string) => {
-    try {
-      const { size, mtimeMs } = await stat(await locate(path));
-      facts.set(path, { size, modified: Math.round(mtimeMs) });
-    } catch {
-      // The index marks it as missing.
-    }
-  };
-  await Promise.all(paths.map(look));
-  return facts;
 }

@@ -20,6 +20,8 @@ export type MediaReply =
 export interface Fingerprint extends MediaDigest {
   /** The identity of the file that the hash belongs to. */
   signature: string;
+  /** Taken over from an earlier run: this one has not seen the bytes. */
+  unread?: boolean;
 }
 
 /** Smaller files are cheaper to work on in place than to hand over. */
@@ -106,9 +108,9 @@ function remember(file: string, fingerprint: Fingerprint): Fingerprint {
 /** Takes over a fingerprint found elsewhere; false when it can't be that of the file as it is now. */
 export async function rememberFingerprint(
   file: string,
-  info: MediaDigest & { signature?: string },
+  info: MediaDigest & { signature?: string; unread?: boolean },
 ): Promise<boolean> {
-  const { hash, crc, size } = info;
+  const { hash, crc, size, unread } = info;
   const sound =
     /^[0-9a-f]{64}$/.test(hash) &&
     Number.isSafeInteger(size) &&
@@ -121,9 +123,12 @@ export async function rememberFingerprint(
   const signature = statSignature(now);
   if (!now.isFile() || now.size !== size) return false;
   if (info.signature !== undefined && info.signature !== signature) return false;
-  remember(file, { hash, crc, size, signature });
+  remember(file, { hash, crc, size, signature, ...(unread && { unread }) });
   return true;
 }
+
+/** The next look reads the file again. */
+export const forgetFingerprint = (file: string) => void remembered.delete(file);
 
 /** What is remembered of a path, without a look at the file. */
 export const cachedFingerprint = (file: string) => remembered.get(file);

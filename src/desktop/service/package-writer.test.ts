@@ -11,6 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { fingerprintFile, rememberFingerprint } from './media-tasks.ts';
 import { packageEntry, readPackage } from './package-reader.ts';
 import { type PackageItem, writePackage } from './package-writer.ts';
 
@@ -134,6 +135,14 @@ describe('a write that fails leaves the package as it was, and nothing beside it
     ['unsafe path ../a', [data('../a', '')]],
     ['Package entry name too long', [data('a'.repeat(65_536), '')]],
   ])('%s', (message, items) => leaves(items, message));
+});
+
+test('bytes that a power cut took are not packed under their old name', async () => {
+  const file = join(folder, 'a.mp4');
+  const { hash, size } = await fingerprintFile(file);
+  await rememberFingerprint(file, { hash, size, crc: 1, unread: true });
+  await expect(writePackage(target, [medium('a.mp4')])).rejects.toThrow('Media changed during save: a.mp4');
+  expect(await writePackage(target, [medium('a.mp4')])).toMatchObject({ reason: 'new-file' });
 });
 
 test('an append that broke off is dropped by the next one', async () => {

@@ -8,9 +8,23 @@ import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promi
 import { basename } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { safeZipName, type ZipEntry } from '#core/formats/zip-reader.ts';
-import { centralHeader, endRecords, localHeader, MAX16, UTF8_NAMES } from '#core/formats/zip-records.ts';
+import {
+  centralHeader,
+  endRecords,
+  localHeader,
+  MAX16,
+  UTF8_NAMES,
+  type ZipRecord,
+} from '#core/formats/zip-records.ts';
 import { randomHex } from './files.ts';
-import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged, statSignature } from './media-tasks.ts';
+import {
+  type Fingerprint,
+  fingerprintFile,
+  forgetFingerprint,
+  mapMedia,
+  mediaChanged,
+  statSignature,
+} from './media-tasks.ts';
 import { digestOf, type MediaDigest, readEntry } from './media-work.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
 import { errorCode, isMissing } from './request-error.ts';
@@ -46,13 +60,14 @@ export interface PackageResult {
 interface Prepared extends MediaDigest {
   item: PackageItem;
   nameBytes: Uint8Array;
-  /** The identity of the file that the digest belongs to. */
+  /** The identity of the file that the digest belongs to, and whether nobody has read its bytes yet. */
   signature?: string;
+  unread?: boolean;
 }
 
-const PIECE = 4 * 1024 * 1024;
-/** Small writes are joined up to this size. */
-const JOINED = 1024 * 1024;
+const PIECE = 1024 * 1024;
+/** Files copied at once: as many as Node waits for disks with. */
+const COPIES = 4;
 const DEAD_BYTES = 16 * 1024 * 1024;
 const CANNOT_CLONE = new Set(['ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EXDEV', 'EINVAL']);
 
@@ -67,32 +82,30 @@ export async function writePackage(
   const plan = old ? await planReuse(target, old, entries) : { reason: 'new-file' as const };
   const temporary = `${target}.${randomHex(8)}.tmp`;
 
-  let reused = new Map<Prepared, ZipEntry>();
   let reason: FullReason | null = plan.reason;
   let output: FileHandle | undefined;
-  let writer: ReturnType<typeof createOutput> | undefined;
+  let end = 0;
   const appending = append && old !== null && plan.reason === null;
   try {
     if (old && plan.reason === null) {
       await sameArchive(target, old);
       if (append) await beforeCommit?.();
       else if (!(await tryClone(clone, target, temporary))) reason = 'clone-unavailable';
-      if (!reason) reused = plan.reused;
     }
+    const reused: Reused = reason || plan.reason ? new Map() : plan.reused;
     const start = reason ? 0 : old!.archiveSize;
+    const layout = arrange(entries, reused, start);
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
-    if (appending) await output.truncate(start);
-    writer = createOutput(output, start);
+    end = layout.directoryStart + layout.directory.length;
+    await output.truncate(start);
 
-    const offsets = await writeEntries(writer, entries, reused);
+    await mapMedia(layout.writes, (part) => writePart(output!, part), { concurrency: COPIES });
     // Without this, a power cut could leave a complete directory over data that never arrived.
-    if (!reason) await writer.sync();
-    await writeDirectory(writer, entries, reused, offsets);
+    if (!reason) await output.datasync();
+    await writeAt(output, layout.directory, layout.directoryStart);
     await Promise.all(entries.map(unchanged));
-    await writer.flush();
-    if (appending) await sameFile(target, output, writer.end);
+    if (appending) await sameFile(target, output, end);
     else if (old) await keepPermissions(output, target);
-    await output.truncate(writer.end);
     await output.sync();
     await output.close();
     output = undefined;
@@ -103,10 +116,10 @@ export async function writePackage(
     }
     const reusedBytes = [...reused.values()].reduce((sum, entry) => sum + entry.compressed, 0);
     const mode = reason ? 'full' : 'incremental';
-    return { mode, reason, bytesWritten: writer.end - start, reusedBytes, size: writer.end };
+    return { mode, reason, bytesWritten: end - start, reusedBytes, size: end };
   } catch (error) {
     if (output) {
-      if (appending && writer) await takeBack(output, writer.end, old.archiveSize);
+      if (appending) await takeBack(output, end, old.archiveSize);
       await output.close().catch(() => {});
     }
     await rm(temporary, { force: true });
@@ -141,11 +154,12 @@ async function readExisting(target: string): Promise<PackageDirectory | null> {
   }
 }
 
-type Plan = { reason: FullReason } | { reason: null; reused: Map<Prepared, ZipEntry> };
+type Reused = Map<Prepared, ZipEntry>;
+type Plan = { reason: FullReason } | { reason: null; reused: Reused };
 
 /** Removed and replaced media would stay in the file as dead bytes, so they ask for a new one. */
 async function planReuse(target: string, old: PackageDirectory, entries: Prepared[]): Promise<Plan> {
-  const reused = new Map<Prepared, ZipEntry>();
+  const reused: Reused = new Map();
   const names = new Set(entries.map(({ item }) => item.name));
   let mediaChanged = [...old.keys()].some((name) => !names.has(name));
   let live = 0;
@@ -200,118 +214,82 @@ export async function cloneArchive(from: string, to: string): Promise<void> {
   });
 }
 
-/** Joins small writes, and knows where the file ends. */
-function createOutput(output: FileHandle, start: number) {
+/** Bytes in memory, or a file to copy, with their place in the package. */
+type Part = { at: number; bytes: Uint8Array } | { at: number; entry: Prepared; file: string };
+
+/** Nothing is compressed, so the place of every byte is known before the first one is written. */
+function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
+  const writes: Part[] = [];
+  const records: ZipRecord[] = [];
+  let at = start;
   let joined: Uint8Array[] = [];
-  let length = 0;
-  let end = start;
-
-  async function flush(): Promise<void> {
-    if (!length) return;
-    const bytes = joined.length === 1 ? joined[0]! : Buffer.concat(joined, length);
+  const endRun = () => {
+    const bytes = Buffer.concat(joined);
+    if (bytes.length) writes.push({ at: at - bytes.length, bytes });
     joined = [];
-    length = 0;
-    for (let done = 0; done < bytes.length; ) {
-      const { bytesWritten } = await output.write(bytes, done, bytes.length - done, end);
-      if (!bytesWritten) throw new Error('Incomplete package write');
-      done += bytesWritten;
-      end += bytesWritten;
-    }
-  }
-
-  return {
-    /** Where the next byte goes. */
-    get position() {
-      return end + length;
-    },
-    /** Where the file ends as it stands. */
-    get end() {
-      return end;
-    },
-    async write(bytes: Uint8Array) {
-      joined.push(bytes);
-      length += bytes.length;
-      if (length >= JOINED) await flush();
-    },
-    flush,
-    async sync() {
-      await flush();
-      await output.datasync();
-    },
   };
-}
-type Output = ReturnType<typeof createOutput>;
-
-async function writeEntries(
-  output: Output,
-  entries: Prepared[],
-  reused: Map<Prepared, ZipEntry>,
-): Promise<Map<Prepared, number>> {
-  const offsets = new Map<Prepared, number>();
   for (const entry of entries) {
-    if (reused.has(entry)) continue;
     const { item, nameBytes: name, size, crc, hash } = entry;
-    const offset = output.position;
-    offsets.set(entry, offset);
-    await output.write(localHeader({ name, size, crc, hash, flags: UTF8_NAMES, offset }));
-    if ('data' in item) await output.write(item.data);
-    else await copyMedium(output, entry, item.file);
+    const before = reused.get(entry);
+    const { flags, offset } = before ?? { flags: UTF8_NAMES, offset: at };
+    const record = { name, size, crc, hash, flags, offset, mode: item.mode };
+    records.push(record);
+    if (before) continue;
+    const header = localHeader(record);
+    joined.push(header);
+    at += header.length;
+    if ('data' in item) joined.push(item.data);
+    else {
+      endRun();
+      writes.push({ at, entry, file: item.file });
+    }
+    at += size;
   }
-  return offsets;
+  endRun();
+  const headers = records.map(centralHeader);
+  const length = headers.reduce((sum, header) => sum + header.length, 0);
+  const directory = Buffer.concat([...headers, endRecords(records.length, at, length)]);
+  return { writes, directory, directoryStart: at };
 }
 
-/** The next piece is read while the last one is written. */
-async function copyMedium(output: Output, entry: Prepared, file: string): Promise<void> {
+async function writeAt(output: FileHandle, bytes: Uint8Array, at: number): Promise<void> {
+  for (let done = 0; done < bytes.length; ) {
+    const { bytesWritten } = await output.write(bytes, done, bytes.length - done, at + done);
+    if (!bytesWritten) throw new Error('Incomplete package write');
+    done += bytesWritten;
+  }
+}
+
+/** The next piece of a file is read while the last one is written. */
+async function writePart(output: FileHandle, part: Part): Promise<void> {
+  if ('bytes' in part) return writeAt(output, part.bytes, part.at);
+  const { entry, file } = part;
   const input = await open(file);
   try {
     const same = async () => statSignature(await input.stat()) === entry.signature;
     if (!(await same())) throw mediaChanged(basename(file));
     const buffers = [0, 1].map(() => Buffer.allocUnsafe(Math.min(PIECE, entry.size + 1)));
-    // Only the last piece is shorter than its buffer, so no buffer is filled again before it was written.
     const read = async () => {
       const buffer = buffers.reverse()[0]!;
-      let length = 0;
-      while (length < buffer.length) {
-        const { bytesRead } = await input.read(buffer, length, buffer.length - length);
-        if (!bytesRead) break;
-        length += bytesRead;
-      }
-      return buffer.subarray(0, length);
+      const { bytesRead } = await input.read(buffer, 0, buffer.length);
+      return buffer.subarray(0, bytesRead);
     };
     let size = 0;
     let crc = 0;
-    let next = read();
-    for (let piece = await next; piece.length; piece = await next) {
-      next = read();
+    for (let piece = await read(); piece.length && size + piece.length <= entry.size; ) {
+      const writing = writeAt(output, piece, part.at + size);
+      const next = read();
+      if (entry.unread) crc = crc32(piece, crc);
       size += piece.length;
-      const writing = output.write(piece);
-      crc = crc32(piece, crc);
-      await Promise.all([writing, next]);
-      if (size > entry.size) break;
+      [piece] = await Promise.all([next, writing]);
     }
-    await next;
-    // The bytes are checked as well: a disk can lose them without a trace in the file's times.
-    if (size !== entry.size || crc !== entry.crc || !(await same())) throw mediaChanged(basename(file));
+    // After a power cut a file can lack bytes that its times and its size still speak of.
+    const isLost = entry.unread && crc !== entry.crc;
+    if (isLost) forgetFingerprint(file);
+    if (size !== entry.size || isLost || !(await same())) throw mediaChanged(basename(file));
   } finally {
     await input.close();
   }
-}
-
-async function writeDirectory(
-  output: Output,
-  entries: Prepared[],
-  reused: Map<Prepared, ZipEntry>,
-  offsets: Map<Prepared, number>,
-): Promise<void> {
-  const start = output.position;
-  for (const entry of entries) {
-    const { item, nameBytes: name, size, crc, hash } = entry;
-    const before = reused.get(entry);
-    const offset = before?.offset ?? offsets.get(entry)!;
-    const flags = before?.flags ?? UTF8_NAMES;
-    await output.write(centralHeader({ name, size, crc, hash, flags, offset, mode: item.mode }));
-  }
-  await output.write(endRecords(entries.length, start, output.position - start));
 }
 
 async function unchanged({ item, signature }: Prepared): Promise<void> {
@@ -343,7 +321,7 @@ async function keepPermissions(output: FileHandle, target: string): Promise<void
 /** Makes the old end record the last one again, unless somebody else wrote behind ours. */
 async function takeBack(output: FileHandle, end: number, archiveSize: number): Promise<void> {
   try {
-    if ((await output.stat()).size === end) await output.truncate(archiveSize);
+    if ((await output.stat()).size <= end) await output.truncate(archiveSize);
   } catch {
     // Readers find the old end record anyway.
   }

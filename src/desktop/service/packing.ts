@@ -18,9 +18,8 @@ import {
   VIMBREL_MIME,
 } from '#core/formats/package.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
-import { buildMediaIndex, mediaIndexSources } from '#core/media/media-index.ts';
+import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
 import { readIfThere, sha } from './files.ts';
-import { fileFacts } from './media-index-file.ts';
 import { type Fingerprint, fingerprintFile, mapMedia } from './media-tasks.ts';
 import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 import { resolveProjectPath } from './project-paths.ts';
@@ -71,8 +70,7 @@ export async function packFolder(
     entries: history.entries.map((state) => mapSources(state, rename)),
   };
 
-  const paths = mediaIndexSources(document, packed).map((entry) => entry.path);
-  const facts = await fileFacts(paths, (path) => files.get(path)?.file ?? '');
+  const facts = await packedFacts(files);
   const mediaIndex = buildMediaIndex(document, {
     history: packed,
     stat: (path) => facts.get(path),
@@ -86,6 +84,17 @@ export async function packFolder(
     ...[...files].map(([name, { file, fingerprint }]) => ({ name, file, fingerprint })),
   ];
   return writePackage(target, items, { append, beforeCommit });
+}
+
+/** What the index says of the packed files. A fingerprint knows as much as another look at the disk. */
+async function packedFacts(files: ReadonlyMap<string, PackedMedium>): Promise<Map<string, StoredFile>> {
+  const look = async ([name, { file, fingerprint }]: [string, PackedMedium]) => {
+    const { size, mtimeMs } = fingerprint
+      ? { size: fingerprint.size, mtimeMs: Number(fingerprint.signature.split(':')[3]) }
+      : await stat(file);
+    return [name, { size, modified: Math.round(mtimeMs) }] as const;
+  };
+  return new Map(await Promise.all([...files].map(look)));
 }
 
 async function readDocument(folder: string): Promise<StoredProject> {

@@ -51,6 +51,6 @@ async function recall(root: string): Promise<void> {
   if (!Array.isArray(saved?.files) || saved.checksum !== sha(JSON.stringify(saved.files))) return;
   await mapMedia(saved.files, async (entry) => {
     const file = await resolveProjectPath(root, entry.src).catch(() => null);
-    if (file) await rememberFingerprint(file, entry).catch(() => false);
+    if (file) await rememberFingerprint(file, { ...entry, unread: true }).catch(() => false);
   });
 }

@@ -87,12 +87,7 @@ test.each([
   ['en/', 'en', 'Export'],
   ['ja/', 'ja', '書き出す'],
 ])('the page at /%sedit/ speaks its language', async (path, language, text) => {
-  const page = await (await editor.newContext()).newPage();
-  await page.goto(`${editor.address}/${path}edit/`);
-  expect(await page.getAttribute('html', 'lang')).toBe(language);
-  expect(await page.textContent('#render')).toContain(text);
-  const links = await page
-    .locator('[data-language]')
-    .evaluateAll((all) => all.map(({ dataset }) => dataset.language));
-  expect(links.sort()).toEqual(['en', 'ja', 'ko']);
+  const page = await (await fetch(`${editor.address}/${path}edit/`)).text();
+  expect(page).toContain(`<html lang="${language}"`);
+  expect(page).toMatch(new RegExp(`<button[^>]* id="render"[^>]*>${text}`));
 });

@@ -1,0 +1,94 @@
+/**
+ * Decodes a stretch of a clip's source as the clip plays it, at its speed and fixed pitch. On the desktop FFmpeg reads
+ * the file on disk, elsewhere the page's own engine the source's bytes; both through the same filters.
+ */
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
+import { checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
+import { engineEnding } from '#core/sound/sound-files.ts';
+import { decimal, stretchFilters } from '#core/sound/sound-filters.ts';
+import { runWithFiles } from '../media/prores.ts';
+
+export interface DecodeRequest {
+  /** The source second at which the stretch begins. */
+  start: number;
+  /** Seconds of output. */
+  length: number;
+  speed: number;
+  /** Samples a second of the output. */
+  rate: number;
+  /** Semitones; the clip's own fixed pitch when left out. */
+  pitch?: number;
+}
+
+export type SoundClip = Pick<Layer, 'id' | 'src'> & Partial<Pick<Layer, 'name' | 'originalSrc' | 'video'>>;
+
+/** Gives interleaved 16-bit stereo samples; fewer than asked for where the source ends. */
+export type AudioDecoder = (clip: SoundClip, request: DecodeRequest) => Promise<Int16Array>;
+
+/** Seconds of the source decoded before a stretch: filters need them to settle. */
+const LEAD = 0.15;
+
+export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeRequest): Promise<Int16Array> {
+  const { start, length, speed, rate } = request;
+  const { src, originalSrc, video } = clip;
+  const pitch = isAudioSource(src) ? (request.pitch ?? video?.pitch ?? 0) : 0;
+  const lead = Math.min(LEAD, Math.max(0, start - (video?.start ?? 0)));
+
+  const local = localMediaFor(originalSrc) ?? localMediaFor(src);
+  if (local) {
+    const answer = await local.audio({ start, length, speed, rate, pitch, lead });
+    return checkedPcm(answer, start, video?.duration);
+  }
+  const data = await sourceBlob(src);
+  const input = `clip.${engineEnding(data.type)}`;
+  const seek = start - lead;
+  const { code, outputs, log } = await runWithFiles({
+    files: [{ name: input, data }],
+    args: [
+      ...['-hide_banner', ...(seek > 0 ? ['-ss', decimal(seek)] : []), '-i', input, '-vn'],
+      ...['-af', stretchFilters({ speed, rate, pitch, lead }), '-t', decimal(length)],
+      ...['-ac', '2', '-f', 's16le', 'clip.pcm'],
+    ],
+    outputs: ['clip.pcm'],
+  });
+  const answer = outputs['clip.pcm'];
+  if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', clip.name));
+  const samples = checkedPcm(answer, start, video?.duration);
+  return monoSource(log) ? restoreMonoLevel(samples) : samples;
+}
+
+/** An error that says which stretch of which file could not be decoded. */
+export interface DecodeError extends Error {
+  code: 'AUDIO_DECODE_FAILED';
+  diagnostic: { asset: string; clipId: string; start: number; length: number; speed: number };
+}
+
+export async function decodeAudioRange(clip: SoundClip, request: DecodeRequest): Promise<Int16Array> {
+  try {
+    return await decodeAudioRangeRaw(clip, request);
+  } catch (error) {
+    const { name, message = String(error) } = error as Partial<Error>;
+    if (name === 'AbortError') throw error;
+    throw decodeError(clip, request, message, error);
+  }
+}
+
+function decodeError(
+  clip: SoundClip,
+  { start, length, speed }: DecodeRequest,
+  message: string,
+  cause: unknown,
+): DecodeError {
+  const { id, name, src, originalSrc } = clip;
+  const path = (localMediaFor(originalSrc) ?? localMediaFor(src))?.path ?? originalSrc ?? src;
+  const asset = path.startsWith('data:') ? 'embedded audio' : path;
+  const stretch = `${start.toFixed(3)}–${(start + length * speed).toFixed(3)}s`;
+  const text = `${name || 'Audio'} (#${id}) · ${asset} · source ${stretch}: ${message}`;
+  return Object.assign(new Error(text, { cause }), {
+    code: 'AUDIO_DECODE_FAILED' as const,
+    diagnostic: { asset, clipId: id, start, length, speed },
+  });
+}

@@ -1,0 +1,155 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { chainPan, dbToGain, panMatrix } from '#core/sound/audio-dsp.ts';
+import { createPitchShifter } from '#core/sound/audio-pitch.ts';
+import { createLimiter } from '#core/sound/limiter.ts';
+import { difference, inPieces, largest, noise, type Stereo, sine } from '#core/sound/testing/signals.ts';
+import { createPreviewMixer, type PreviewMixer } from './preview-mixer.ts';
+
+const RATE = 44_100;
+const LENGTH = 12_800;
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+/** A mixer whose elements play the given sounds, and whose output is rendered instead of heard. */
+function silentMixer() {
+  const context = new OfflineAudioContext(2, LENGTH, RATE);
+  const sounds = new Map<HTMLMediaElement, AudioBufferSourceNode>();
+  const wrap = vi.fn((element: HTMLMediaElement) => sounds.get(element)!);
+  Object.assign(context, { createMediaElementSource: wrap });
+  const mixer = createPreviewMixer({ createContext: () => context as unknown as AudioContext });
+
+  function element(...sides: Float32Array<ArrayBuffer>[]): HTMLAudioElement {
+    const source = context.createBufferSource();
+    source.buffer = context.createBuffer(sides.length, LENGTH, RATE);
+    for (const [side, samples] of sides.entries()) source.buffer.copyToChannel(samples, side);
+    source.start();
+    const made = new Audio();
+    sounds.set(made, source);
+    return made;
+  }
+  async function heard(): Promise<Stereo> {
+    await vi.waitUntil(() => mixer.metering);
+    const buffer = await context.startRendering();
+    return { left: buffer.getChannelData(0), right: buffer.getChannelData(1) };
+  }
+  return { mixer, element, heard, wrap };
+}
+
+/** One clip as the export mixes it. */
+function mixed(sound: Stereo, gain: number, pan: number, track: { gain: number; pan: number }): Stereo {
+  const [ll, rl, lr, rr] = chainPan(panMatrix(pan), panMatrix(track.pan));
+  const level = gain * dbToGain(track.gain);
+  return {
+    left: sound.left.map((left, at) => (ll * left + rl * sound.right[at]!) * level),
+    right: sound.left.map((left, at) => (lr * left + rr * sound.right[at]!) * level),
+  };
+}
+
+test('sounds exactly as the export mixes it', async () => {
+  const { mixer, element, heard } = silentMixer();
+  const stereo = { left: noise(LENGTH, 0.5, 1), right: noise(LENGTH, 0.5, 2) };
+  const mono = sine(500, LENGTH, 0.8, RATE);
+  const music = { gain: -6, pan: -0.3 };
+  const voice = { gain: 3, pan: 0 };
+  mixer.setMaster({ gain: 2 });
+  mixer.setTrack('music', music);
+  mixer.attach('song', element(stereo.left, stereo.right), 'music');
+  mixer.attach('speech', element(mono), 'voice');
+  mixer.setTrack('voice', voice);
+  mixer.setGain('song', 1.5);
+  mixer.setPan('song', 0.6);
+  mixer.setGain('speech', 1);
+  mixer.setPan('speech', -0.25);
+  const out = await heard();
+
+  const song = mixed(stereo, 1.5, 0.6, music);
+  const speech = mixed({ left: mono, right: mono }, 1, -0.25, voice);
+  const sum = {
+    left: song.left.map((left, at) => (left + speech.left[at]!) * dbToGain(2)),
+    right: song.right.map((right, at) => (right + speech.right[at]!) * dbToGain(2)),
+  };
+  const limiter = createLimiter({ rate: RATE });
+  const expected = inPieces(sum, 128, (left, right) => limiter.process(left, right));
+  expect(difference(expected.left, out.left)).toBeLessThan(1e-6);
+  expect(difference(expected.right, out.right)).toBeLessThan(1e-6);
+  expect(limiter.takeReduction()).toBeLessThan(0.9);
+});
+
+test('a pitch curve given before the processors are loaded takes effect with them, and can end', async () => {
+  const { mixer, element, heard } = silentMixer();
+  const tone = sine(440, LENGTH, 0.5, RATE);
+  mixer.setMaster({ limiter: false });
+  for (const id of ['moved', 'plain']) {
+    mixer.attach(id, element(tone), id);
+    mixer.setGain(id, 1);
+    mixer.setPitch(id, 0);
+  }
+  expect(mixer.delay('moved')).toBe(0);
+  await vi.waitUntil(() => mixer.metering);
+  const { latency } = createPitchShifter({ rate: RATE });
+  expect(mixer.delay('moved')).toBe(latency / RATE);
+  mixer.setPitch('plain', null);
+  expect(mixer.delay('plain')).toBe(0);
+  mixer.setPan('moved', -1);
+  mixer.setPan('plain', 1);
+  const { left, right } = await heard();
+  expect(largest(left, 0, latency)).toBeLessThan(1e-7);
+  expect(difference(right, left, latency)).toBeLessThan(1e-6);
+});
+
+test('values that don’t change schedule nothing', () => {
+  const { mixer, element } = silentMixer();
+  mixer.attach('clip', element(noise(LENGTH)), 'track');
+  const drive = () => {
+    mixer.setGain('clip', 0.5, { smooth: true });
+    mixer.setPan('clip', 0.1);
+    mixer.setTrack('track', { gain: -3 });
+    mixer.setPitch('clip', null);
+    mixer.setFx('clip', null);
+  };
+  drive();
+  const jumps = vi.spyOn(AudioParam.prototype, 'setValueAtTime');
+  const glides = vi.spyOn(AudioParam.prototype, 'setTargetAtTime');
+  drive();
+  expect(jumps).not.toHaveBeenCalled();
+  expect(glides).not.toHaveBeenCalled();
+});
+
+test('an element is wrapped once, whichever clip it plays', () => {
+  const { mixer, element, wrap } = silentMixer();
+  const [first, second] = [element(noise(LENGTH)), element(noise(LENGTH))];
+  expect(mixer.attach('clip', first, 'a')).toBe(true);
+  expect(mixer.attach('clip', first, 'b')).toBe(true);
+  expect(mixer.attach('clip', second, 'b')).toBe(true);
+  mixer.detachAll();
+  expect(mixer.has('clip')).toBe(false);
+  expect(mixer.attach('other', first, undefined)).toBe(true);
+  expect(wrap.mock.calls).toEqual([[first], [second]]);
+});
+
+test('a refused element is left to play on its own', () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const refuse = (): AudioContext => {
+    throw new Error('No audio here');
+  };
+  const mixer: PreviewMixer = createPreviewMixer({ createContext: refuse });
+  expect(mixer.attach('clip', new Audio(), 'track')).toBe(false);
+  expect(mixer.has('clip')).toBe(false);
+  expect(warned).toHaveBeenCalledWith(
+    expect.stringContaining('the element plays on its own'),
+    expect.any(Error),
+  );
+});
+
+test('dropped processors end', async () => {
+  const { mixer, element } = silentMixer();
+  mixer.attach('clip', element(noise(LENGTH)), 'track');
+  await vi.waitUntil(() => mixer.metering);
+  mixer.setPitch('clip', 3);
+  const posted = vi.spyOn(MessagePort.prototype, 'postMessage');
+  mixer.setFx('clip', [{ type: 'gate', start: 0, end: 1 }]);
+  mixer.detach('clip');
+  expect(posted.mock.calls.filter(([message]) => message.ended)).toHaveLength(2);
+});

@@ -1,0 +1,176 @@
+/**
+ * Moves a clip's media element to where the playhead wants it. A seek is dear: it breaks off what a streamed file is
+ * loading, and long films take most of a second for one. So an element at rest moves only once the playhead rests
+ * too, the next clips wait on their first frame, and one that plays is corrected only when it is clearly off.
+ */
+import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { draw } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
+
+export const HAVE_METADATA = 1;
+export const HAVE_CURRENT_DATA = 2;
+export const HAVE_FUTURE_DATA = 3;
+
+// Milliseconds.
+/** An element that has just begun to play, or that stalled, needs time to run evenly before it is judged. */
+const RESYNC_GRACE = 750;
+const RESYNC_INTERVAL = 750;
+const WAIT_GRACE = 600;
+/** How long the playhead must rest before an element follows it. */
+const REST = 250;
+const SCRUB_SETTLE = 150;
+const REDRAW_MARGIN = 20;
+const MAX_SEEK_COST = 1500;
+
+// Seconds.
+const AUDIO_DRIFT = 0.35;
+const VIDEO_DRIFT = 0.12;
+const AUDIO_START_DRIFT = 0.08;
+const VIDEO_START_DRIFT = 0.03;
+const RESTING_DRIFT = 0.05;
+const PROXY_DRIFT = 0.001;
+const SAME_TARGET = 0.0005;
+
+/** A clip and its element at the frame that is drawn. */
+export interface MediaMoment {
+  clip: Layer;
+  video: VideoSettings;
+  view: StageView;
+  media: HTMLMediaElement;
+  isSound: boolean;
+  /** Milliseconds of the page's clock. */
+  now: number;
+  /** Seconds from the clip's start; 0 while it is away. */
+  clipTime: number;
+  /** On screen or heard now, as is every group around it. */
+  live: boolean;
+  /** It begins shortly after the playhead. */
+  soon: boolean;
+  ended: boolean;
+  /** Played backwards, or held. No element can do that, so it is moved frame by frame. */
+  stepped: boolean;
+  /** The element's time, in seconds, that matches the frame. */
+  target: number;
+  plays: boolean;
+}
+
+function seek(media: HTMLMediaElement, view: StageView, time: number): void {
+  const began = performance.now();
+  try {
+    media.currentTime = time;
+  } catch {
+    // Nothing is known of the file yet. A later frame asks again.
+    return;
+  }
+  view.lastSeek = began;
+  const measure = () => {
+    const cost = Math.min(MAX_SEEK_COST, performance.now() - began);
+    view.seekCost = view.seekCost === undefined ? cost : (view.seekCost + cost) / 2;
+  };
+  media.addEventListener('seeked', measure, { once: true });
+}
+
+/** The next clips wait on their first frame, so that the seek to it is over when they start. */
+export function park({ clip, view, media, target, live, soon }: MediaMoment): void {
+  if (live) view.parkedAt = null;
+  if (live || !soon || clip.visible === false || !media.paused) return;
+  if (Math.abs(media.currentTime - target) <= RESTING_DRIFT) {
+    view.parkedAt = target;
+  } else if (view.parkedAt !== target && !media.seeking && media.readyState >= HAVE_METADATA) {
+    seek(media, view, target);
+    view.parkedAt = target;
+  }
+}
+
+/** Remembers where the playhead wants the element, and when that last changed. */
+export function aim({ view, target, now }: MediaMoment): void {
+  if (view.target !== undefined && Math.abs(target - view.target) <= SAME_TARGET) return;
+  view.target = target;
+  view.moved = now;
+}
+
+function redrawAt(delay: number): number {
+  return window.setTimeout(() => {
+    if (!session.playing) draw();
+  }, delay);
+}
+
+/** While stopped: the element follows once the playhead rests, and is in place when playback starts. */
+export function followPlayhead({ view, media, target, now }: MediaMoment): void {
+  if (now - view.moved < REST) {
+    clearTimeout(view.rest);
+    view.rest = redrawAt(REST + REDRAW_MARGIN);
+  } else if (media.readyState < HAVE_METADATA) {
+    if (view.metaWait) return;
+    view.metaWait = true;
+    const redraw = () => {
+      view.metaWait = false;
+      if (!session.playing) draw();
+    };
+    media.addEventListener('loadedmetadata', redraw, { once: true });
+  } else if (!media.seeking && Math.abs(media.currentTime - target) > RESTING_DRIFT) {
+    seek(media, view, target);
+  }
+}
+
+/** While playing: shows the next frame of a clip that no element can play. */
+export function step({ view, media, target }: MediaMoment): void {
+  if (media.seeking || media.readyState < HAVE_CURRENT_DATA) return;
+  if (Math.abs(media.currentTime - target) > 0.5 / session.state.fps) seek(media, view, target);
+}
+
+/**
+ * The copy that seeks fast follows every move of the playhead. Once it has shown a frame it stays in use while it
+ * seeks: the film itself would otherwise be moved many times a second.
+ */
+export function moveProxy({ view, target, now }: MediaMoment): void {
+  const { proxy } = view;
+  if (!proxy || !view.framed || proxy.readyState < HAVE_METADATA) return;
+  if (
+    proxy.readyState >= HAVE_CURRENT_DATA &&
+    !proxy.seeking &&
+    Math.abs(proxy.currentTime - target) > PROXY_DRIFT
+  ) {
+    try {
+      proxy.currentTime = target;
+    } catch {
+      // The film keeps the picture.
+    }
+  }
+  if (now - view.moved < SCRUB_SETTLE) {
+    clearTimeout(view.settle);
+    view.settle = redrawAt(SCRUB_SETTLE + REDRAW_MARGIN);
+  }
+}
+
+/** While it plays: one seek where it starts, if it has to, and then only where it has clearly drifted away. */
+export function correct({ view, media, video, target, now, isSound }: MediaMoment, isStart: boolean): void {
+  const stalled = view.waitingAt > 0 && now - view.waitingAt <= WAIT_GRACE;
+  const hasData = media.readyState >= (isSound ? HAVE_METADATA : HAVE_CURRENT_DATA);
+  if (media.seeking || !hasData || stalled) return;
+  const wanted = target + view.ahead;
+  const drift = Math.abs(media.currentTime - wanted);
+  if (isStart) {
+    view.startSeeked = false;
+    view.playAt = now;
+  }
+  if (!view.startSeeked) {
+    // The pitch processor's delay alone lies within what a sound may be off.
+    const tolerance = isSound && !view.ahead ? AUDIO_START_DRIFT : VIDEO_START_DRIFT;
+    if (drift > tolerance) seek(media, view, wanted);
+    view.startSeeked = true;
+    return;
+  }
+  const since = view.startedAt || view.playAt;
+  const { seekCost = 0 } = view;
+  if (
+    since > 0 &&
+    now - since > RESYNC_GRACE &&
+    now - view.lastSeek > Math.max(RESYNC_INTERVAL, 2 * seekCost) &&
+    drift > (isSound ? AUDIO_DRIFT : VIDEO_DRIFT)
+  ) {
+    // Playback goes on while the element seeks.
+    seek(media, view, wanted + (Math.min(MAX_SEEK_COST, seekCost) / 1000) * video.speed);
+  }
+}

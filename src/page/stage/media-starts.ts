@@ -1,0 +1,67 @@
+/** Clips start together: while one that must start now can't yet, the playback clock and the others wait for it. */
+import { t } from '#core/language/i18n.ts';
+import { setPlaying } from '../session/clock.ts';
+import { session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
+import { status } from '../session/status.ts';
+
+const HAVE_FUTURE_DATA = 3;
+
+/** Elements whose clip must start but that still load or seek. Every drawn frame asks anew. */
+const waits = new Set<HTMLMediaElement>();
+/** Views that were held back, to be started at one moment. */
+const held = new Set<StageView>();
+
+export const isStartHeld = () => waits.size > 0;
+
+export function clearWaits(): void {
+  waits.clear();
+}
+
+export function clearStarts(): void {
+  waits.clear();
+  held.clear();
+}
+
+/** Starts the element of a view, now or together with those that wait. */
+export function startOrHold(view: StageView, media: HTMLMediaElement, isWaiting: boolean): void {
+  if (isWaiting) waits.add(media);
+  else waits.delete(media);
+  if (!media.paused || view.playPending) return;
+  if (isWaiting) held.add(view);
+  else startMedia(view, media, performance.now());
+}
+
+export function flushStarts(): void {
+  if (!held.size || (session.playing && stillWaiting())) return;
+  const now = performance.now();
+  for (const view of held) {
+    const media = view.image as HTMLMediaElement;
+    if (session.playing && media.paused && !view.playPending) startMedia(view, media, now);
+  }
+  held.clear();
+}
+
+function stillWaiting(): boolean {
+  for (const media of waits) {
+    const isReady = !media.seeking && media.readyState >= HAVE_FUTURE_DATA;
+    if (isReady || !media.isConnected) waits.delete(media);
+  }
+  return waits.size > 0;
+}
+
+function startMedia(view: StageView, media: HTMLMediaElement, now: number): void {
+  view.playPending = true;
+  view.playAt = now;
+  media
+    .play()
+    .catch((error: unknown) => {
+      // Others only say that the element was paused or moved right after.
+      if ((error as DOMException).name !== 'NotAllowedError') return;
+      status(t('영상 재생을 시작하려면 재생 버튼을 눌러 주세요.'));
+      setPlaying(false);
+    })
+    .finally(() => {
+      view.playPending = false;
+    });
+}

@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { sha } from '#desktop/service/files.ts';
+import { sha } from '#desktop/service/digest.ts';
 import { writePackage } from '#desktop/service/package-writer.ts';
 import { packFolder } from '#desktop/service/packing.ts';
 import { startProjectService } from '#desktop/service/project-service.ts';

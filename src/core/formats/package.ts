@@ -106,6 +106,12 @@ function projectItems(document: MediaProject): MediaItem[] {
   return [...(document.layers ?? []), ...(document.assets ?? []), ...(document.fonts ?? [])];
 }
 
+/** The files inside the project that a document and its undo history name, each once. */
+export function localSources(document: MediaProject, history?: SavedHistory | null): Set<string> {
+  const sources = [document, ...(history?.entries ?? [])].flatMap(sourcesOf);
+  return new Set(sources.filter((source) => !isForeignSource(source)));
+}
+
 /** A copy of a document or history state whose media sources went through `map`. */
 export function mapSources<T extends MediaProject>(document: T, map: (source: string) => string): T {
   const mapItem = <I extends MediaItem>(item: I): I => {

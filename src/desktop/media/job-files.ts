@@ -1,7 +1,7 @@
 /** What the FFmpeg command lines of all local media jobs have in common. */
 import { access, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { randomHex } from '../service/files.ts';
+import { randomHex } from '../service/digest.ts';
 import type { LocalProbe } from './local-probe.ts';
 import type { JobContext } from './media-jobs.ts';
 

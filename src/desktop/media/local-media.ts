@@ -11,7 +11,7 @@ import { extensionOf } from '#core/formats/package.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
 import { decimal } from '#core/sound/sound-filters.ts';
-import { randomHex } from '../service/files.ts';
+import { randomHex } from '../service/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { alphaDecoder, exists, mediaInputArgs, resultFile } from './job-files.ts';
 import { displaySize, type LocalProbe, parseLocalProbe } from './local-probe.ts';

@@ -2,10 +2,11 @@
 import { appendFile, mkdir, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
-import { randomHex, readIfThere, writeAtomic } from './files.ts';
+import { randomHex } from './digest.ts';
 import { receiveFile } from './http.ts';
 import { createMutationQueue } from './mutation-queue.ts';
 import { RequestError } from './request-error.ts';
+import { readIfThere, writeAtomic } from './stored-file.ts';
 
 export interface AgentLogEntry {
   time: string;

@@ -11,6 +11,7 @@ import {
   extensionOf,
   isForeignSource,
   isPackable,
+  localSources,
   mapSources,
   PROJECT_FILE,
   type StoredProject,
@@ -19,14 +20,13 @@ import { assetUsage } from '#core/media/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { DeletionRequest } from './asset-deletions.ts';
 import { assetExtension, contentFile, provide } from './content-media.ts';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import { receiveFile } from './http.ts';
 import { fingerprintFile } from './media-tasks.ts';
 import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { RequestError } from './request-error.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
-import { localSources } from './staging.ts';
 import { unpackPackage } from './unpacking.ts';
 
 /** Changes with the asset's record and with every byte behind it. */

@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Asset } from '#core/document/types.ts';
-import { readJson, writeAtomic } from './files.ts';
 import { RequestError } from './request-error.ts';
+import { readJson, writeAtomic } from './stored-file.ts';
 
 export type DeletionStatus = 'pending' | 'approved' | 'denied' | 'stale';
 

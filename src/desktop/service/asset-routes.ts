@@ -18,7 +18,7 @@ import {
   requestRemoval,
   uploadName,
 } from './asset-changes.ts';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import type { RouteRequest } from './front.ts';
 import { ifMatch, sendJson, serveFile } from './http.ts';
 import { packFolder } from './packing.ts';

@@ -7,7 +7,7 @@ import { createInterface } from 'node:readline';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { randomSource } from '#core/document/testing.ts';
 import { bundleDesktop } from '../../../tools/build.mjs';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import { packFolder } from './packing.ts';
 import { createWorkshop, picture } from './testing/served-project.ts';
 

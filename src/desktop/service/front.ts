@@ -1,6 +1,6 @@
 /** What every request to a project service passes: its origin, the secret in its path, and the list of routes. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { safeEqual } from './files.ts';
+import { safeEqual } from './digest.ts';
 import { send } from './http.ts';
 import { errorMessage, isMissing, type RequestError } from './request-error.ts';
 import type { Service } from './service.ts';

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { contentType } from './content-types.ts';
-import { randomHex } from './files.ts';
+import { randomHex } from './digest.ts';
 import { hashFile } from './media-work.ts';
 import type { Mutate } from './mutation-queue.ts';
 import { RequestError } from './request-error.ts';

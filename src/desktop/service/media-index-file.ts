@@ -9,8 +9,8 @@ import {
   mediaIndexSources,
   type StoredFile,
 } from '#core/media/media-index.ts';
-import { readIfThere, writeAtomic } from './files.ts';
 import { resolveProjectPath } from './project-paths.ts';
+import { readIfThere, writeAtomic } from './stored-file.ts';
 
 export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
   const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;
@@ -25,7 +25,6 @@ export async function writeIndexOf(
   project: StoredProject,
   history: SavedHistory | null,
 ): Promise<MediaIndex> {
-  const paths = mediaIndexSources(project, history).map((entry) => entry.path);
   const facts = new Map<string, StoredFile>();
   const look = async (path: string) => {
     try {

@@ -1,9 +1,8 @@
 /** Which media, by content, documents name. */
-import { isForeignSource, type StoredProject, sourcesOf } from '#core/formats/package.ts';
+import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/formats/package.ts';
 import type { MediaSource } from './agent-side.ts';
 import { mapMedia } from './media-tasks.ts';
 import { parseDocument, type Service, savedHistory } from './service.ts';
-import { localSources } from './staging.ts';
 
 /** The content ids of what the document and its undo history name; missing files have none. */
 export async function mediaHashes(service: Service): Promise<Set<string>> {

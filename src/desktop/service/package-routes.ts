@@ -2,7 +2,7 @@
 import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isPackageName, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import type { RouteRequest } from './front.ts';
 import { ifMatch, jsonBody, PROJECT_BODY_LIMIT, sendJson } from './http.ts';
 import { packFolder } from './packing.ts';

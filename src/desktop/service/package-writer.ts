@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { safeZipName, type ZipEntry } from '#core/formats/zip-reader.ts';
 import {
@@ -16,7 +16,7 @@ import {
   UTF8_NAMES,
   type ZipRecord,
 } from '#core/formats/zip-records.ts';
-import { randomHex } from './files.ts';
+import { randomHex } from './digest.ts';
 import {
   type Fingerprint,
   fingerprintFile,
@@ -28,6 +28,7 @@ import {
 import { digestOf, type MediaDigest, readEntry } from './media-work.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
 import { errorCode, isMissing } from './request-error.ts';
+import { syncFolder } from './stored-file.ts';
 
 /** One entry to write: bytes in memory, or a file that is streamed, with its fingerprint where it is known. */
 export type PackageItem = { name: string; mode?: number } & (
@@ -113,6 +114,7 @@ export async function writePackage(
       if (old) await sameArchive(target, old);
       await beforeCommit?.();
       await rename(temporary, target);
+      await syncFolder(dirname(target));
     }
     const reusedBytes = [...reused.values()].reduce((sum, entry) => sum + entry.compressed, 0);
     const mode = reason ? 'full' : 'incremental';

@@ -19,12 +19,13 @@ import {
 } from '#core/formats/package.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
 import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
-import { readIfThere, sha } from './files.ts';
+import { sha } from './digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia } from './media-tasks.ts';
 import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { isMissing } from './request-error.ts';
 import { packedSearchFiles } from './search-files.ts';
+import { readIfThere } from './stored-file.ts';
 import { projectFileIn } from './targets.ts';
 
 export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit'> {

@@ -4,7 +4,7 @@ import { mergeProject, withValueAt } from '#core/document/project-merge.ts';
 import type { Conflict } from '#core/document/types.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
 import { protectAssetDeletions } from './asset-changes.ts';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import type { RouteRequest } from './front.ts';
 import { body, ifMatch, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from './http.ts';
 import { errorCode, errorMessage, RequestError } from './request-error.ts';

@@ -16,8 +16,8 @@ import { type AgentAnswer, type CreateAgentSide, type ServiceInfo, withoutAgents
 import { type DeletionOutcome, resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
+import { sha } from './digest.ts';
 import { createEventStream } from './event-stream.ts';
-import { sha, writeAtomic } from './files.ts';
 import { type ListedFile, listMedia } from './folder-listing.ts';
 import { createFront } from './front.ts';
 import { writeMediaIndex } from './media-index-file.ts';
@@ -32,6 +32,7 @@ import { routes } from './routes.ts';
 import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
 import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
 import { dropLeftovers, type Storage, stageProject } from './staging.ts';
+import { writeAtomic } from './stored-file.ts';
 import { projectFileIn, resolveTarget } from './targets.ts';
 import type { UnpackProgress } from './unpacking.ts';
 import { validateProjectFile } from './validate-project.ts';

@@ -5,13 +5,14 @@
 import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
-import { randomHex, readIfThere, sha, writeAtomic } from './files.ts';
+import { randomHex, sha } from './digest.ts';
 import { statSignature } from './media-tasks.ts';
 import { archiveStatSignature } from './package-reader.ts';
 import { packFolder } from './packing.ts';
 import { errorMessage } from './request-error.ts';
 import { createRevisions } from './revisions.ts';
 import { writeMarker } from './source-marker.ts';
+import { readIfThere, writeAtomic } from './stored-file.ts';
 
 /** The single-file project behind a work folder. */
 export interface Archive {

@@ -1,8 +1,9 @@
 /** Files that the application keeps in a project folder, without ever taking back what a person changed in them. */
 import { lstat, open, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { randomHex, sha, writeAtomic } from './files.ts';
+import { randomHex, sha } from './digest.ts';
 import { errorCode, errorMessage, isMissing } from './request-error.ts';
+import { writeAtomic } from './stored-file.ts';
 
 export interface SupportFile {
   name: string;

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { decodeEmbeddings, encodeEmbeddings } from '#core/formats/vectors.ts';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import { createWorkshop, PIXEL, picture, type Served } from './testing/served-project.ts';
 
 const workshop = createWorkshop();

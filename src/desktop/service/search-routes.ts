@@ -3,7 +3,6 @@ import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { isFiniteNumber, isId, isRecord } from '#core/document/checks.ts';
 import { decodeEmbeddings, encodeEmbeddings } from '#core/formats/vectors.ts';
-import { readIfThere, writeAtomic } from './files.ts';
 import type { Route, RouteRequest } from './front.ts';
 import { body, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from './http.ts';
 import { mediaHashes } from './media-lookups.ts';
@@ -16,6 +15,7 @@ import {
   TIMELINE_INDEX,
 } from './search-files.ts';
 import type { VectorStores } from './service.ts';
+import { readIfThere, writeAtomic } from './stored-file.ts';
 
 const MAX_RECIPE = 200;
 const MAX_TARGETS = 100_000;

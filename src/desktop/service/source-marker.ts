@@ -1,6 +1,6 @@
 /** What a work folder was made from, kept inside it, so that the next start knows whether it can be used again. */
 import { join } from 'node:path';
-import { readIfThere, writeAtomic } from './files.ts';
+import { readIfThere, writeAtomic } from './stored-file.ts';
 
 export const MARKER = '.vimbrel-source.json';
 

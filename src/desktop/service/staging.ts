@@ -10,20 +10,20 @@ import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import {
   HISTORY_FILE,
-  isForeignSource,
+  localSources,
   PROJECT_FILE,
   type SavedHistory,
   type StoredProject,
-  sourcesOf,
 } from '#core/formats/package.ts';
 import { linkOrCopy, manageMedia } from './content-media.ts';
-import { readJson, sha, writeAtomic } from './files.ts';
+import { sha } from './digest.ts';
 import { mapMedia, statSignature } from './media-tasks.ts';
 import { archiveStatSignature } from './package-reader.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import type { Archive } from './project-store.ts';
 import { errorCode, isMissing } from './request-error.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
+import { readJson, writeAtomic } from './stored-file.ts';
 import { projectFileIn, type Target } from './targets.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 
@@ -152,11 +152,6 @@ async function copyProject(document: string, folder: string): Promise<void> {
     await linkOrCopy(file, copy);
   });
   await writeDocuments(root, project, history);
-}
-
-export function localSources(project: StoredProject, history: SavedHistory | null): Set<string> {
-  const sources = [project, ...(history?.entries ?? [])].flatMap(sourcesOf);
-  return new Set(sources.filter((source) => !isForeignSource(source)));
 }
 
 async function manageStaged(folder: string): Promise<void> {

@@ -14,7 +14,7 @@ import {
   VIMBREL_MIME,
 } from '#core/formats/package.ts';
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
-import { randomHex } from './files.ts';
+import { randomHex } from './digest.ts';
 import { writeIndexOf } from './media-index-file.ts';
 import { extractMedia, mapMedia, rememberFingerprint } from './media-tasks.ts';
 import type { MediaDigest } from './media-work.ts';

@@ -27,14 +27,19 @@ export async function validateProjectFile(
   const structure = validateProjectStructure(document);
   if (!structure.ok) return structure;
   const project = document as StoredProject;
+  let sources: Set<string>;
+  try {
+    sources = new Set(sourcesOf(project));
+  } catch (error) {
+    // A record of a wrong kind where media are named.
+    return { ...structure, ok: false, errors: [errorDiagnostic(error, { path: 'layers', field: 'layers' })] };
+  }
   const root = await realpath(folder);
   const media = mediaService ?? createLocalMedia({ root, inside: resolveProjectPath });
   try {
     const facts = new Map<string, MediaFileFacts>();
     const issues = (
-      await mapMedia(new Set(sourcesOf(project)), (source) =>
-        inspect(source, { project, root, media, facts }),
-      )
+      await mapMedia(sources, (source) => inspect(source, { project, root, media, facts }))
     ).filter((issue) => issue !== null);
     const result = validateProjectStructure(document, { media: structureFacts(facts) });
     const errors = [...result.errors, ...issues];

@@ -11,8 +11,9 @@ import {
   encodeEmbeddings,
   parseKey,
 } from '#core/formats/vectors.ts';
-import { readIfThere, sha, writeAtomic } from './files.ts';
+import { sha } from './digest.ts';
 import { PROJECT_INDEX } from './search-files.ts';
+import { readIfThere, writeAtomic } from './stored-file.ts';
 
 export interface VectorStoreOptions {
   /** The project's work folder. */

@@ -1,10 +1,10 @@
 /** Knows the content of a work copy's media before it is served, without reading again what has not changed. */
 import { join } from 'node:path';
-import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
-import { readJson, sha, writeAtomic } from './files.ts';
+import { HISTORY_FILE, localSources, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { sha } from './digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from './media-tasks.ts';
 import { resolveProjectPath } from './project-paths.ts';
-import { localSources } from './staging.ts';
+import { readJson, writeAtomic } from './stored-file.ts';
 
 const CACHE = '.vimbrel-fingerprints.json';
 

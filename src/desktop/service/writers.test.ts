@@ -6,7 +6,7 @@ import { normalizeProject } from '#core/document/project.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { randomSource } from '#core/document/testing.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { sha } from './files.ts';
+import { sha } from './digest.ts';
 import { packFolder } from './packing.ts';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 

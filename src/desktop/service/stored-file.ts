@@ -1,18 +1,8 @@
-/** Small steps with files that the whole service shares. */
-import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+/** Files that are replaced as a whole, and read when they are there. */
 import { open, readFile, rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { randomHex } from './digest.ts';
 import { isMissing } from './request-error.ts';
-
-/** SHA-256 of bytes, or of a text's UTF-8 bytes, in hex. */
-export const sha = (data: string | Uint8Array) => createHash('sha256').update(data).digest('hex');
-
-export const randomHex = (bytes: number) => randomBytes(bytes).toString('hex');
-
-/** Compares two secrets without telling by its time where they differ. */
-export function safeEqual(a: string, b: string): boolean {
-  const [left, right] = [Buffer.from(a), Buffer.from(b)];
-  return left.length === right.length && timingSafeEqual(left, right);
-}
 
 /**
  * Replaces a file in one step. A durable file's bytes are on the disk before the old ones are gone, so that it also
@@ -33,6 +23,7 @@ export async function writeAtomic(
       await output.close();
     }
     await rename(temporary, file);
+    if (durable) await syncFolder(dirname(file));
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
@@ -56,4 +47,11 @@ export async function readJson<T>(file: string): Promise<T | null> {
   } catch {
     return null;
   }
+}
+
+/** Puts a rename on the disk. Some systems can't, and need not. */
+export async function syncFolder(folder: string): Promise<void> {
+  const handle = await open(folder).catch(() => null);
+  await handle?.sync().catch(() => {});
+  await handle?.close();
 }

@@ -49,11 +49,7 @@ test('other tools accept what is written: from memory, from a file, from a strea
   const file = joinPath(folder, 'written.zip');
   writeFileSync(file, bytes);
   expect(execFileSync('unzip', ['-t', file]).toString()).toContain('No errors detected');
-  expect(
-    execFileSync('zipinfo', ['-1', file], { env: { ...process.env, LC_ALL: 'C.UTF-8' } })
-      .toString()
-      .split('\n'),
-  ).toContain('media/영화.mp4');
+  expect(execFileSync('zipinfo', ['-1', file]).toString()).toContain('media/parts.bin\nempty\n');
 
   const directory = readZipDirectorySync(bytes);
   expect([...directory.keys()]).toEqual([

@@ -242,7 +242,7 @@ export const editors: Texts = {
   '자막으로 사용 (SRT에 포함)': ['Use as subtitle (included in SRT)', '字幕として使う（SRTに含む）'],
   '현재 트랙의 모든 텍스트 박스에 적용': [
     'Apply to all text boxes on this track',
-    '現在のトラックのすべてのテキストボックスに適用',
+    'トラック内のすべてのテキストに適用',
   ],
   '모두 선택': ['Select all', 'すべて選択'],
   '모두 해제': ['Clear all', 'すべて解除'],

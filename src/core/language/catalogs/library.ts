@@ -53,10 +53,7 @@ export const library: Texts = {
   복원: ['Restore', '復元する'],
   이동: ['Move', '移動'],
   '선택 해제': ['Clear selection', '選択を解除'],
-  '에셋을 선택하면 정보를 표시합니다': [
-    'Select an asset to see its details',
-    'アセットを選ぶと情報を表示します',
-  ],
+  '에셋을 선택하면 정보를 표시합니다': ['Select an asset to see its details', 'アセットを選んでください'],
   미리보기: ['Preview', 'プレビュー'],
   정보: ['Info', '情報'],
   '미리보기 닫기': ['Close preview', 'プレビューを閉じる'],

@@ -5,7 +5,7 @@ export const stage: Texts = {
   프로젝트: ['Project', 'プロジェクト'],
   '에셋을 추가해 타임라인에 놓으세요': [
     'Add assets and place them on the timeline',
-    'アセットを追加してタイムラインに置いてください',
+    'アセットをタイムラインへどうぞ',
   ],
   '정렬 스냅': ['Snap to guides', '整列スナップ'],
   '화면에 정렬': ['Align to canvas', '画面に整列'],
@@ -107,4 +107,39 @@ export const stage: Texts = {
     'The WebGL preview is not available; the fallback display is used.',
     'WebGLプレビューを使えないため、従来の方法で表示します。',
   ],
+
+  // Gestures and quick actions.
+  '끌어서 캔버스 해상도 변경': [
+    'Drag to change the canvas resolution',
+    'ドラッグしてキャンバスの解像度を変更',
+  ],
+  '끌어서 그룹 전체 크기 조절': ['Drag to resize the entire group', 'ドラッグしてグループ全体のサイズを変更'],
+  선택: ['Selected', '選択'],
+  ' · {0}개': [' · {0} items', ' · {0}個'],
+  '그룹 “{0}” 영역 · 밖은 잘립니다': [
+    'Group “{0}” area · content outside is cut off',
+    'グループ「{0}」の範囲 · 外側は切り取られます',
+  ],
+  '회전 중심을 클립 기준으로 정렬했습니다.': [
+    'Aligned the rotation pivot to the clip.',
+    '回転の中心をクリップに合わせて整列しました。',
+  ],
+  '확대 고정 위치를 정렬 방향으로 바꿨습니다.': [
+    'Moved the zoom anchor to the aligned side.',
+    '拡大の固定位置を整列した方向に変えました。',
+  ],
+  '끝 위치를 캔버스 기준으로 정렬했습니다.': [
+    'Aligned the end position to the canvas.',
+    '終了位置をキャンバスに合わせて整列しました。',
+  ],
+  '삭제했습니다.': ['Deleted.', '削除しました。'],
+
+  // The full-screen player.
+  '이 브라우저는 전체화면을 지원하지 않습니다.': [
+    'This browser does not support full screen.',
+    'このブラウザーは全画面表示に対応していません。',
+  ],
+  '전체화면을 열지 못했습니다.': ['Full screen failed to open.', '全画面表示を開けませんでした。'],
+  '재생 위치': ['Playback position', '再生位置'],
+  '전체화면 끝내기': ['Exit full screen', '全画面表示を終了'],
 };

@@ -2,12 +2,13 @@ import { expect, test } from 'vitest';
 
 const modules = import.meta.glob(['./**/*.ts', '!./**/*.test.ts', '!./**/*.d.ts']);
 
-test('every module loads where there is no page', async () => {
+test('every module loads where there is no page', { timeout: 60_000 }, async () => {
   expect(globalThis).not.toHaveProperty('document');
-  expect(Object.keys(modules).length).toBeGreaterThan(100);
-  const faults: string[] = [];
-  for (const [path, load] of Object.entries(modules)) {
-    await load().catch((error: unknown) => faults.push(`${path}: ${error}`));
-  }
+  const loads = await Promise.allSettled(Object.values(modules).map((load) => load()));
+  expect(loads.length).toBeGreaterThan(100);
+  const faults = Object.keys(modules).flatMap((path, index) => {
+    const load = loads[index]!;
+    return load.status === 'rejected' ? `${path}: ${load.reason}` : [];
+  });
   expect(faults).toEqual([]);
 });

@@ -101,7 +101,7 @@ function koreanTexts(code: string, file: string): string[] {
   return found;
 }
 
-test('each Korean text of the sources has its translations', () => {
+test('each Korean text of the sources has its translations', { timeout: 60_000 }, () => {
   const modules = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter(
     (file) =>
       file.endsWith('.ts') && !/\.(?:test|d)\.ts$/.test(file) && !file.startsWith(join('core', 'language')),

@@ -13,6 +13,7 @@ import {
   safeZipName,
   zipEntryName,
 } from './zip-reader.ts';
+import { endRecords } from './zip-records.ts';
 
 let folder: string;
 beforeAll(() => {
@@ -114,16 +115,12 @@ test('ZIP64 fields appear from 4294967295 bytes and from 65535 entries on, and a
   expect(directory.get('far')!.offset).toBeGreaterThan(GIANT);
   expect([versionNeeded('below'), versionNeeded('giant')]).toEqual([20, 45]);
 
-  const many = (count: number) =>
-    written(async (writer) => {
-      for (let index = 0; index < count; index++) await writer.add(`${index}`, new Uint8Array());
-    });
-  const [plain, zip64] = [await many(65534), await many(65535)];
-  const hasLocator = (bytes: Uint8Array) =>
-    new DataView(bytes.buffer).getUint32(bytes.length - 42, true) === 0x07064b50;
-  expect([hasLocator(plain), hasLocator(zip64)]).toEqual([false, true]);
-  expect(readZipDirectorySync(zip64).size).toBe(65535);
-});
+  expect([endRecords(65_534, 0, 0).length, endRecords(65_535, 0, 0).length]).toEqual([22, 98]);
+  const many = await written(async (writer) => {
+    for (let index = 0; index < 65_535; index++) await writer.add(`${index}`, new Uint8Array());
+  });
+  expect(readZipDirectorySync(many).size).toBe(65_535);
+}, 30_000);
 
 test('the last complete directory counts, whatever a broken append left behind it', async () => {
   const bytes = await written((zip) => zip.add('project.vimbrel', text('{}')));

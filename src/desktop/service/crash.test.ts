@@ -70,10 +70,11 @@ async function check(service: Running, possible: number[]): Promise<State> {
   return project;
 }
 
-/** Saves, imports, removals and moves without end, until the process is gone. */
+/** Saves, imports, removals and moves, until the process is killed in the midst of them. */
 async function work(service: Running, state: State, random: ReturnType<typeof randomSource>) {
   const possible = [state.step];
   const { layers } = state;
+  const lastSave = state.step + 1 + random.integer(5);
   try {
     for (;;) {
       const step = possible.at(-1)! + 1;
@@ -90,6 +91,7 @@ async function work(service: Running, state: State, random: ReturnType<typeof ra
       const answer = await service.call('PUT', 'project', { format: 'vimbrel-save', project, history });
       expect(answer.status).toBe(204);
       possible.splice(0, possible.length - 1);
+      if (step === lastSave) setTimeout(() => service.process.kill('SIGKILL'), random.integer(60));
     }
   } catch (error) {
     // The process was killed in the middle of a request.
@@ -112,21 +114,17 @@ test.each(['archive', 'folder'])(
     if (storage === 'archive') await packFolder(folder, target, { contentAddressed: true });
 
     let possible = [0];
-    let saves = 0;
     for (let round = 0; round < ROUNDS; round++) {
       const service = await start(target);
       const state = await check(service, possible);
       const exit = once(service.process, 'exit');
-      setTimeout(() => service.process.kill('SIGKILL'), 20 + random.integer(300));
       possible = await work(service, state, random);
-      saves += possible[0]! - state.step;
       await exit;
     }
     const last = await start(target);
     await check(last, possible);
     last.process.kill();
     await once(last.process, 'exit');
-    expect(saves).toBeGreaterThan(0);
     if (storage === 'archive') {
       expect(execFileSync('unzip', ['-t', target]).toString()).toContain('No errors detected');
     } else {

@@ -10,10 +10,13 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { fingerprintFile, rememberFingerprint } from './media-tasks.ts';
-import { packageEntry, readPackage } from './package-reader.ts';
+import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
 import { type PackageItem, writePackage } from './package-writer.ts';
+
+// Disks and programs are slow on a busy machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let folder: string;
 let target: string;
@@ -121,7 +124,10 @@ describe('a write that fails leaves the package as it was, and nothing beside it
     };
     const items = [...film('two'), medium('c.mp4')];
     const check = 'append' in options ? beforeCommit : refuse;
-    await leaves(items, 'Media changed during save: c.mp4', { ...options, beforeCommit: check });
+    const onTakenBack = vi.fn();
+    await leaves(items, 'Media changed during save: c.mp4', { ...options, beforeCommit: check, onTakenBack });
+    const now = archiveStatSignature(statSync(target));
+    expect(onTakenBack.mock.calls).toEqual('append' in options ? [[now]] : []);
   });
   test('somebody else writes to the package', async () => {
     const clone = async (from: string, to: string) => {

@@ -44,6 +44,8 @@ export interface PackageOptions {
   clone?: (from: string, to: string) => Promise<void>;
   /** May still refuse the package right before others see it. */
   beforeCommit?: () => unknown;
+  /** An append failed and was undone: the content is the old one, but the file has a new identity. */
+  onTakenBack?: (signature: string) => void;
 }
 
 export type FullReason =
@@ -75,8 +77,9 @@ const CANNOT_CLONE = new Set(['ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EXDEV', 'EINVA
 export async function writePackage(
   target: string,
   items: readonly PackageItem[],
-  { incremental = true, append = false, clone = cloneArchive, beforeCommit }: PackageOptions = {},
+  options: PackageOptions = {},
 ): Promise<PackageResult> {
+  const { incremental = true, append = false, clone = cloneArchive, beforeCommit } = options;
   const names = checkNames(items);
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!));
   const old = incremental ? await readExisting(target) : null;
@@ -121,7 +124,8 @@ export async function writePackage(
     return { mode, reason, bytesWritten: end - start, reusedBytes, size: end };
   } catch (error) {
     if (output) {
-      if (appending) await takeBack(output, end, old.archiveSize);
+      const signature = appending ? await takeBack(output, end, old.archiveSize) : null;
+      if (signature) options.onTakenBack?.(signature);
       await output.close().catch(() => {});
     }
     await rm(temporary, { force: true });
@@ -321,10 +325,13 @@ async function keepPermissions(output: FileHandle, target: string): Promise<void
 }
 
 /** Makes the old end record the last one again, unless somebody else wrote behind ours. */
-async function takeBack(output: FileHandle, end: number, archiveSize: number): Promise<void> {
+async function takeBack(output: FileHandle, end: number, archiveSize: number): Promise<string | null> {
   try {
-    if ((await output.stat()).size <= end) await output.truncate(archiveSize);
+    if ((await output.stat()).size > end) return null;
+    await output.truncate(archiveSize);
+    return archiveStatSignature(await output.stat());
   } catch {
     // Readers find the old end record anyway.
+    return null;
   }
 }

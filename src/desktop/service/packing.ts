@@ -28,7 +28,7 @@ import { packedSearchFiles } from './search-files.ts';
 import { readIfThere } from './stored-file.ts';
 import { projectFileIn } from './targets.ts';
 
-export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit'> {
+export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack'> {
   /** The document to pack; by default the folder's own. */
   project?: StoredProject;
   /** The undo history to pack: by default the folder's own, with null none. */
@@ -49,7 +49,14 @@ interface PackedMedium {
 export async function packFolder(
   folder: string,
   target: string,
-  { usedOnly = false, contentAddressed = false, append, beforeCommit, ...given }: PackOptions = {},
+  {
+    usedOnly = false,
+    contentAddressed = false,
+    append,
+    beforeCommit,
+    onTakenBack,
+    ...given
+  }: PackOptions = {},
 ): Promise<PackageResult> {
   let project = repairSceneFolders(given.project ?? (await readDocument(folder)));
   if (usedOnly) project = usedProject(project);
@@ -84,7 +91,7 @@ export async function packFolder(
     ...packageTexts({ mime, document, mediaIndex, history: packed, search }),
     ...[...files].map(([name, { file, fingerprint }]) => ({ name, file, fingerprint })),
   ];
-  return writePackage(target, items, { append, beforeCommit });
+  return writePackage(target, items, { append, beforeCommit, onTakenBack });
 }
 
 /** What the index says of the packed files. A fingerprint knows as much as another look at the disk. */

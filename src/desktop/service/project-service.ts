@@ -193,8 +193,8 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   };
 
   const server = createServer(
-    // A long upload is no stalled request.
-    { requestTimeout: 0 },
+    // A long upload is no stalled request, and a save must not meet a connection that is just being closed.
+    { requestTimeout: 0, keepAliveTimeout: 60_000 },
     createFront({ service, routes, origins: options.origins ?? [APP_ORIGIN], token, editorAuthorization }),
   );
   const timers = startTimers(service);

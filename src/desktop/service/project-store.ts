@@ -131,7 +131,15 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     if (!found || archiveStatSignature(found) !== target.signature) {
       throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
     }
-    await packFolder(root, target.file, { ...content, append: true, contentAddressed: true });
+    await packFolder(root, target.file, {
+      ...content,
+      append: true,
+      contentAddressed: true,
+      // A full disk refuses one save; the next one must find the file that this one left.
+      onTakenBack(signature) {
+        target.signature = signature;
+      },
+    });
     target.signature = archiveStatSignature(await stat(target.file));
     await writeMarker(root, { signature: target.signature, dirty: false }).catch((error) =>
       log(`cache marker: ${errorMessage(error)}`),

@@ -15,7 +15,7 @@ import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/lamp.ts';
-import type { Effect, EffectTrack, TimeRange } from '../effects/types.ts';
+import type { Effect, TimeRange } from '../effects/types.ts';
 import { mapSources, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { normalizeText } from '../graphics/text.ts';
@@ -368,19 +368,16 @@ function createLanes(written: readonly Track[]) {
     tracks(order: ReadonlyMap<string, AgentClip>) {
       const listed = new Set(written.map((track) => track.id));
       const implied = [...order].filter(([id]) => !listed.has(id));
-      const all = [
-        ...written.map((track) => ({ ...track, effectTracks: [...(track.effectTracks ?? [])] })),
-        ...implied.map(([id, { name }]) => ({
-          id,
-          ...(name && { name }),
-          effectTracks: [] as EffectTrack[],
-        })),
-      ];
+      const all: (Pick<Track, 'id'> & { effectTracks: { id: string; effects: readonly AgentRange[] }[] })[] =
+        [
+          ...written.map((track) => ({ ...track, effectTracks: [...(track.effectTracks ?? [])] })),
+          ...implied.map(([id, { name }]) => ({ id, ...(name && { name }), effectTracks: [] })),
+        ];
       for (const track of all) {
         const effects = collected.get(track.id);
         if (!effects) continue;
         const taken = new Set(track.effectTracks.map((lane) => lane.id));
-        track.effectTracks.push({ id: freeLaneId(track.id, taken), effects } as unknown as EffectTrack);
+        track.effectTracks.push({ id: freeLaneId(track.id, taken), effects });
       }
       return all;
     },

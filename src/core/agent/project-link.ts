@@ -3,20 +3,19 @@ import { isRecord } from '../document/checks.ts';
 import { decodeBase64, encodeBase64 } from '../formats/base64.ts';
 import { inflateRaw } from '../formats/inflate.ts';
 import { t } from '../language/i18n.ts';
-import type { AgentProject } from './agent-form.ts';
 
 /** The most that a link may carry, in bytes once it is inflated. */
 export const MAX_AGENT_JSON = 2 * 1024 * 1024;
 
-/** The project that an address carries behind its "#", or null when it carries none. */
-export async function decodeProjectHash(hash: string): Promise<AgentProject | null> {
+/** The project that an address carries behind its "#", still to be checked, or null when it carries none. */
+export async function decodeProjectHash(hash: string): Promise<Record<string, unknown> | null> {
   try {
     const text = await projectText(hash);
     if (text === null) return null;
     if (text.length > MAX_AGENT_JSON) throw new Error('Too long');
     const project: unknown = JSON.parse(text);
     if (!isRecord(project)) throw new Error('Not an object');
-    return project as unknown as AgentProject;
+    return project;
   } catch {
     throw new Error(t('링크의 프로젝트를 읽지 못했습니다. 주소가 잘리지 않았는지 확인하세요.'));
   }

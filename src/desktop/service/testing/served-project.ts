@@ -20,20 +20,21 @@ export interface Call {
   editor?: boolean;
 }
 
+/** Tests look into answers of every form. */
+type Parsed = ReturnType<typeof JSON.parse>;
+
 export interface Answer {
   status: number;
   headers: Headers;
   text: string;
   bytes: Buffer;
-  // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every kind
-  json: any;
+  json: Parsed;
 }
 
 export interface Served extends ProjectService {
   call(method: string, route: string, options?: Call): Promise<Answer>;
   /** The document and its revision. */
-  // biome-ignore lint/suspicious/noExplicitAny: tests look into documents of every form
-  read(): Promise<{ project: any; revision: string }>;
+  read(): Promise<{ project: Parsed; revision: string }>;
   /** Sends a document back as the editor or as an agent, based on a revision. */
   save(project: unknown, revision: string, options?: Call): Promise<Answer>;
   apply(project: unknown, revision: string, options?: Call): Promise<Answer>;

@@ -6,6 +6,8 @@ export interface ControlState {
   value?: string | number;
   checked?: boolean;
   pressed?: boolean;
+  /** Of a group of buttons: the `data-value` of the pressed one. */
+  choice?: string;
   text?: string;
   hidden?: boolean;
   disabled?: boolean;
@@ -18,6 +20,15 @@ export interface ControlState {
 
 /** By the controls' ids. */
 export type ControlStates = Readonly<Record<string, ControlState>>;
+
+/** Several states of one page. Of a control that comes more than once, a later state adds to the earlier ones. */
+export function mergeStates(...states: readonly ControlStates[]): ControlStates {
+  const merged: Record<string, ControlState> = {};
+  for (const [id, state] of states.flatMap((part) => Object.entries(part))) {
+    merged[id] = { ...merged[id], ...state };
+  }
+  return merged;
+}
 
 /** Fields that keep the focus although their value has been given: they may show the document's again. */
 const settled = new WeakSet<EventTarget>();
@@ -55,6 +66,11 @@ export function showControls(states: ControlStates): void {
 }
 
 export function showControl(element: HTMLElement, state: ControlState): void {
+  if (state.choice !== undefined) {
+    for (const button of element.querySelectorAll<HTMLElement>('[data-value]')) {
+      showControl(button, { pressed: button.dataset.value === state.choice });
+    }
+  }
   for (const [key, property] of PROPERTIES) {
     const wanted = state[key];
     if (wanted === undefined || (key === 'value' && isBeingTyped(element))) continue;

@@ -26,6 +26,7 @@ import { panels } from './panels.ts';
 import { scene } from './scene.ts';
 import { service } from './service.ts';
 import { session } from './session.ts';
+import { settings } from './settings.ts';
 import { sound } from './sound.ts';
 import { stage } from './stage.ts';
 import type { Texts } from './texts.ts';
@@ -57,6 +58,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   timeline,
   library,
   inspector,
+  settings,
   menus,
   editors,
   panels,

@@ -51,4 +51,5 @@ export const kit: Texts = {
   ],
   '준비 중…': ['Preparing…', '準備中…'],
   '테마를 “{0}”(으)로 바꿨습니다.': ['Switched theme to “{0}”.', 'テーマを「{0}」に変えました。'],
+  확인: ['OK', 'OK'],
 };

@@ -1,0 +1,171 @@
+/**
+ * Shows the live document and the selection in the inspector. What each control shows is worked out by the `…-values`
+ * modules; here their results meet the page. While a gesture runs only the numbers that it changes follow.
+ */
+import { t } from '#core/language/i18n.ts';
+import { showControls } from '../kit/control-states.ts';
+import { control, qsa } from '../kit/elements.ts';
+import { setIcon } from '../kit/icons.ts';
+import { showProvided } from '../kit/provided.ts';
+import { playheadBounds } from '../session/clock.ts';
+import {
+  effectLane,
+  effectOffsets,
+  effPlacement,
+  inspectionLayer,
+  motionSegment,
+  selectedSegment,
+} from '../session/live-clips.ts';
+import { type Panels, panels } from '../session/panels.ts';
+import { renderTimeline, updateUndo } from '../session/refresh.ts';
+import { clipById, selectionSet } from '../session/selection-sets.ts';
+import { active, sceneSeconds, session } from '../session/session.ts';
+import { reconcileEffects } from '../session/track-upkeep.ts';
+import { siblingTrackDefinitions } from '../session/tracks.ts';
+import { moveBars } from '../timeline/moving-bars.ts';
+import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
+import { syncCurvePickers } from './curve-pickers.ts';
+import { effectDetails } from './effect-details.ts';
+import { showEffectPanels } from './effect-panels.ts';
+import { effectIcon, entryStates, headStates, loopStates } from './effect-values.ts';
+import { placementStates, placementValues } from './placement-values.ts';
+import { effectTimes, rangeChoices, rangeStates, timingStates } from './range-values.ts';
+import { commandStates, groupStates, type Selection, selectionLine } from './selection-values.ts';
+import { settleTabs } from './tab-strip.ts';
+import { videoStates } from './video-values.ts';
+
+export function syncInspector(): void {
+  const { drag, timelineDrag } = session;
+  if (drag || timelineDrag?.moved || timelineDrag?.scrub) syncGesture();
+  else syncWhole();
+}
+
+function syncWhole(): void {
+  syncEditors();
+  reconcileEffects();
+  settleSelection();
+  const { state } = session;
+  const clip = active();
+  const inspected = inspectionLayer();
+  const selection: Selection = {
+    project: state,
+    clip,
+    trackId: session.selectedTrackId,
+    lane: effectLane(),
+    picked: selectionSet(),
+  };
+
+  syncCanvasSettings(state);
+  showControls(sceneStates(state, playheadBounds()));
+  showControls(placementStates(clip, clip && effPlacement(clip), state));
+  showControls(commandStates(selection, inspected, siblingTrackDefinitions(session.selectedTrackId)));
+  showControls(groupStates(selection));
+  showControls({
+    filename: { text: selectionLine(selection) },
+    emptyTrackInfo: { hidden: inspected !== undefined, text: emptyText() },
+    effectivePlacementHint: { hidden: !clip || !panels.stage?.hasGpu || !effectOffsets(clip) },
+  });
+  showProvided((part) => panels[part as keyof Panels] !== undefined);
+  for (const element of qsa<HTMLFieldSetElement>('[data-layer-control]')) element.disabled = !inspected;
+  settleTabs();
+
+  if (clip) {
+    showControls(timingStates(clip));
+    showControls(entryStates(clip.effect));
+  }
+  if (inspected?.video) {
+    showControls(videoStates(inspected, state));
+    panels.curveEditor?.sync(inspected);
+  }
+  syncRange();
+  for (const [id, { box }] of session.views) box.classList.toggle('selected', id === clip?.id);
+  renderTimeline();
+  syncEffect();
+  panels.overlays?.syncToolbar();
+  updateUndo();
+}
+
+function syncEditors(): void {
+  const { alphaEditor, motionEditor, spriteEditor, transformEditor, frameZoomEditor } = panels;
+  alphaEditor?.sync();
+  motionEditor?.sync();
+  spriteEditor?.sync();
+  transformEditor?.syncFields();
+  frameZoomEditor?.syncFields();
+  panels.shapeEditor?.sync();
+  panels.lampEditor?.sync();
+  panels.textEditor?.sync();
+}
+
+/** The selected range belongs to the selected lane, and its clip is the selected clip. */
+function settleSelection(): void {
+  const ranges = effectLane()?.effects ?? [];
+  if (!ranges.some(({ id }) => id === session.selectedEffectId)) {
+    session.selectedEffectId = ranges[0]?.id ?? null;
+  }
+  const clip = clipById(selectedSegment()?.clipId);
+  if (clip) session.selectedId = clip.id;
+}
+
+function emptyText(): string {
+  return session.selectedTrackId
+    ? t(
+        '빈 트랙을 선택했습니다. 이미지·영상 에셋을 이 트랙에 놓으면 클립이 생깁니다. 트랙 아래의 효과 트랙 추가로 효과를 준비할 수 있습니다.',
+      )
+    : t(
+        '선택한 클립이 없습니다. 미리보기나 타임라인에서 클립을 누르면 효과·구간·배치 설정이 여기에 보입니다. 빈 곳 클릭이나 Esc로 다시 해제합니다.',
+      );
+}
+
+/** The hidden controls of the selected range, which keys and menus press. */
+function syncRange(): void {
+  const list = control<HTMLSelectElement>('effectSelect');
+  const choices = rangeChoices(effectLane());
+  const isSame =
+    choices.length === list.options.length &&
+    choices.every(({ value, text }, index) => {
+      const option = list.options[index]!;
+      return option.value === value && option.text === text;
+    });
+  if (!isSame) list.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)));
+  const range = selectedSegment();
+  showControls(rangeStates(range, active()));
+  for (const button of control('presets').querySelectorAll<HTMLElement>('[data-preset]')) {
+    button.ariaPressed = String(button.dataset.preset === range?.effect.preset);
+  }
+}
+
+function syncEffect(): void {
+  syncCurvePickers();
+  const motion = motionSegment();
+  const effect = motion?.effect ?? null;
+  showControls(
+    headStates({
+      clip: active(),
+      range: selectedSegment(),
+      motion,
+      seconds: sceneSeconds(),
+      hasGpu: panels.stage?.hasGpu ?? false,
+    }),
+  );
+  if (effect) setIcon(control('effectTitle'), effectIcon(effect.preset));
+  showControls(loopStates(effect));
+  const options = (effect && effectDetails[effect.preset]?.options) ?? [];
+  showEffectPanels(options, motion, (id, hidden) => showControls({ [id]: { hidden } }));
+}
+
+function syncGesture(): void {
+  reconcileEffects();
+  const clip = active();
+  if (clip) {
+    showControls(placementValues(clip, effPlacement(clip), session.state, 3));
+    showControls(timingStates(clip));
+  }
+  if (session.drag?.canvasResize) {
+    syncCanvasSettings(session.state);
+    showControls(canvasStates(session.state));
+  }
+  const range = selectedSegment();
+  if (range) showControls(effectTimes(range));
+  if (session.timelineDrag?.moved) moveBars();
+}

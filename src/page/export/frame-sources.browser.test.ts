@@ -5,7 +5,7 @@ import { forgetMedia, registerLocalMedia, registerMedia, registerRemote } from '
 import type { FrameStreamRequest, LocalAdapter } from '#core/media/types.ts';
 import { sceneFrame } from '#core/scene/scene.ts';
 import type { FrameScene } from '#core/scene/types.ts';
-import { type FrameElement, isRawFrame } from '#page/gpu/frame-source.ts';
+import type { FrameElement } from '#page/gpu/frame-source.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '#page/media/testing/numbered-film.ts';
 import { type ClipSources, loadSources, noSources } from './clip-sources.ts';
 import { type FrameCounts, noFrameCounts } from './export-report.ts';
@@ -54,11 +54,7 @@ async function open(
   };
 }
 
-async function numberOf(element: FrameElement | undefined): Promise<number> {
-  if (!element || !isRawFrame(element)) return numberIn(element as CanvasImageSource);
-  const pixels = new ImageData(new Uint8ClampedArray(element.data), element.width, element.height);
-  return numberIn(await createImageBitmap(pixels), element);
-}
+const numberOf = (element: FrameElement | undefined) => numberIn(element!);
 const shownNumber = ({ pictures }: ClipSources) => numberOf(pictures.get('film')?.element);
 
 test('a decoder that breaks gives way to the seeking of the element', async () => {

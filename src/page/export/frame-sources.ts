@@ -5,7 +5,7 @@ import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
 import { type FrameElement, hasFrame } from '#page/gpu/frame-source.ts';
-import { videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
+import { seekVideo, videoFrameError } from '#page/media/video-lifecycle.ts';
 import type { ClipSources, VideoClip } from './clip-sources.ts';
 import { createTemporalSources, type TemporalSources } from './temporal-sources.ts';
 
@@ -78,10 +78,7 @@ async function soughtFrame(clip: VideoClip, time: number, signal?: AbortSignal):
   const video = await clip.load();
   const isThere = clip.primed && Math.abs(video.currentTime - time) <= 0.0001 && hasFrame(video);
   if (!isThere) {
-    const action = () => {
-      video.currentTime = time;
-    };
-    await waitVideo(video, 'seeked', { action, signal });
+    await seekVideo(video, time, { signal, fps: clip.layer.video?.fps });
     clip.primed = true;
   }
   return video;

@@ -5,7 +5,7 @@ import type { RawFrame } from '#page/gpu/frame-source.ts';
 
 type StreamAdapter = Pick<Required<LocalAdapter>, 'frames'>;
 
-export interface FrameStreamOptions extends Size {
+export interface FrameStreamOptions extends Size, Pick<RawFrame, 'premultiplied'> {
   fps: number;
   /** Frames that stay at hand for times a little earlier. */
   keep?: number;
@@ -25,7 +25,7 @@ interface OpenStream {
 
 export function streamedFrames(
   adapter: StreamAdapter,
-  { width, height, fps, keep = 8 }: FrameStreamOptions,
+  { width, height, fps, keep = 8, premultiplied = false }: FrameStreamOptions,
 ): StreamedFrames {
   const frameBytes = width * height * 4;
   const kept = new Map<number, RawFrame>();
@@ -65,7 +65,7 @@ export function streamedFrames(
       filled += part.length;
       from.rest = from.rest.subarray(part.length);
     }
-    return { width, height, data };
+    return { width, height, data, premultiplied };
   }
 
   return {

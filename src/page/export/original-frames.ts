@@ -94,21 +94,24 @@ function inTurn<A, R>(
 }
 
 function readFromDesktop(clip: VideoClip, adapter: LocalAdapter): () => void {
-  const { width, height } = clip.layer.dimensions;
+  const { dimensions, video } = clip.layer;
+  const { width, height } = dimensions;
+  // Without transparency there is nothing to multiply.
+  const premultiplied = !video?.alpha;
   async function single(time: number): Promise<RawFrame> {
     const data = new Uint8Array(await adapter.frame({ time, width, height, raw: true }));
     if (data.length !== width * height * 4) throw new Error('Invalid local frame size');
-    return { width, height, data };
+    return { width, height, data, premultiplied };
   }
   const { frames } = adapter;
   if (!frames) {
     clip.original = single;
     return () => {};
   }
-  const fps = exactFrameRate(clip.layer.video?.fps ?? USUAL_FPS);
+  const fps = exactFrameRate(video?.fps ?? USUAL_FPS);
   const stream = streamedFrames(
     { frames: (request) => frames.call(adapter, request) },
-    { width, height, fps },
+    { width, height, fps, premultiplied },
   );
   clip.originalKind = 'local-stream';
   const requests = inTurn(async (time: number) => {

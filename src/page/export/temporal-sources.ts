@@ -6,7 +6,7 @@
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
 import { elementSize, type FrameElement, type FrameSource, hasFrame } from '#page/gpu/frame-source.ts';
-import { releaseVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+import { releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
 
 /** A clip's frame source, and what else can give frames of its video. */
 export interface TrailBase extends FrameSource {
@@ -101,10 +101,7 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
       const { video, ready } = player;
       await ready;
       if (!hasFrame(video) || Math.abs(video.currentTime - time) > 0.0001) {
-        const seek = () => {
-          video.currentTime = time;
-        };
-        await waitVideo(video, 'seeked', { action: seek, timeout: WAIT_MS });
+        await seekVideo(video, time, { timeout: WAIT_MS });
       }
       const canvas = document.createElement('canvas');
       canvas.width = video.videoWidth;

@@ -2,9 +2,17 @@
 import type { Size } from '#core/document/types.ts';
 import type { FrameSource as SceneFrameSource } from '#core/scene/types.ts';
 
-/** Decoded pixels, row by row from the top, colour not multiplied by alpha. */
+/** Decoded pixels, row by row from the top. */
 export interface RawFrame extends Size {
   data: Uint8Array | Uint8ClampedArray;
+  /** The colour is multiplied by alpha, as it is where nothing is transparent: uploading takes a tenth of the time. */
+  premultiplied?: boolean;
+}
+
+/** A decoder's frame: brightness, then two colour differences of half its size, each row by row from the top. */
+export interface PlanarFrame extends Size {
+  planes: Uint8Array<ArrayBuffer>;
+  colorSpace: Pick<VideoColorSpace, 'matrix' | 'fullRange'>;
 }
 
 export type FrameElement =
@@ -14,7 +22,8 @@ export type FrameElement =
   | HTMLVideoElement
   | ImageBitmap
   | VideoFrame
-  | RawFrame;
+  | RawFrame
+  | PlanarFrame;
 
 /** Clip id, or the id of a past copy, to its picture. */
 export type FrameSource = SceneFrameSource<FrameElement>;
@@ -22,6 +31,10 @@ export type FrameSources = ReadonlyMap<string, FrameSource>;
 
 export function isRawFrame(element: FrameElement): element is RawFrame {
   return 'data' in element;
+}
+
+export function isPlanarFrame(element: FrameElement): element is PlanarFrame {
+  return 'planes' in element;
 }
 
 /** An image element, whatever window it belongs to. */

@@ -1,7 +1,17 @@
 /** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
 import type { Size } from '#core/document/types.ts';
 import type { Device } from './device.ts';
-import { elementSize, type FrameElement, hasFrame, isImage, isLoaded, isRawFrame } from './frame-source.ts';
+import {
+  elementSize,
+  type FrameElement,
+  hasFrame,
+  isImage,
+  isLoaded,
+  isPlanarFrame,
+  isRawFrame,
+  type PlanarFrame,
+} from './frame-source.ts';
+import { createPlanarFrames } from './planar-frames.ts';
 
 /** A picture as it was last uploaded; its element may have none at the moment. */
 export interface ClipTexture {
@@ -46,6 +56,7 @@ function pictureBytes({ width, height }: Size): number {
 export function createTextures(device: Device): Textures {
   const { gl } = device;
   const entries = new Map<string, Entry>();
+  const planarFrames = createPlanarFrames(device);
   let frame = 0;
   let idleSerial = 0;
 
@@ -74,9 +85,27 @@ export function createTextures(device: Device): Textures {
 
   function upload(entry: Entry): void {
     const { element } = entry;
+    const size = elementSize(element);
+    if (isPlanarFrame(element)) {
+      const isResized = size.width !== entry.size.width || size.height !== entry.size.height;
+      planarFrames.upload(element, entry.texture, isResized || !entry.uploaded);
+    } else {
+      uploadPixels(element, entry.texture);
+    }
+    entry.uploaded = true;
+    entry.frame = frame;
+    entry.size = size;
+    if (entry.video) return;
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, entry.texture);
-    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
+    gl.generateMipmap(gl.TEXTURE_2D);
+    entry.bytes = pictureBytes(entry.size);
+  }
+
+  function uploadPixels(element: Exclude<FrameElement, PlanarFrame>, texture: WebGLTexture): void {
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !(isRawFrame(element) && element.premultiplied));
     try {
       if (isRawFrame(element)) {
         const { width, height, data } = element;
@@ -88,12 +117,6 @@ export function createTextures(device: Device): Textures {
     } finally {
       gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
     }
-    entry.uploaded = true;
-    entry.frame = frame;
-    entry.size = elementSize(element);
-    if (entry.video) return;
-    gl.generateMipmap(gl.TEXTURE_2D);
-    entry.bytes = pictureBytes(entry.size);
   }
 
   /** An image element that was given another address is uploaded again once that has loaded. */
@@ -162,6 +185,7 @@ export function createTextures(device: Device): Textures {
     },
     dispose() {
       for (const id of [...entries.keys()]) remove(id);
+      planarFrames.dispose();
     },
   };
 }

@@ -11,7 +11,7 @@ import {
 import { installMediaResources } from './media-resources.ts';
 import { runWithFiles } from './prores.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from './testing/numbered-film.ts';
-import { waitVideo } from './video-lifecycle.ts';
+import { seekVideo, waitVideo } from './video-lifecycle.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
 beforeAll(installMediaResources);
@@ -20,17 +20,18 @@ afterAll(() => forgetMedia([]));
 const tone = ['-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'pcm_s16le', '-shortest'];
 const shown = { width: FILM_WIDTH, height: FILM_HEIGHT };
 
-async function numbersAt(source: string, seconds: readonly number[]): Promise<number[]> {
+async function videoAt(source: string, time: number): Promise<HTMLVideoElement> {
   const video = document.createElement('video');
+  const action = () => {
+    video.src = source;
+  };
+  await waitVideo(video, 'loadeddata', { action });
+  await seekVideo(video, time);
+  return video;
+}
+async function numbersAt(source: string, seconds: readonly number[]): Promise<number[]> {
   const numbers: number[] = [];
-  for (const time of seconds) {
-    const action = () => {
-      if (!video.src) video.src = source;
-      video.currentTime = time;
-    };
-    await waitVideo(video, 'seeked', { action });
-    numbers.push(numberIn(video));
-  }
+  for (const time of seconds) numbers.push(numberIn(await videoAt(source, time)));
   return numbers;
 }
 
@@ -74,12 +75,7 @@ test('a transparent film is converted in parts that join without a seam, and kee
   expect(media.video).toMatchObject({ alpha: true, fps: 29.97 });
   expect(mediaBlob(media.originalSrc!)?.type).toBe('video/quicktime');
 
-  const video = document.createElement('video');
-  const action = () => {
-    video.src = media.src;
-    video.currentTime = 2.02;
-  };
-  await waitVideo(video, 'seeked', { action });
+  const video = await videoAt(media.src, 2.02);
   const canvas = new OffscreenCanvas(FILM_WIDTH, FILM_HEIGHT);
   const context = canvas.getContext('2d')!;
   context.drawImage(video, 0, 0);

@@ -1,6 +1,6 @@
 /** Small pictures of a video at given times, made one after the other and never with the preview's players. */
 import { localMediaFor } from '#core/media/media-store.ts';
-import { releaseVideo, waitVideo } from './video-lifecycle.ts';
+import { releaseVideo, seekVideo, waitVideo } from './video-lifecycle.ts';
 
 const HEIGHT = 72;
 const LOCAL_WIDTH = 128;
@@ -62,12 +62,7 @@ async function drawnFrame(
   };
   await waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
   const target = Math.min(time, Math.max(0, video.duration - 0.001));
-  if (Math.abs(video.currentTime - target) > 0.001) {
-    const seek = () => {
-      video.currentTime = target;
-    };
-    await waitVideo(video, 'seeked', { action: seek, timeout: WAIT_MS });
-  }
+  if (Math.abs(video.currentTime - target) > 0.001) await seekVideo(video, target, { timeout: WAIT_MS });
   const canvas = document.createElement('canvas');
   const shape = video.videoWidth && video.videoHeight ? video.videoWidth / video.videoHeight : 16 / 9;
   canvas.width = Math.min(256, Math.max(16, Math.round(HEIGHT * shape)));

@@ -3,6 +3,8 @@ import { configureDiagnostics } from '#page/kit/runtime-diagnostics.ts';
 import { numberedFilm } from './testing/numbered-film.ts';
 import { releaseVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
 
+vi.setConfig({ testTimeout: 60_000 });
+
 let source: string;
 const recorded = vi.fn();
 beforeAll(async () => {

@@ -12,6 +12,9 @@ interface MediaFrameError extends Error {
 }
 
 const HAVE_CURRENT_DATA = 2;
+/** How often, and how many milliseconds apart, an element is asked for its new picture. */
+const STALE_ATTEMPTS = 20;
+const STALE_MS = 5;
 
 export interface WaitVideoOptions {
   /** Starts the work, such as setting the source or the time. Listeners are there before it runs. */
@@ -66,6 +69,44 @@ export function waitVideo(
     const mayBeDone = event === 'loadeddata' || (event === 'seeked' && !action);
     if (mayBeDone && video.readyState >= HAVE_CURRENT_DATA && !video.seeking) settle(resolve);
   });
+}
+
+export interface SeekVideoOptions extends Omit<WaitVideoOptions, 'action'> {
+  /** Pictures a second, as far as it is known. */
+  fps?: number | undefined;
+}
+
+/** Moves an element to a second of its media, and waits until it shows the picture of that time. */
+export async function seekVideo(
+  video: HTMLVideoElement,
+  time: number,
+  { fps = 30, ...options }: SeekVideoOptions = {},
+): Promise<void> {
+  const before = shownTime(video);
+  const action = () => {
+    video.currentTime = time;
+  };
+  await waitVideo(video, 'seeked', { ...options, action });
+  // A busy browser says that it has sought while it still shows the picture from before.
+  for (let attempt = 0; attempt < STALE_ATTEMPTS; attempt++) {
+    const shown = shownTime(video);
+    if (shown === null || shown !== before || time - shown < 0.9 / fps) return;
+    options.signal?.throwIfAborted();
+    await new Promise((resolve) => setTimeout(resolve, STALE_MS));
+  }
+}
+
+/** When the picture that an element shows begins, or null where that can't be told. */
+function shownTime(video: HTMLVideoElement): number | null {
+  if (typeof VideoFrame !== 'function' || video.readyState < HAVE_CURRENT_DATA) return null;
+  try {
+    const frame = new VideoFrame(video);
+    const seconds = frame.timestamp / 1e6;
+    frame.close();
+    return seconds;
+  } catch {
+    return null;
+  }
 }
 
 /** Drops the element's media and with it the decoder. */

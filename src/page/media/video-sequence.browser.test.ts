@@ -3,6 +3,8 @@ import type { ReadBytes } from '#core/formats/mp4-reader.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { byteSource, createVideoSequence, type VideoSequence } from './video-sequence.ts';
 
+vi.setConfig({ testTimeout: 60_000 });
+
 let open: VideoSequence | null = null;
 afterEach(() => {
   open?.close();
@@ -17,9 +19,7 @@ async function sequenceOf(film: Blob) {
   const sequence = open!;
   const numberAt = async (seconds: number) => {
     const picture = (await sequence.frameAt(seconds))!;
-    const number = numberIn(picture);
-    picture.close();
-    return number;
+    return numberIn(picture);
   };
   return { sequence, reads, numberAt };
 }

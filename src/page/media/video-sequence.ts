@@ -2,9 +2,16 @@
  * Runs one video decoder forward through an MP4 or QuickTime file and answers which picture shows at a time.
  * Seeking a video element would decode from the last key frame again for every picture of an export.
  */
+
 import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
+import type { PlanarFrame } from '#page/gpu/frame-source.ts';
 
 const LARGEST_READ = 2 ** 24;
+
+const colours = (name: 'smpte170m' | 'bt709') =>
+  ({ primaries: name, transfer: name, matrix: name, fullRange: false }) as const;
+const STANDARD_DEFINITION = colours('smpte170m');
+const HIGH_DEFINITION = colours('bt709');
 
 export interface ByteSource {
   size: number;
@@ -66,7 +73,7 @@ export interface VideoSequence {
   readonly width: number;
   readonly height: number;
   /** A copy of the picture that shows at this second: the last that starts at or before it. */
-  frameAt(seconds: number): Promise<ImageBitmap | null>;
+  frameAt(seconds: number): Promise<ImageBitmap | PlanarFrame | null>;
   close(): void;
 }
 
@@ -83,7 +90,14 @@ export async function createVideoSequence(
   const track = known ?? (await readVideoTrack(source.read, source.size));
   if (track.unsupported !== undefined) return refuse(track.unsupported);
   const { codec, codedWidth, codedHeight, description, samples } = track;
-  const config: VideoDecoderConfig = { codec, codedWidth, codedHeight, ...(description && { description }) };
+  const config: VideoDecoderConfig = {
+    codec,
+    codedWidth,
+    codedHeight,
+    // For films that don't tell, the same guess as that of video elements.
+    colorSpace: codedHeight < 720 ? STANDARD_DEFINITION : HIGH_DEFINITION,
+    ...(description && { description }),
+  };
   const support = await VideoDecoder.isConfigSupported(config).catch(() => null);
   if (!support?.supported) return refuse(`no decoder for ${codec}`);
 
@@ -197,7 +211,7 @@ export async function createVideoSequence(
     }
   }
 
-  async function frameAt(seconds: number): Promise<ImageBitmap | null> {
+  async function frameAt(seconds: number): Promise<ImageBitmap | PlanarFrame | null> {
     throwFailure();
     const target = Math.max(first, microseconds(seconds) + tolerance);
     const key = keyFor(target);
@@ -213,7 +227,7 @@ export async function createVideoSequence(
     const answer = held[chosen];
     if (!answer) return null;
     drop(held.splice(0, Math.max(0, chosen - (keep - 1))));
-    const copy = createImageBitmap(answer);
+    const copy = copyOf(answer);
     const waiting = held.filter((frame) => frame.timestamp > target).length + decoder.decodeQueueSize;
     if (!feeding && next < samples.length && waiting < ahead) void feed(ahead - waiting).catch(() => {});
     return copy;
@@ -230,6 +244,19 @@ export async function createVideoSequence(
       if (decoder.state !== 'closed') decoder.close();
     },
   };
+}
+
+/**
+ * Decoders hand out frames from a small pool, so nobody may keep one. What lies in the page's memory is copied as it
+ * is: the GPU makes a picture of it many times faster than of a bitmap. Frames of a hardware decoder stay there.
+ */
+async function copyOf(frame: VideoFrame): Promise<ImageBitmap | PlanarFrame> {
+  const { format, visibleRect, colorSpace } = frame;
+  if (format !== 'I420' || !visibleRect) return createImageBitmap(frame);
+  const planes = new Uint8Array(frame.allocationSize());
+  await frame.copyTo(planes);
+  const { matrix, fullRange } = colorSpace;
+  return { width: visibleRect.width, height: visibleRect.height, planes, colorSpace: { matrix, fullRange } };
 }
 
 const microseconds = (seconds: number) => Math.round(seconds * 1e6);

@@ -1,4 +1,5 @@
 /** For tests: films each of whose pictures carries its number, as white and black columns. */
+import type { PlanarFrame, RawFrame } from '#page/gpu/frame-source.ts';
 import { runWithFiles } from '../prores.ts';
 
 const BITS = 12;
@@ -45,16 +46,43 @@ export async function numberedFilm(film: NumberedFilm): Promise<File> {
 
 /** The number that a picture carries, wherever and however large it is drawn. */
 export function numberIn(
-  picture: CanvasImageSource,
+  picture: CanvasImageSource | Pixels,
   { x = 0, y = 0, width = FILM_WIDTH, height = FILM_HEIGHT } = {},
 ): number {
   const canvas = new OffscreenCanvas(FILM_WIDTH, 1);
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
-  context.drawImage(picture, x, y + height / 2, width, 1, 0, 0, FILM_WIDTH, 1);
+  context.drawImage(
+    'data' in picture || 'planes' in picture ? drawn(picture) : picture,
+    x,
+    y + height / 2,
+    width,
+    1,
+    0,
+    0,
+    FILM_WIDTH,
+    1,
+  );
   const { data } = context.getImageData(0, 0, FILM_WIDTH, 1);
   let number = 0;
   for (let bit = 0; bit < BITS; bit++) {
     if (data[(bit * COLUMN + COLUMN / 2) * 4]! > 127) number |= 1 << bit;
   }
   return number;
+}
+
+type Pixels = RawFrame | PlanarFrame;
+
+function drawn(picture: Pixels): OffscreenCanvas {
+  const { width, height } = picture;
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  if ('data' in picture) {
+    context.putImageData(new ImageData(new Uint8ClampedArray(picture.data), width, height), 0, 0);
+  } else {
+    const size = { codedWidth: width, codedHeight: height };
+    const frame = new VideoFrame(picture.planes, { format: 'I420', timestamp: 0, ...size });
+    context.drawImage(frame, 0, 0);
+    frame.close();
+  }
+  return canvas;
 }

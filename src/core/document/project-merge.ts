@@ -8,9 +8,9 @@ import { clone, setOwn } from './clone.ts';
 import type { Conflict } from './types.ts';
 
 /** The last step of a path that names the order of a list instead of one of its records. */
-const ORDER = '$order';
+export const ORDER = '$order';
 
-type Entity = { id: string };
+export type Entity = { id: string };
 
 export interface MergeOptions {
   /** For each conflict key the side that wins: "remote"; anything else and no entry mean local. */
@@ -106,7 +106,7 @@ function own(record: Record<string, unknown>, key: string): unknown {
 }
 
 /** The records of a list by id, or null when it is no list of records with unique ids. */
-function entities(value: unknown): Map<string, Entity> | null {
+export function entities(value: unknown): Map<string, Entity> | null {
   if (!Array.isArray(value)) return null;
   const byId = new Map<string, Entity>();
   for (const entry of value as unknown[]) {

@@ -102,6 +102,30 @@ describe('two writers from the same revision', () => {
     expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
   });
 
+  test('never make a project together that neither could open', async () => {
+    const { project, revision } = await service.read();
+    const effect = {
+      id: 'shake',
+      clipId: 'one',
+      start: 0,
+      end: 1,
+      effect: { preset: 'shake' },
+      enabled: true,
+    };
+    const lane = { id: 'lane', effects: [effect] };
+    const track = { id: 'one', effectTracks: [lane] };
+    const agent = { ...moved(project, 'two', 5), tracks: [track], markers: [{ id: 'm', time: 1 }] };
+    expect((await service.apply(agent, revision)).status).toBe(204);
+    // The person deleted the clip that the agent gave an effect.
+    const saved = await service.save({ ...project, layers: project.layers.slice(1) }, revision);
+    expect(saved.json.conflicts).toEqual([{ key: '["tracks"]', path: ['tracks'] }]);
+    const { project: merged } = await service.read();
+    expect(merged).toMatchObject({ layers: [{ id: 'two', placement: { x: 5 } }], markers: [{ id: 'm' }] });
+    expect(merged).not.toHaveProperty('tracks');
+    const body = { key: '["tracks"]', choice: 'theirs' };
+    expect((await service.call('POST', 'conflicts', { body, editor: true })).status).toBe(422);
+  });
+
   test('a base that nobody remembers is refused', async () => {
     const { project, revision } = await service.read();
     let latest = revision;

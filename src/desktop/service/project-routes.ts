@@ -7,6 +7,7 @@ import { protectAssetDeletions } from './asset-changes.ts';
 import { sha } from './digest.ts';
 import type { RouteRequest } from './front.ts';
 import { body, ifMatch, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from './http.ts';
+import { mergeSave } from './merge-save.ts';
 import { errorCode, errorMessage, RequestError } from './request-error.ts';
 import { commitDocument, parseDocument, readableJson, type Service } from './service.ts';
 import { validateProjectFile } from './validate-project.ts';
@@ -94,8 +95,9 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     if (!before) throw new RequestError(412, 'The project changed on disk');
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
     const disk = parseDocument(previous);
-    const [mine, theirs] = isApply ? [disk, project] : [project, disk];
-    const merged = mergeProject(parseDocument(before), mine, theirs);
+    const merged = isApply
+      ? mergeProject(parseDocument(before), disk, project)
+      : await mergeSave(parseDocument(before), project, disk, (next) => opens(service, next));
     project = merged.project;
     bytes = readableJson(project);
     conflicts = merged.conflicts;
@@ -144,6 +146,9 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   });
 }
 
+const opens = async (service: Service, project: StoredProject): Promise<boolean> =>
+  (await validateProjectFile(project, service.root, { mediaService: service.media })).ok;
+
 export function readConflicts({ service, response }: RouteRequest): void {
   sendJson(response, 200, service.conflicts.list());
 }
@@ -165,6 +170,9 @@ export async function resolveConflict(context: RouteRequest): Promise<void> {
       if (requests.length) {
         const error = 'Asset deletion requires Allow in the editor';
         return sendJson(response, 409, { code: DELETION_CODE, error, requests });
+      }
+      if (!(await opens(service, project)) && (await opens(service, current))) {
+        throw new RequestError(422, 'This value no longer fits the project');
       }
       diskRevision = await writeResolution(service, project, previous, diskRevision);
     }

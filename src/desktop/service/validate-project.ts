@@ -81,7 +81,13 @@ async function inspect(
   }
 }
 
-function mediaIssue(project: StoredProject, source: string, message: string): Diagnostic {
+/** A medium that can't be used, with everything that names it. */
+interface MediaIssue extends Diagnostic {
+  source: string;
+  layerIds?: string[];
+}
+
+function mediaIssue(project: StoredProject, source: string, message: string): MediaIssue {
   const names = (item: { src?: string; originalSrc?: string }) =>
     [item.src, item.originalSrc].some((src) => fileSource(src) === source);
   const layerIds = (project.layers ?? []).flatMap((clip, index) =>
@@ -91,7 +97,7 @@ function mediaIssue(project: StoredProject, source: string, message: string): Di
   return {
     code: 'MEDIA_INVALID',
     path: source,
-    ...{ source },
+    source,
     field: 'src',
     value: source,
     allowed: 'existing folder-relative media file that can be inspected',

@@ -21,9 +21,15 @@ interface Clip {
   timing: { start: number; end: number };
   effects?: object[];
 }
+interface Range {
+  id: string;
+  clipId: string;
+  start: number;
+  end: number;
+}
 interface Film {
   layers: Clip[];
-  tracks: { id: string; name: string }[];
+  tracks: { id: string; name: string; effectTracks?: { id: string; effects: Range[] }[] }[];
   markers?: { id: string; time: number }[];
 }
 
@@ -39,7 +45,7 @@ const newClip = (id: string, trackId: string): Clip => ({
 
 function edit(film: Film, random: Random): void {
   const clip = film.layers.length ? random.pick(film.layers) : undefined;
-  const kind = random.integer(9);
+  const kind = random.integer(11);
   if (!clip || kind === 0) film.layers.push(newClip(random.id('clip'), random.pick(film.tracks).id));
   else if (kind === 1 && film.layers.length > 4) film.layers.splice(film.layers.indexOf(clip), 1);
   else if (kind === 2) film.layers.reverse();
@@ -48,7 +54,36 @@ function edit(film: Film, random: Random): void {
   else if (kind === 5) clip.timing = { start: random.integer(5), end: 5 + random.integer(5) };
   else if (kind === 6)
     film.markers = [...(film.markers ?? []), { id: random.id('marker'), time: random.integer(9) }];
-  else clip.placement = { ...clip.placement, [random.pick(['x', 'y'])]: random.integer(1000) };
+  else if (kind >= 9) {
+    // Others may delete, trim or move the clip at the same moment.
+    const track = film.tracks.find(({ id }) => id === clip.trackId);
+    const { start, end } = clip.timing;
+    const range = {
+      id: random.id('effect'),
+      clipId: clip.id,
+      start,
+      end,
+      effect: { preset: 'shake' },
+      enabled: true,
+    };
+    if (track)
+      track.effectTracks = [...(track.effectTracks ?? []), { id: random.id('lane'), effects: [range] }].slice(
+        -9,
+      );
+  } else clip.placement = { ...clip.placement, [random.pick(['x', 'y'])]: random.integer(1000) };
+}
+
+/** Each writer keeps their own copy sound: effects stay within their clips. */
+function tidy(film: Film): void {
+  const clips = new Map(film.layers.map((clip) => [clip.id, clip]));
+  for (const track of film.tracks) {
+    for (const lane of track.effectTracks ?? []) {
+      lane.effects = lane.effects.filter(({ clipId, start, end }) => {
+        const clip = clips.get(clipId);
+        return clip?.trackId === track.id && start >= clip.timing.start && end <= clip.timing.end;
+      });
+    }
+  }
 }
 
 /** The values of all clips, by path. */
@@ -98,6 +133,7 @@ test.each(['folder', 'archive'])(
         const proposal = structuredClone(before);
         for (let edits = 1 + random.integer(3); edits; edits--) edit(proposal, random);
         for (const clip of proposal.layers) clip.src = medium;
+        tidy(proposal);
         const sent = isEditor ? service.save(proposal, revision) : service.apply(proposal, revision);
         const answer = await Promise.race([
           sent,

@@ -1,0 +1,61 @@
+/**
+ * Merges what the person saved with what others wrote meanwhile. Changes that are sound on either side can contradict
+ * each other together, such as an effect on a clip that is gone: the result must still be a project that opens.
+ */
+import { type Difference, differences } from '#core/document/project-differences.ts';
+import { mergeProject, valueAt, withValueAt } from '#core/document/project-merge.ts';
+import type { Conflict } from '#core/document/types.ts';
+import type { StoredProject } from '#core/formats/package.ts';
+
+interface Merged {
+  project: StoredProject;
+  conflicts: Conflict[];
+}
+
+export async function mergeSave(
+  base: StoredProject,
+  mine: StoredProject,
+  theirs: StoredProject,
+  opens: (project: StoredProject) => Promise<boolean>,
+): Promise<Merged> {
+  const merged = mergeProject(base, mine, theirs);
+  // What the person has can't be judged by others' faults in it: media that are missing, for one.
+  if ((await opens(merged.project)) || !(await opens(mine))) return merged;
+
+  let project = mine;
+  let refused: Difference[] = [];
+  /** Takes as much of the other side as fits, halving what doesn't. */
+  async function take(changes: readonly Difference[]): Promise<void> {
+    const next = written(project, changes);
+    if (next && (await opens(next))) project = next;
+    else if (changes.length === 1) refused.push(changes[0]!);
+    else {
+      const half = changes.length >> 1;
+      await take(changes.slice(0, half));
+      await take(changes.slice(half));
+    }
+  }
+  await take(differences(mine, merged.project));
+  // Some only had to wait for another one.
+  const again = refused;
+  refused = [];
+  for (const change of again) await take([change]);
+
+  const lost = refused.map(({ path, value }) => ({
+    key: JSON.stringify(path),
+    path,
+    base: valueAt(base, path),
+    local: valueAt(project, path),
+    remote: value,
+  }));
+  return { project, conflicts: [...merged.conflicts, ...lost] };
+}
+
+/** Null when a place to write to is gone. */
+function written(project: StoredProject, changes: readonly Difference[]): StoredProject | null {
+  try {
+    return changes.reduce((document, { path, value }) => withValueAt(document, path, value), project);
+  } catch {
+    return null;
+  }
+}

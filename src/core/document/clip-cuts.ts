@@ -106,7 +106,8 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
   const end = clipEnd(clip);
   const video = clip.video && clip.video.freeze === undefined ? normalizeVideo(clip.video) : undefined;
   if (video?.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
-  if (cut <= start || cut >= end) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+  if (cut <= start + SAME_TIME || cut >= end - SAME_TIME)
+    throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
 
   const left: Layer = {
     ...clip,

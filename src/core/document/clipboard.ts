@@ -160,7 +160,7 @@ function assertFits(project: Project, clip: Layer, target: Track): void {
   const strangers = others.some(
     (other) => clipTrackId(other) === target.id && groupParent(project, other)?.id !== group,
   );
-  if (trackParentId({ ...project, layers: others }, target) !== group || strangers) {
+  if (trackParentId(project, target) !== group || strangers) {
     throw new Error(t('같은 그룹 안에서만 클립을 옮길 수 있습니다.'));
   }
   if (!trackIsFree(project, target.id, spanOf(clip, project), [clip.id])) {

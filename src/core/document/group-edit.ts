@@ -10,7 +10,15 @@ import { clone } from './clone.ts';
 import { completeTracks, GROUP_SOURCE, groupDescendants, groupParent, isGroup } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { sceneOverflow, sceneOwner } from './scene-model.ts';
-import { clipSpan, growProject, projectSeconds, type Span, setSpan, timeRange } from './time-span.ts';
+import {
+  clipSpan,
+  growProject,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+  timeRange,
+} from './time-span.ts';
 import { transact } from './transaction.ts';
 import type { Layer, Project, Track } from './types.ts';
 
@@ -182,7 +190,8 @@ export function splitGroup(
     const cut = roundTo(time, copy.fps);
     const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
     const { start, end } = clipSpan(group ?? {}, projectSeconds(copy));
-    if (!group || cut <= start || cut >= end) throw new Error('Place the playhead inside the group');
+    if (!group || cut <= start + SAME_TIME || cut >= end - SAME_TIME)
+      throw new Error('Place the playhead inside the group');
     const tracks = completeTracks(copy);
     // From here on the group has a rate of its own: cutting it is no change of speed.
     group.groupSpeed ??= 1;

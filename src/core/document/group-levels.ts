@@ -19,7 +19,7 @@ import { MAX_SCALE, MIN_SCALE } from './limits.ts';
 import { axisScales, layerBounds, turn } from './placement.ts';
 import { isAudioSource } from './playback.ts';
 import { sceneOverflow, sceneOwner } from './scene-model.ts';
-import { clipSpan, projectSeconds, setSpan, timeRange } from './time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
 import type { Layer, Placement, Project, Size, Track } from './types.ts';
 
@@ -217,7 +217,7 @@ function leaveGroups(project: Project, clip: Layer): void {
   if (!clip.timing) return;
   const { start, end } = clipSpan(clip, projectSeconds(project));
   if (start < 0) {
-    if (end <= 0) throw new Error('This clip is entirely before the main timeline');
+    if (end <= SAME_TIME) throw new Error('This clip is entirely before the main timeline');
     if (clip.video) {
       const { loop, freeze } = clip.video;
       if (loop !== false && freeze === undefined)

@@ -11,6 +11,7 @@ import { copyClips, moveClipToTrack, pasteClips } from './clipboard.ts';
 import {
   clipEnd,
   clipStart,
+  clipsByTrack,
   clipTrackId,
   duplicateVideoClip,
   fitClipRange,
@@ -199,8 +200,11 @@ const clipEdits: Record<string, Edit> = {
       project.layers.filter((clip) => ids.has(clip.id)),
     );
   },
-  closeGaps: (project, random) =>
-    applyShifts(project, gapShifts(project, clipTrackId(anyClip(project, random)))),
+  closeGaps(project, random) {
+    const tracks = [...clipsByTrack(project.layers.filter((clip) => !clip.groupId))];
+    const [trackId] = need(random.pick(tracks.filter(([, clips]) => clips.length > 1)));
+    applyShifts(project, gapShifts(project, trackId));
+  },
   holdFrame(project, random) {
     const clip = anyClip(project, random, (other) => other.video);
     const time = (clipStart(clip) + clipEnd(clip, projectSeconds(project))) / 2;
@@ -225,9 +229,11 @@ const effectEdits: Record<string, Edit> = {
     pasteEffect(project, payload, anyClip(project, random), anyTime(project, random));
   },
   addTransition(project, random) {
-    const [from, to] = [anyClip(project, random).id, anyClip(project, random).id];
-    const duration = random.chance(0.8) ? anyLength(random) / 2 : undefined;
-    setTransition(project, { from, to, type: random.pick(TRANSITIONS), duration });
+    const isPicture = (clip: Layer) => !clip.group && !clip.focus && clip.src !== WAV;
+    const from = anyClip(project, random, isPicture);
+    const to = anyClip(project, random, (clip) => isPicture(clip) && clip.groupId === from.groupId);
+    const duration = random.chance(0.9) ? anyLength(random) / 2 : undefined;
+    setTransition(project, { from: from.id, to: to.id, type: random.pick(TRANSITIONS), duration });
   },
   removeTransition: (project, random) =>
     clearTransition(project, anyClip(project, random, (clip) => clip.transitionIn).id),
@@ -265,7 +271,7 @@ const groupEdits: Record<string, Edit> = {
     const { start, end } = need(group.timing);
     const [from, to] = random.pick([
       [start + anyLength(random), end! + 5 + anyLength(random)],
-      [Math.max(0, start - anyLength(random)), end!],
+      [Math.max(Math.min(0, start), start - anyLength(random)), end!],
       [start, end! + anyLength(random)],
     ]);
     const length = end! - start;

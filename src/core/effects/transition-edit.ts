@@ -148,8 +148,11 @@ function carryRanges(lanes: EffectTrack[], clip: Layer): EffectTrack[] {
   const ranges = carried.flatMap((lane) => lane.effects);
   const list: EffectSegment[] = [...(clip.effects ?? []), ...ranges.map(({ clipId: _, ...range }) => range)];
   const distinct = new Set(list.map((range) => range.id)).size === list.length;
-  if (!distinct || list.length > MAX_SEGMENTS || carried.some((lane) => lane.visible === false))
+  // On a lane any clip may have pins, which do nothing but for a still picture; its own list refuses them.
+  const bound = ranges.some((range) => range.effect.preset === 'pin');
+  if (!distinct || bound || list.length > MAX_SEGMENTS || carried.some((lane) => lane.visible === false)) {
     return carried;
+  }
   // A clip with an empty list is drawn without its older single effect, as it was on a track with lanes.
   if (lanes.length) clip.effects = list;
   return [];

@@ -2,12 +2,14 @@
  * Runs the measurements of `bench/NAME.ts`: bundled first, as what ships is.
  * `bench/NAME.browser.ts` runs in a browser, every other in Node.
  */
-import { readdir } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
 import { build } from 'vite';
 import { browserArguments, findChromium } from './chromium.mjs';
+import { readEngineFile } from './engine.mjs';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const output = join(root, 'node_modules/.cache/bench');
@@ -44,33 +46,69 @@ async function runInNode(name) {
   await import(pathToFileURL(join(output, `${name}.js`)).href);
 }
 
-/** @param {string} name */
-async function runInBrowser(name) {
+/**
+ * Serves a bundle as a page of this machine's own, where the browser allows everything, and with it FFmpeg.
+ * @param {string} name
+ */
+async function serveBundle(name) {
   const built = await build({
     ...shared,
+    base: './',
+    worker: { format: 'es' },
     build: {
       write: false,
       target: 'chrome120',
       modulePreload: false,
+      assetsInlineLimit: 0,
       rolldownOptions: {
         input: join(root, 'bench', `${name}.browser.ts`),
-        output: { codeSplitting: false },
+        output: { codeSplitting: false, entryFileNames: 'bench.js' },
       },
     },
   });
-  const [{ code }] = [built].flat()[0].output;
+  const files = new Map([built].flat()[0].output.map((file) => [file.fileName, file]));
+  const server = createServer(async (request, response) => {
+    const path = new URL(request.url ?? '/', 'http://localhost').pathname.slice(1);
+    const file = files.get(path);
+    const engine = file ? null : await readEngineFile(path);
+    response.setHeader(
+      'Content-Type',
+      engine?.type ?? (path.endsWith('.js') ? 'text/javascript' : 'text/html'),
+    );
+    response.end(
+      file ? (file.type === 'chunk' ? file.code : file.source) : (engine?.body ?? '<!doctype html>'),
+    );
+  });
+  await new Promise((listening) => server.listen(0, '127.0.0.1', () => listening(undefined)));
+  return server;
+}
+
+/** @param {string} name */
+async function runInBrowser(name) {
+  const server = await serveBundle(name);
   const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
   try {
     const page = await browser.newPage();
     page.on('console', (message) => console.log(message.text()));
+    const session = await browser.newBrowserCDPSession();
+    await page.exposeFunction('browserMemory', async () => {
+      const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+      const sizes = await Promise.all(processInfo.map(({ id }) => residentMemory(id)));
+      return sizes.reduce((sum, size) => sum + size, 0);
+    });
+    await page.goto(`http://127.0.0.1:${server.address().port}/`);
     // An import ends only when the whole script has.
-    await page.evaluate(
-      (text) => import(URL.createObjectURL(new Blob([text], { type: 'text/javascript' }))).then(() => {}),
-      code,
-    );
+    await page.evaluate(() => import('/bench.js').then(() => {}));
   } finally {
     await browser.close();
+    server.close();
   }
+}
+
+/** MiB that a process holds; 0 where that can't be read. @param {number} id */
+async function residentMemory(id) {
+  const status = await readFile(`/proc/${id}/status`, 'utf8').catch(() => '');
+  return Number(/VmRSS:\s*(\d+)/.exec(status)?.[1] ?? 0) / 1024;
 }
 
 for (const name of wanted.length ? wanted : all) {

@@ -47,21 +47,33 @@ export async function writeEngine(shared, versioned) {
   await cp(join(corePackage, 'package.json'), join(core, 'package.json'));
 }
 
-/** Serves the same files to tests, whose modules lie in `src/`. @returns {import('vite').Plugin} */
+/** @type {Promise<string> | undefined} */
+let worker;
+
+/**
+ * The same files for tests and measurements, by the last name of their address.
+ * @param {string} address
+ */
+export async function readEngineFile(address) {
+  const name = /[^/?]*(?=\?|$)/.exec(address)?.[0] ?? '';
+  if (name === workerName) {
+    worker ??= bundleWorker();
+    return { type: 'text/javascript', body: await worker };
+  }
+  const type = coreTypes.get(name);
+  return type ? { type, body: await readFile(join(corePackage, 'dist/umd', name)) } : null;
+}
+
+/** @returns {import('vite').Plugin} */
 export function serveEngine() {
-  /** @type {Promise<string> | undefined} */
-  let worker;
   return {
     name: 'serve-engine',
     configureServer(server) {
       server.middlewares.use(async (request, response, next) => {
-        const name = /[^/?]*(?=\?|$)/.exec(request.url ?? '')?.[0] ?? '';
-        const type = name === workerName ? 'text/javascript' : coreTypes.get(name);
-        if (!type) return next();
-        worker ??= name === workerName ? bundleWorker() : undefined;
-        const body = name === workerName ? worker : readFile(join(corePackage, 'dist/umd', name));
-        response.setHeader('Content-Type', type);
-        response.end(await body);
+        const file = await readEngineFile(request.url ?? '');
+        if (!file) return next();
+        response.setHeader('Content-Type', file.type);
+        response.end(file.body);
       });
     },
   };

@@ -12,9 +12,11 @@ interface MediaFrameError extends Error {
 }
 
 const HAVE_CURRENT_DATA = 2;
-/** How often, and how many milliseconds apart, an element is asked for its new picture. */
-const STALE_ATTEMPTS = 20;
-const STALE_MS = 5;
+/** How many milliseconds a sought element may still show its old picture. */
+const STALE_MS = 1000;
+/** The same once a film proved to have pictures that stay longer than its rate tells. */
+const GAP_MS = 50;
+const hasGaps = new WeakSet<HTMLVideoElement>();
 
 export interface WaitVideoOptions {
   /** Starts the work, such as setting the source or the time. Listeners are there before it runs. */
@@ -88,12 +90,14 @@ export async function seekVideo(
   };
   await waitVideo(video, 'seeked', { ...options, action });
   // A busy browser says that it has sought while it still shows the picture from before.
-  for (let attempt = 0; attempt < STALE_ATTEMPTS; attempt++) {
+  const until = performance.now() + (hasGaps.has(video) ? GAP_MS : STALE_MS);
+  while (performance.now() < until) {
     const shown = shownTime(video);
     if (shown === null || shown !== before || time - shown < 0.9 / fps) return;
     options.signal?.throwIfAborted();
-    await new Promise((resolve) => setTimeout(resolve, STALE_MS));
+    await new Promise((resolve) => setTimeout(resolve, 5));
   }
+  hasGaps.add(video);
 }
 
 /** When the picture that an element shows begins, or null where that can't be told. */

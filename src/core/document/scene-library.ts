@@ -3,7 +3,7 @@ import { usedProject } from '../media/asset-usage.ts';
 import { shiftClips } from './clip-shift.ts';
 import { clipTrackId } from './clips.ts';
 import { clone } from './clone.ts';
-import { GROUP_SOURCE, isGroup } from './group-model.ts';
+import { GROUP_SOURCE } from './group-model.ts';
 import { reframeProject } from './reframe.ts';
 import { sceneBounds } from './scene-area.ts';
 import { freeSceneFolder, sceneAssetName } from './scene-folder.ts';
@@ -177,7 +177,7 @@ export function importSceneAsset(
 function standaloneProject(source: Project): Project {
   const { sceneAssets: _, ...scene } = clone(source) as Project & { sceneAssets?: unknown };
   for (const clip of scene.layers) {
-    if (!clip.src && (isGroup(clip) || !hasMedia(clip))) clip.src = GROUP_SOURCE;
+    if (!clip.src && !hasMedia(clip)) clip.src = GROUP_SOURCE;
     delete clip.sceneId;
     delete clip.sceneOverflow;
   }

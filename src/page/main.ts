@@ -5,8 +5,12 @@
 import './styles.ts';
 import { installExportDialog } from './export/export-dialog.ts';
 import { installOpenPrompt } from './files/open-prompt.ts';
+import { installBulkEditing } from './inspector/bulk-note.ts';
+import { installInspector } from './inspector/install.ts';
+import { installPlacementFields } from './inspector/placement-fields.ts';
 import { control, installWindows } from './kit/elements.ts';
 import { createPerformanceOverlay } from './kit/performance-overlay.ts';
+import { installLibrary } from './library/install.ts';
 import { installMedia } from './media/install.ts';
 import { prepareMediaResources } from './media/media-resources.ts';
 import { installAboutDialog } from './menus/about-dialog.ts';
@@ -16,9 +20,11 @@ import { followLanguage } from './session/follow-language.ts';
 import { panels } from './session/panels.ts';
 import { ready, startsWith } from './session/ready.ts';
 import { draw, rebuild } from './session/refresh.ts';
+import { installCanvasSettings } from './stage/canvas-settings.ts';
 import { installStage } from './stage/install.ts';
 import { installMainWindow } from './stage/main-window.ts';
 import { finishStart, logDiagnostics, openAddress, openFirstDocument } from './start.ts';
+import { installClipButtons } from './timeline/clip-buttons.ts';
 import { installTimelineOverview } from './timeline/overview.ts';
 import { installAppearance, installPanelWindows, installPanes } from './workspace.ts';
 
@@ -34,6 +40,12 @@ logDiagnostics();
 openFirstDocument();
 
 installStage();
+installCanvasSettings();
+installClipButtons();
+installInspector();
+installLibrary();
+installPlacementFields();
+installBulkEditing();
 installHistoryDialog();
 installAboutDialog();
 installOpenPrompt();

@@ -258,13 +258,13 @@ function heldFrame(clip: Layer, right: Layer, cut: number, duration: number, fps
 }
 
 /** Deals the ranges of a clip that was cut out to its two parts, the second of which moves by `duration`. */
-function cutRanges(
+export function cutRanges(
   ranges: readonly EffectSegment[],
   left: Layer,
   right: Layer,
   duration: number,
+  newId: (range: EffectSegment) => string = namedAfter(right, ranges),
 ): EffectSegment[] {
-  const taken = new Set(ranges.map((range) => range.id));
   return ranges.flatMap((range) => {
     if (range.clipId !== left.id) return [range];
     const end = range.end ?? clipEnd(right);
@@ -274,7 +274,7 @@ function cutRanges(
     };
     const second = {
       ...clone(range),
-      id: secondId(range.id, right.id, taken),
+      id: newId(range),
       clipId: right.id,
       ...timeRange(
         Math.max(range.start, clipStart(right)) + duration,
@@ -285,7 +285,11 @@ function cutRanges(
   });
 }
 
-function secondId(rangeId: string, clipId: string, taken: ReadonlySet<string>): string {
-  const id = `${rangeId}-${clipId}`;
-  return isId(id) && !taken.has(id) ? id : `effect-${crypto.randomUUID()}`;
+/** Ids that are the same whenever the same cut is made. */
+function namedAfter(clip: Layer, ranges: readonly EffectSegment[]): (range: EffectSegment) => string {
+  const taken = new Set(ranges.map((range) => range.id));
+  return (range) => {
+    const id = `${range.id}-${clip.id}`;
+    return isId(id) && !taken.has(id) ? id : `effect-${crypto.randomUUID()}`;
+  };
 }

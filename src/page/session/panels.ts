@@ -4,9 +4,13 @@
  * panel owns its handle's type here, and sets the handle when installing.
  */
 import type { Layer, Project } from '#core/document/types.ts';
+import type { FrameScene } from '#core/scene/types.ts';
 import type { EditorLayout } from '../kit/pane-layout.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
-import type { AlignMode, EditorHandles } from './editor-handles.ts';
+import type { PreviewMixer } from '../sound/preview-mixer.ts';
+import type { RowHalves } from '../timeline/row.ts';
+import type { TrackCurves } from '../timeline/timeline-state.ts';
+import type { EditorHandles } from './editor-handles.ts';
 import type { StageGesture } from './session.ts';
 import type { StageView } from './stage-view.ts';
 
@@ -55,7 +59,8 @@ export interface StageOverlaysHandle {
   /** The quick-action bar; called while stopped only. */
   syncToolbar(): void;
   drawCanvasHandles(): void;
-  drawGroupBox(): void;
+  /** The frame's scene, where members of groups needed it, places a box around them. */
+  drawGroupBox(scene: FrameScene | null): void;
   drawGroupFrame(): void;
   /** The overlays' elements, which every rebuild appends to the canvas in this order. */
   elements(): readonly Element[];
@@ -72,8 +77,6 @@ export interface EffectGuidesHandle {
   grab(guide: HTMLElement, press: PointerEvent): StageGesture | null;
   /** The same for a press on the selected clip itself while a move range is selected. */
   grabClip(press: PointerEvent): StageGesture | null;
-  /** Aligns the selected range's own handle. Tells whether there was one, so that the clip stays. */
-  align(mode: AlignMode): boolean;
 }
 
 /** The one that keeps clips' media elements in step with the playhead. */
@@ -88,24 +91,41 @@ export interface MediaHandle {
   playbackChanged(now: number): void;
   /** A clip that must start now can't yet: the playback clock holds. */
   readonly waiting: boolean;
-  /** Lets go of a view's element and timers before it is thrown away. */
-  release(view: StageView): void;
 }
 
 /** sound/: the mixer that plays every clip, the level meter and ducking. */
 export interface SoundHandle {
+  readonly mixer: PreviewMixer;
   /** Wakes the mixer and resets its meter; playback begins. */
   resume(): void;
   /** Takes every clip out of the mixer; the media synchronisation puts them back when they next play. */
   detachAll(): void;
   /** Hands the master's and the tracks' settings to the mixer. */
   syncMix(): void;
-  refreshDucks(): void;
+  /** Finds anew where speech turns other clips down, if anything changed that. Settles when it is done. */
+  refreshDucks(): Promise<void>;
   /** The address of a sound's copy at another pitch, or null until `requestPitched` has made it. */
   pitchedUrl(src: string, semitones: number): string | null;
   requestPitched(src: string, semitones: number, onReady: () => void): void;
   /** The mixer dialog's rows and the curve pickers, in the current language. */
   relabel(): void;
+}
+
+/** Measuring the selected clip's loudness, and cutting the silence out of sounds. */
+export interface ClipSoundHandle {
+  /** With `pack` what is left closes up. */
+  trimSilence(clipId: string, pack: boolean): void;
+}
+
+/** The volume and pitch curves on the bars of sound clips. */
+export interface CurveEditorHandle {
+  /** Puts the curve that the clip's track shows onto its bar. */
+  attach(bar: HTMLElement, clip: Layer): void;
+}
+
+/** Merging the clips picked together into one picture. */
+export interface ClipMergeHandle {
+  merge(): void;
 }
 
 /** timeline/ */
@@ -222,6 +242,10 @@ export interface Panels extends EditorHandles {
   effectGuides?: EffectGuidesHandle;
   media?: MediaHandle;
   sound?: SoundHandle;
+  clipSound?: ClipSoundHandle;
+  curveEditor?: CurveEditorHandle;
+  sceneLane?: SceneLaneHandle;
+  clipMerge?: ClipMergeHandle;
   timeline?: TimelineHandle;
   inspector?: InspectorHandle;
   library?: LibraryHandle;

@@ -32,6 +32,8 @@ export interface StageGesture {
   readonly pointerId: number;
   /** Changes the live document, or the view, to what the pointer asks for now. */
   move(pointer: StagePointer): void;
+  /** Puts everything back as it was at the press. */
+  revert?(): void;
   /** It moves the view only and records no undo step. One that never `moved` was a click beside all clips. */
   readonly pan?: { moved: boolean };
   /** While the canvas itself is resized, its place on the stage (scale and corner) stays that of the press. */

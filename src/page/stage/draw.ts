@@ -60,7 +60,7 @@ function drawFrame(): void {
   const scene = drawClips(frame);
   panels.media?.flushStarts();
   panels.timeline?.placePlayhead();
-  drawOverlays();
+  drawOverlays(scene);
   schedulePreview();
   panels.presentation?.syncBar();
   drawGuides();
@@ -176,6 +176,13 @@ export function parentSceneMatrix(
   return node?.children ? childSceneMatrix(node) : identity();
 }
 
+/** From the stage that clips stand on to the canvas. Those of different groups share none but the canvas. */
+export function sharedStageMatrix(clips: readonly Layer[], scene?: FrameScene): Matrix {
+  const { state } = session;
+  const [group, ...others] = new Set(clips.map((clip) => groupParent(state, clip)));
+  return group && !others.length ? parentSceneMatrix(state, group, shownFrame(), scene) : identity();
+}
+
 /** A member moves with every group around it, so one matrix places its box on the canvas. */
 function placeInGroup(clip: Layer, view: StageView, placement: Placement, parent: Matrix): void {
   const { left, top, width, height } = layerBounds(clip, placement, session.state);
@@ -188,13 +195,15 @@ function placeInGroup(clip: Layer, view: StageView, placement: Placement, parent
     transformOrigin: '0 0',
     transform: `matrix(${matrix.join(',')})`,
   });
+  view.box.style.setProperty('--hx', String(1 / Math.hypot(matrix[0], matrix[1])));
+  view.box.style.setProperty('--hy', String(1 / Math.hypot(matrix[2], matrix[3])));
 }
 
 /** While playing, the marks of what is picked follow at most every 250 ms. */
 const MARK_INTERVAL = 250;
 let markedAt = -Infinity;
 
-function drawOverlays(): void {
+function drawOverlays(scene: FrameScene | null): void {
   const { effectGuides, overlays, timeline } = panels;
   if (!session.playing) overlays?.syncToolbar();
   effectGuides?.drawZoomGhost();
@@ -207,7 +216,7 @@ function drawOverlays(): void {
     markedAt = now;
     markMultiSelection();
   }
-  overlays?.drawGroupBox();
+  overlays?.drawGroupBox(scene);
   overlays?.drawGroupFrame();
   timeline?.drawSceneBox();
 }

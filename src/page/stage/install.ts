@@ -9,8 +9,11 @@ import { panels } from '../session/panels.ts';
 import { drawStage } from './draw.ts';
 import { scheduleDraw, schedulePreview } from './draw-requests.ts';
 import { refreshStageBox } from './geometry.ts';
-import { installPicking } from './picking.ts';
+import { installOverlays } from './overlays.ts';
+import { installPointer } from './pointer.ts';
+import { installPresentation } from './presentation.ts';
 import { forgetPast, installPreview, stagePreview } from './preview.ts';
+import { installToolbar } from './toolbar.ts';
 import { installTransport } from './transport.ts';
 import { rebuildViews } from './views.ts';
 
@@ -29,7 +32,10 @@ export function installStage(): void {
     },
   };
   installTransport();
-  installPicking();
+  installOverlays();
+  installToolbar();
+  installPresentation();
+  installPointer();
 }
 
 async function prepareGraphics({ layers, fonts }: Project): Promise<void> {

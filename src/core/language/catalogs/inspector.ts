@@ -306,4 +306,18 @@ export const inspector: Texts = {
     'Pick a clip, then click a card to add the effect at the playhead.',
     'クリップを選んでからカードを押すと、再生位置にエフェクトが入ります。',
   ],
+
+  // Several items at once, and the place tab.
+  '종류가 다른 항목이 섞여 있어 설정을 한 번에 바꿀 수 없습니다.': [
+    'The selection mixes different kinds, so settings cannot be changed all at once.',
+    '種類の違う項目が混ざっているため、設定をまとめて変えられません。',
+  ],
+  '{0}개 선택됨 · 설정을 바꾸면 선택한 항목 모두에 적용됩니다.': [
+    '{0} selected · changing a setting applies to all of them.',
+    '{0}個を選択中 · 設定を変えると選択したすべてに適用されます。',
+  ],
+  '그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.': [
+    'Every crop of the group was undone. Its contents stay where they are.',
+    'グループの切り取りをすべて元に戻しました。中身はそのままです。',
+  ],
 };

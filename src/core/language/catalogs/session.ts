@@ -87,4 +87,42 @@ export const session: Texts = {
     'Sound effects go on audio clips only.',
     '音のエフェクトは音声クリップにのみ入れられます。',
   ],
+
+  // Commands on clips.
+  '다음 마커가 없습니다.': ['No next marker.', '次のマーカーはありません。'],
+  '이전 마커가 없습니다.': ['No previous marker.', '前のマーカーはありません。'],
+  '재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.': [
+    'Split the clip at the playhead. Edit each clip’s speed and effects separately.',
+    '再生位置でクリップを分割しました。各クリップの速度・効果は別々に編集できます。',
+  ],
+  '삭제하고 뒤 클립을 당겼습니다.': [
+    'Deleted and pulled later clips left.',
+    '削除して後ろのクリップを詰めました。',
+  ],
+  '빈 구간을 닫았습니다.': ['Closed the gap.', '空いた区間を閉じました。'],
+  레이어: ['Layer', 'レイヤー'],
+  '{0} 이름을 "{1}"(으)로 바꿨습니다.': ['{0} renamed to "{1}".', '{0}の名前を"{1}"に変えました。'],
+
+  // Groups.
+  '그룹 합성에는 WebGL2가 필요합니다.': [
+    'Group compositing requires WebGL2.',
+    'グループの合成にはWebGL2が必要です。',
+  ],
+  '그룹 클립을 만들었습니다. 클립의 화살표로 내부 레이어를 펼치고, 그룹 클립을 선택해 전체 효과를 편집하세요.':
+    [
+      'Group clip created. Use its arrow to expand the members; select the clip to edit effects for the whole group.',
+      'グループクリップを作りました。クリップの矢印で中のレイヤーを開き、グループクリップを選んで全体の効果を編集してください。',
+    ],
+  '그룹을 해제했습니다. 내부 클립을 복원하고 그룹의 배치·효과를 제거했습니다.': [
+    'Ungrouped. Member clips were restored; the group placement and effects were removed.',
+    'グループを解除しました。中のクリップを元に戻し、グループの配置・効果を取り除きました。',
+  ],
+  '그룹을 해제했습니다 ({0}개 클립).': [
+    'Ungrouped {0} clips.',
+    'グループを解除しました（{0}個のクリップ）。',
+  ],
+  '그룹 소속을 변경했습니다.': ['Group membership updated.', 'グループの所属を変えました。'],
+  '대상 그룹 선택': ['Choose a group', '対象のグループを選択'],
+  '트랙 전체를 그룹에서 꺼내기': ['Move entire track out of group', 'トラック全体をグループから出す'],
+  '트랙을 그룹으로 이동…': ['Move track into group…', 'トラックをグループへ移動…'],
 };

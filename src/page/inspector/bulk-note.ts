@@ -1,0 +1,35 @@
+/** With several items picked, an edit in the inspector reaches them all; a note above the panels says so. */
+import { t } from '#core/language/i18n.ts';
+import { byId, control, isElement } from '../kit/elements.ts';
+import { bulkTargets } from '../session/bulk-edit.ts';
+import { session } from '../session/session.ts';
+
+/** Marks the inspector's events: an undo step that is recorded while one is handled reaches all picked items. */
+export function installBulkEditing(): void {
+  const inspector = control('inspector');
+  for (const type of ['pointerdown', 'keydown', 'input', 'change', 'click']) {
+    inspector.addEventListener(type, markEvent, true);
+  }
+}
+
+function markEvent({ target }: Event): void {
+  const inEffects = isElement(target) && target.closest('[data-panel="effect"]');
+  session.bulkEdit = inEffects ? 'effect' : 'clip';
+  // By then every listener of this event has run.
+  setTimeout(() => {
+    session.bulkEdit = null;
+  });
+}
+
+/** How many picked items an edit reaches, or why it reaches only one. */
+export function updateBulkInfo(): void {
+  const note = byId('bulkInfo');
+  if (!note) return;
+  const targets = bulkTargets(session.selectedEffectId ? 'effect' : 'clip');
+  note.hidden = !targets;
+  if (!targets) return;
+  const text = targets.mixed
+    ? t('종류가 다른 항목이 섞여 있어 설정을 한 번에 바꿀 수 없습니다.')
+    : t('{0}개 선택됨 · 설정을 바꾸면 선택한 항목 모두에 적용됩니다.', targets.count);
+  if (note.textContent !== text) note.textContent = text;
+}

@@ -1,0 +1,71 @@
+/** The dialog that gives the project another picture size or frame rate. */
+import { reframeProject } from '#core/document/placement.ts';
+import { control } from '../kit/elements.ts';
+import { commit } from '../session/history.ts';
+import { draw, syncControls } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import { showError } from '../session/status.ts';
+
+export function installCanvasSettings(): void {
+  const dialog = control<HTMLDialogElement>('canvasDialog');
+  control('canvasSettings').addEventListener('click', () => dialog.showModal());
+  control('closeCanvasSettings').addEventListener('click', () => dialog.close());
+
+  const preset = control<HTMLSelectElement>('canvasPreset');
+  preset.addEventListener('change', () => {
+    if (preset.value === 'custom') return;
+    const [width, height] = preset.value.split('x').map(Number);
+    updateCanvas(width!, height!, session.state.fps);
+  });
+  for (const id of ['canvasWidth', 'canvasHeight']) {
+    const field = control<HTMLInputElement>(id);
+    field.addEventListener('input', () => {
+      preset.value = 'custom';
+    });
+    field.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      applyCanvas();
+    });
+  }
+  control('applyCanvas').addEventListener('click', applyCanvas);
+
+  // A list in the browser; the desktop puts a number field in its place.
+  dialog.addEventListener('change', ({ target }) => {
+    const { width, height, fps } = session.state;
+    const rate = control<HTMLSelectElement | HTMLInputElement>('fps');
+    if (target === rate && Number(rate.value) !== fps) updateCanvas(width, height, Number(rate.value));
+  });
+  dialog.addEventListener('keydown', (event) => {
+    const rate = control('fps');
+    if (event.key !== 'Enter' || event.target !== rate) return;
+    event.preventDefault();
+    rate.blur();
+  });
+}
+
+function applyCanvas(): void {
+  const [width, height] = ['canvasWidth', 'canvasHeight'].map((id) =>
+    Number(control<HTMLInputElement>(id).value),
+  );
+  updateCanvas(width!, height!, session.state.fps);
+}
+
+/** One undo step. Values out of range change nothing, and the fields show the document's again. */
+export function updateCanvas(width: number, height: number, fps: number): void {
+  try {
+    const { project, frame } = reframeProject(session.state, { width, height, fps }, session.frame);
+    session.state = project;
+    session.frame = frame;
+  } catch (error) {
+    showError(error);
+    syncControls();
+    return;
+  }
+  // Time that has passed at the old rate must not become frames of the new one.
+  session.last = performance.now();
+  session.guides = [];
+  commit();
+  syncControls();
+  draw();
+}

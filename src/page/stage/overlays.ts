@@ -1,0 +1,157 @@
+/** What is drawn over the clips: the canvas's own handles, the box around picked clips, the frame of a group. */
+
+import { groupParent, isGroup } from '#core/document/group-model.ts';
+import { groupBounds, groupMembers } from '#core/document/groups.ts';
+import { t } from '#core/language/i18n.ts';
+import { identity } from '#core/scene/matrix.ts';
+import type { FrameScene } from '#core/scene/types.ts';
+import { control } from '../kit/elements.ts';
+import { effPlacement } from '../session/live-clips.ts';
+import { panels } from '../session/panels.ts';
+import { clipById, selectionSet } from '../session/selection-sets.ts';
+import { active, session } from '../session/session.ts';
+import { sharedStageMatrix } from './draw.ts';
+import { canvasOrigin, viewScale } from './geometry.ts';
+import { pointCursor } from './resize-cursors.ts';
+import { installSnapping } from './snapping.ts';
+import { syncStageToolbar } from './toolbar.ts';
+
+interface Overlay {
+  element: HTMLElement;
+  label: HTMLElement;
+}
+
+let canvasBox: HTMLElement;
+let groupBox: Overlay;
+let groupFrame: Overlay;
+
+export function installOverlays(): void {
+  canvasBox = made('canvas-resize-box');
+  for (const edge of ['e', 's', 'se']) {
+    canvasBox.append(
+      handle(`canvas-size-handle ${edge}`, t('끌어서 캔버스 해상도 변경'), { canvasEdge: edge }),
+    );
+  }
+  control('stage').append(canvasBox);
+  control('canvasSizeLock').addEventListener('change', drawCanvasHandles);
+  control('canvas').addEventListener('pointerover', pointCursor);
+
+  groupBox = labelled('group-box');
+  for (const corner of ['nw', 'ne', 'sw', 'se']) {
+    const title = t('끌어서 그룹 전체 크기 조절');
+    groupBox.element.append(handle(`group-handle ${corner}`, title, { gcorner: corner }));
+  }
+  groupBox.element.hidden = true;
+  groupFrame = labelled('group-frame');
+
+  const snapBoxes = installSnapping();
+  panels.overlays = {
+    syncToolbar: syncStageToolbar,
+    drawCanvasHandles() {
+      drawCanvasHandles();
+      fitClipHandles();
+    },
+    drawGroupBox,
+    drawGroupFrame,
+    elements: () => [snapBoxes, groupBox.element],
+  };
+}
+
+function made(className: string): HTMLElement {
+  const element = document.createElement('div');
+  element.className = className;
+  return element;
+}
+
+function labelled(className: string): Overlay {
+  const element = made(className);
+  const label = document.createElement('span');
+  label.className = 'zoom-ghost-label';
+  element.append(label);
+  return { element, label };
+}
+
+function handle(className: string, title: string, data: Record<string, string>): HTMLButtonElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = className;
+  button.title = title;
+  button.ariaLabel = title;
+  button.tabIndex = -1;
+  Object.assign(button.dataset, data);
+  return button;
+}
+
+function write(label: HTMLElement, text: string): void {
+  if (label.textContent !== text) label.textContent = text;
+}
+
+function drawCanvasHandles(): void {
+  const locked = control<HTMLInputElement>('canvasSizeLock').checked;
+  canvasBox.hidden = locked;
+  if (locked) return;
+  const { s, x, y } = canvasOrigin();
+  const { width, height } = session.state;
+  Object.assign(canvasBox.style, {
+    left: `${x}px`,
+    top: `${y}px`,
+    width: `${width * s}px`,
+    height: `${height * s}px`,
+  });
+}
+
+/** Below these lengths, in screen pixels, a side has no room for its handle, and a clip for more than one. */
+const SIDE_ROOM = 36;
+const CORNER_ROOM = 18;
+
+/** Leaves so many handles to the selected clip that it can still be taken hold of itself. */
+function fitClipHandles(): void {
+  const clip = active();
+  const box = clip && session.views.get(clip.id)?.box;
+  if (!box) return;
+  const { scaleX = 1, scaleY = 1 } = clip.placement;
+  const s = viewScale();
+  const width = Number.parseFloat(box.style.width) * scaleX * s;
+  const height = Number.parseFloat(box.style.height) * scaleY * s;
+  box.classList.toggle('narrow', width < SIDE_ROOM);
+  box.classList.toggle('flat', height < SIDE_ROOM);
+  box.classList.toggle('tiny', Math.min(width, height) < CORNER_ROOM);
+}
+
+function drawGroupBox(scene: FrameScene | null): void {
+  const ids = selectionSet();
+  const { element, label } = groupBox;
+  const shown = ids.length > 1 && !session.playing;
+  element.hidden = !shown;
+  // The box's own handles take the place of those of each clip.
+  control('canvas').classList.toggle('group-mode', ids.length > 1);
+  if (!shown) return;
+  const clips = ids.map((id) => clipById(id)!);
+  const seen = clips.map((clip) => ({ ...clip, placement: effPlacement(clip) }));
+  const { left, top, width, height } = groupBounds(seen, session.state);
+  const matrix = scene ? sharedStageMatrix(clips, scene) : identity();
+  Object.assign(element.style, {
+    width: `${width}px`,
+    height: `${height}px`,
+    transform: `matrix(${matrix.join()}) translate(${left}px, ${top}px)`,
+  });
+  element.style.setProperty('--own', String(1 / Math.hypot(matrix[0], matrix[1])));
+  const groupId = active()?.groupId;
+  const whole = groupMembers(session.state.layers, groupId).length === ids.length;
+  write(label, `${whole ? t('그룹') : t('선택')}${t(' · {0}개', ids.length)}`);
+}
+
+/** Outlines the selected clip's group. As a child of that group's box it moves and turns with it. */
+function drawGroupFrame(): void {
+  const { element, label } = groupFrame;
+  const clip = active();
+  const idle = !clip || session.playing || session.selectedEffectId !== null;
+  const group = idle ? undefined : isGroup(clip) ? clip : groupParent(session.state, clip);
+  const box = group && session.views.get(group.id)?.box;
+  if (!box) {
+    element.remove();
+    return;
+  }
+  if (element.parentElement !== box) box.append(element);
+  write(label, t('그룹 “{0}” 영역 · 밖은 잘립니다', group.name));
+}

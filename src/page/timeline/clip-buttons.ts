@@ -1,0 +1,38 @@
+/** The hidden buttons of the clip commands, which menus, shortcuts and the stage's toolbar press; the Delete key. */
+import { control, listen } from '../kit/elements.ts';
+import { isTyping } from '../kit/typing.ts';
+import {
+  moveTrack,
+  removeSelected,
+  resetClip,
+  rippleDelete,
+  splitAtPlayhead,
+} from '../session/clip-commands.ts';
+import { selectedClipIds } from '../session/commands.ts';
+import { makeGroup, ungroup } from '../session/group-commands.ts';
+import { session } from '../session/session.ts';
+
+export function installClipButtons(): void {
+  control('reset').addEventListener('click', resetClip);
+  control('front').addEventListener('click', () => moveTrack(1));
+  control('back').addEventListener('click', () => moveTrack(-1));
+  control('splitClip').addEventListener('click', splitAtPlayhead);
+  control('groupLayers').addEventListener('click', makeGroup);
+  control('ungroupLayers').addEventListener('click', ungroup);
+  // Whichever of the two the selection allows.
+  control('groupToggle').addEventListener('click', () => {
+    if (control('groupLayers').hidden) ungroup();
+    else makeGroup();
+  });
+  listen(document, 'keydown', deleteByKey);
+}
+
+function deleteByKey(event: KeyboardEvent): void {
+  const { key, shiftKey, target } = event;
+  if (event.defaultPrevented || event.isComposing || isTyping(target)) return;
+  if (key !== 'Delete' && key !== 'Backspace') return;
+  event.preventDefault();
+  if (session.selectedEffectId) control('removeEffect').click();
+  else if (!shiftKey) removeSelected();
+  else if (session.selectedId) rippleDelete(selectedClipIds());
+}

@@ -9,7 +9,8 @@ import {
   pinPosition,
   withPinPreview,
 } from './pin-deform.ts';
-import { type Contour, contourMesh, deformMesh, nearestMeshPoint } from './pin-mesh.ts';
+import { type Contour, contourMesh, nearestMeshPoint } from './pin-mesh.ts';
+import { deformMesh } from './pin-pull.ts';
 import type { EffectSegment, Pin } from './types.ts';
 
 function contourOf(width: number, height: number, opaque: (x: number, y: number) => boolean): Contour {

@@ -10,12 +10,11 @@ import {
   boxPoint,
   type Contour,
   contourMesh,
-  deformMesh,
   meshRenderGeometry,
   type PulledMesh,
-  type PullingPin,
   throughGrid,
 } from './pin-mesh.ts';
+import { deformMesh, type PullingPin } from './pin-pull.ts';
 import type { Effect, EffectSegment, PicturePoint, Pin, PinPose, PinSettings } from './types.ts';
 
 const MAX_PINS = 32;

@@ -59,7 +59,6 @@ export const looks: Texts = {
   '가장자리만 밝게': ['Only the edges lit', '縁だけを明るく'],
   스튜디오: ['Studio', 'スタジオ'],
   '입체감 있는 조명': ['Light with depth', '立体感のある照明'],
-  네온: ['Neon', 'ネオン'],
   '푸른 가장자리 빛': ['Blue edge glow', '青い縁の光'],
   '해 지나가기': ['Passing sun', '太陽の通過'],
   '빛 방향이 천천히 이동': ['Direction slowly sweeps', '光の向きがゆっくり移動'],

@@ -9,7 +9,6 @@ import type { EditorLayout } from '../kit/pane-layout.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
 import type { PreviewMixer } from '../sound/preview-mixer.ts';
 import type { RowHalves } from '../timeline/row.ts';
-import type { TrackCurves } from '../timeline/timeline-state.ts';
 import type { EditorHandles } from './editor-handles.ts';
 import type { StageGesture } from './session.ts';
 import type { StageView } from './stage-view.ts';
@@ -121,6 +120,17 @@ export interface ClipSoundHandle {
 export interface CurveEditorHandle {
   /** Puts the curve that the clip's track shows onto its bar. */
   attach(bar: HTMLElement, clip: Layer): void;
+}
+
+/** The lane of scenes under the timeline's ruler, and the box of the selected one on the stage. */
+export interface SceneLaneHandle {
+  /** The scene that the timeline shows alone. */
+  readonly activeId: string | null;
+  readonly dragging: boolean;
+  row(): RowHalves;
+  /** Hides the scene's box; what the timeline shows stays. */
+  deselect(): void;
+  drawBox(): void;
 }
 
 /** Merging the clips picked together into one picture. */

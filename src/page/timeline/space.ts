@@ -1,7 +1,110 @@
-/** The stretch of time that the timeline's view spans. */
-import { sceneSeconds } from '../session/session.ts';
+/**
+ * How much time the tracks pane spans, and how wide a second is. Every position on the timeline is a fraction of
+ * `timelineSeconds()`, so that a zoom changes one style value and moves everything.
+ */
+import { clipEnd } from '#core/document/clips.ts';
+import { MAX_SECONDS } from '#core/document/limits.ts';
+import { control, qs } from '../kit/elements.ts';
+import { sceneSeconds, session } from '../session/session.ts';
+import { runningGestures } from './running-gestures.ts';
 
-/** In seconds. Every position on the timeline is a fraction of it. */
+export const space = {
+  /** 1 means that `basis` seconds fill the view. */
+  zoom: 1,
+  /** The zoom that the page shows. */
+  painted: 1,
+  /** The seconds in view at zoom 1; 0 until the content is known. */
+  basis: 0,
+  /** The seconds that the pane spans; 0 until it is worked out. */
+  extent: 0,
+};
+
+/** The least seconds that fill the view at zoom 1, and the content's share of them. */
+const BASIS = { seconds: 5, room: 1.1 };
+
 export function timelineSeconds(): number {
-  return sceneSeconds();
+  return space.extent || sceneSeconds();
+}
+
+/** How many views wide the tracks pane is. */
+export function timelineScale(): number {
+  return (timelineSeconds() / space.basis) * space.zoom;
+}
+
+/** The end of the output range or of the last clip. */
+export function timelineContentEnd(): number {
+  const { fps, output, layers } = session.state;
+  const seconds = sceneSeconds();
+  const ends = layers.map((clip) => clipEnd(clip, seconds));
+  return ends.reduce((last, end) => Math.max(last, end), Math.max(1 / fps, output?.end ?? seconds));
+}
+
+/** The seconds that fill the view when the whole content is to be seen. */
+export function fittingBasis(contentEnd: number): number {
+  return Math.max(BASIS.seconds, contentEnd * BASIS.room);
+}
+
+/** The pane reaches half a view past the content and is never narrower than the view. */
+export function fittingExtent(contentEnd: number, visible: number): number {
+  return Math.min(MAX_SECONDS, Math.max(contentEnd + visible / 2, visible));
+}
+
+/** A gesture may borrow space: until it ends the pane only grows. */
+export function timelineSpaceGesture(): boolean {
+  const { timelineDrag } = session;
+  return (
+    (timelineDrag !== null && !timelineDrag.scrub) || runningGestures.itemDrag || runningGestures.edgeScroll
+  );
+}
+
+/** Brings the span up to the content and writes the scale. */
+export function syncTimelineSpace(): void {
+  const end = timelineContentEnd();
+  space.basis ||= fittingBasis(end);
+  const extent = fittingExtent(end, space.basis / space.zoom);
+  space.extent = timelineSpaceGesture() ? Math.max(space.extent, extent) : extent;
+  setTimelineScaleVar(control('effectTimeline'));
+  space.painted = space.zoom;
+}
+
+/** The scale stands on two elements and on nothing between them, so that few styles are worked out anew. */
+export function setTimelineScaleVar(root: HTMLElement): void {
+  const scale = String(timelineScale());
+  for (const element of [root, root.querySelector<HTMLElement>('.timeline-body')]) {
+    if (element && element.style.getPropertyValue('--tzoom') !== scale) {
+      element.style.setProperty('--tzoom', scale);
+    }
+  }
+}
+
+/** The pane starts anew with the next document or the next look at the whole. */
+export function resetSpace(): void {
+  Object.assign(space, { zoom: 1, painted: 1, basis: 0, extent: 0 });
+}
+
+/** What is measured of the timeline, in pixels of its window. */
+export interface TimelineBox {
+  /** The ruler's left edge, where time 0 is. */
+  left: number;
+  /** The ruler's width, which stands for `timelineSeconds()`. */
+  width: number;
+  /** The visible part of the tracks pane. */
+  viewLeft: number;
+  viewRight: number;
+}
+
+/** Reads the layout; null without a timeline on the page. */
+export function measureTimeline(): TimelineBox | null {
+  const ruler = qs('.timeline-ruler');
+  const root = ruler?.closest<HTMLElement>('.effect-timeline');
+  if (!ruler || !root) return null;
+  const { left, width } = ruler.getBoundingClientRect();
+  const view = root.getBoundingClientRect().left + root.clientLeft;
+  const names = root.querySelector<HTMLElement>('.timeline-names')?.offsetWidth ?? 0;
+  return { left, width, viewLeft: view + names, viewRight: view + root.clientWidth };
+}
+
+/** The time under a point of the window; it may lie outside of the timeline. */
+export function timeAtPoint(box: TimelineBox, clientX: number): number {
+  return ((clientX - box.left) / box.width) * timelineSeconds();
 }

@@ -1,0 +1,12 @@
+/**
+ * What the pointer is doing on the timeline beside `session.timelineDrag`, for those who wait for it. Each field is set
+ * by the module that runs the gesture.
+ */
+export const runningGestures = {
+  /** An asset or a track is being dragged over the page. */
+  itemDrag: false,
+  /** The timeline scrolls by itself, since a gesture holds the pointer near its edge. */
+  edgeScroll: false,
+  /** The timeline is being zoomed, and lays its panes out itself. */
+  zoom: false,
+};

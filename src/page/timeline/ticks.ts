@@ -1,0 +1,66 @@
+/** The marks on the ruler and on the clocks of open groups, made for what is in view and one view around it. */
+import { control } from '../kit/elements.ts';
+import { showIn, type View, view } from '../kit/view.ts';
+import { clipById } from '../session/selection-sets.ts';
+import { session } from '../session/session.ts';
+import { formatTime } from '../session/time-format.ts';
+import { percent } from './range-bar.ts';
+import { measureTimeline, space, timelineScale, timelineSeconds } from './space.ts';
+import { type GroupTick, groupTimeTicks, type Tick, type TickWindow, timeTicks } from './time-ruler.ts';
+
+/** What the marks were made for. */
+let made: TickWindow & { key: string } = { key: '', from: 0, to: 0 };
+
+/** The marks of groups are made anew the next time; the ruler's own follow the view by themselves. */
+export function forgetTicks(): void {
+  made.key = '';
+}
+
+export function renderTimelineTicks(): void {
+  const box = measureTimeline();
+  if (!box?.width || !space.basis) return;
+  const seconds = timelineSeconds();
+  const scale = timelineScale();
+  const perSecond = box.width / seconds;
+  const from = Math.max(0, (box.viewLeft - box.left) / perSecond);
+  const to = Math.min(seconds, (box.viewRight - box.left) / perSecond);
+  const key = `${scale} ${seconds} ${session.state.fps}`;
+  const root = control('effectTimeline');
+  const isKept = key === made.key && from >= made.from && to <= made.to;
+  if (!isKept) {
+    made = { key, from: Math.max(0, from - (to - from)), to: Math.min(seconds, to + (to - from)) };
+    const ticks = timeTicks(seconds, scale, session.state.fps, made);
+    const holder = root.querySelector('.ruler-ticks');
+    if (holder)
+      showIn(
+        holder,
+        ticks.map((tick) => rulerTick(tick, tick.t / seconds)),
+      );
+  }
+  for (const clock of root.querySelectorAll<HTMLElement>('.group-members:not([hidden]) [data-group-clock]')) {
+    if (isKept && clock.firstElementChild) continue;
+    const group = !clock.closest('[hidden]') && clipById(clock.dataset.groupClock);
+    if (!group) continue;
+    const ticks = groupTimeTicks(group, seconds, scale, session.state.fps, made);
+    showIn(clock, ticks.map(groupTick));
+  }
+}
+
+function rulerTick(tick: Tick, share: number): View {
+  return tickView(tick, tick.major ? 'tick' : 'tick minor', share);
+}
+
+function groupTick(tick: GroupTick): View {
+  const size = tick.major ? 'major' : 'minor';
+  return tickView(tick, `group-local-tick ${size}${tick.end ? ' end' : ''}`, tick.position);
+}
+
+function tickView(tick: Tick, className: string, share: number): View {
+  return view('span', { class: className, style: { left: percent(share) } }, tick.major && tickLabel(tick));
+}
+
+function tickLabel({ t, byFrame }: Tick): string {
+  const { fps } = session.state;
+  const frame = Math.round(t * fps);
+  return byFrame && frame % fps !== 0 ? `${frame}f` : formatTime(t);
+}

@@ -1,0 +1,49 @@
+/**
+ * Everything that decides what the timeline's rows show. The rows are worked out from this record alone, so they are
+ * tested without a page.
+ */
+import type { Layer, Project } from '#core/document/types.ts';
+import type { CurveKind } from '../inspector/sound-curves.ts';
+import type { RowHalves } from './row.ts';
+
+export interface TimelineState {
+  project: Project;
+  /** The project, or while a scene is shown alone its part of the project. */
+  shown: Project;
+  /** The time that the tracks pane spans: positions are fractions of it. */
+  seconds: number;
+  pixelsPerSecond: number;
+
+  selectedClip: string | null;
+  /** The track whose row is selected. */
+  selectedTrack: string | null;
+  selectedLane: string | null;
+  selectedRange: string | null;
+  /** What is picked together, without the selected clip. */
+  pickedClips: ReadonlySet<string>;
+  pickedRanges: ReadonlySet<string>;
+
+  /** Tracks that show their effect lanes. */
+  openTracks: ReadonlySet<string>;
+  openGroups: ReadonlySet<string>;
+  /** Groups whose member rows are always tall. */
+  tallGroups: ReadonlySet<string>;
+  /** Groups that have been open: their rows stay, hidden, once they are closed. */
+  builtGroups: ReadonlySet<string>;
+  /** Rows are low until they are selected. */
+  compact: boolean;
+  /** The media tracks are in the docked section below. */
+  audioOnTop: boolean;
+
+  /** Whether a track's row has come near the view: until then it has no bars. */
+  isNear(trackId: string): boolean;
+  /** The curves that sound tracks show on their clips; null without the editor that draws them. */
+  curves: ((trackId: string) => CurveKind | null) | null;
+  /** The lane of scenes under the ruler, where there is one. */
+  sceneRow: RowHalves | undefined;
+}
+
+/** Whether this clip is selected alone or together with others. */
+export function isPicked({ selectedClip, pickedClips }: TimelineState, { id }: Layer): boolean {
+  return id === selectedClip || pickedClips.has(id);
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { wavHeader } from '#core/formats/wav.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { hasWaveform, waveformPeaks } from './waveform.ts';
+
+const RATE = 8000;
+
+/** Silence but for a loud start of each listed second. */
+function sound(seconds: number, loud: readonly number[]): Blob {
+  const samples = new Int16Array(seconds * RATE);
+  for (const second of loud) samples.fill(16384, second * RATE, second * RATE + 400);
+  return new Blob([wavHeader(samples.length, RATE, 1), samples], { type: 'audio/wav' });
+}
+
+test('a long source is measured in pieces that join without a gap', async () => {
+  const url = registerMedia(sound(65, [0, 29, 30, 64]));
+  expect(hasWaveform(url)).toBe(false);
+  const peaks = await waveformPeaks(url, 65, 65);
+  expect(hasWaveform(url)).toBe(true);
+  const heard = Array.from(peaks!.values, (value, second) => (value > 0.4 ? second : -1));
+  expect(heard.filter((second) => second >= 0)).toEqual([0, 29, 30, 64]);
+  expect(await waveformPeaks(url, 10, 65), 'measured once').toBe(peaks);
+});
+
+test('a source that is no sound has no peaks', async () => {
+  expect(await waveformPeaks(URL.createObjectURL(new Blob(['no sound'])))).toBeNull();
+});

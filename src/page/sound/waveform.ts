@@ -1,0 +1,87 @@
+/** How loud a source is along its length, measured once while the page lives: for waveforms, speech and silence. */
+import { isRemote, localMediaFor, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import type { Peaks } from '#core/sound/ducking.ts';
+import { engineEnding } from '#core/sound/sound-files.ts';
+import { runWithFiles } from '../media/prores.ts';
+
+/** Samples a second. A lower rate would filter out so much that voices look far softer than they are. */
+const WAVE_RATE = 8000;
+/** Seconds decoded at a time, so that a long source needs little memory. */
+const PIECE = 30;
+const BUCKETS = 2000;
+
+const measured = new Map<string, Promise<Peaks | null>>();
+
+/** Whether a source has been asked about, so that its waveform costs nothing more. */
+export function hasWaveform(url: string): boolean {
+  return measured.has(url);
+}
+
+/**
+ * The greatest sample in each of `buckets` equal parts of a source, from 0 to 1; null when it can't be read. The first
+ * question decides on the number of parts. `duration` is the source's length in seconds, where the caller knows it.
+ */
+export function waveformPeaks(url: string, buckets = BUCKETS, duration?: number): Promise<Peaks | null> {
+  let peaks = measured.get(url);
+  if (!peaks) {
+    peaks = measure(url, buckets, duration).catch(() => null);
+    measured.set(url, peaks);
+  }
+  return peaks;
+}
+
+async function measure(url: string, buckets: number, duration = 0): Promise<Peaks | null> {
+  const local = localMediaFor(url);
+  if (local) {
+    const peaks = await local.waveform(buckets);
+    return peaks && { values: Float32Array.from(peaks.values), duration: peaks.duration };
+  }
+  const isRegistered = mediaBlob(url) !== null || isRemote(url);
+  if (isRegistered && duration > 0 && Number.isFinite(duration)) return decodePieces(url, buckets, duration);
+  return decodeWhole(url, buckets);
+}
+
+async function decodePieces(url: string, buckets: number, duration: number): Promise<Peaks | null> {
+  const values = new Float32Array(buckets);
+  const data = await sourceBlob(url);
+  const input = `wave.${engineEnding(data.type)}`;
+  for (let at = 0; at < duration; at += PIECE) {
+    const length = Math.min(PIECE, duration - at);
+    const { code, outputs } = await runWithFiles({
+      files: [{ name: input, data }],
+      args: [
+        ...['-hide_banner', '-ss', String(at), '-i', input, '-t', String(length)],
+        ...['-vn', '-ac', '1', '-ar', String(WAVE_RATE), '-f', 's16le', 'wave.pcm'],
+      ],
+      outputs: ['wave.pcm'],
+    });
+    const answer = outputs['wave.pcm'];
+    if (code !== 0 || !answer) return null;
+    const bytes = answer instanceof Blob ? await answer.arrayBuffer() : answer;
+    const samples = new Int16Array(bytes, 0, bytes.byteLength >> 1);
+    for (const [index, sample] of samples.entries()) {
+      const bucket = Math.min(buckets - 1, Math.floor(((at + index / WAVE_RATE) / duration) * buckets));
+      values[bucket] = Math.max(values[bucket]!, Math.abs(sample) / 32768);
+    }
+  }
+  return { values, duration };
+}
+
+/** The browser's own decoder takes what it can play, whole. */
+async function decodeWhole(url: string, buckets: number): Promise<Peaks> {
+  const response = await fetch(url);
+  const context = new AudioContext();
+  try {
+    const sound = await context.decodeAudioData(await response.arrayBuffer());
+    const samples = sound.getChannelData(0);
+    const step = Math.max(1, Math.floor(samples.length / buckets));
+    const values = new Float32Array(Math.ceil(samples.length / step));
+    for (let index = 0; index < samples.length; index += 4) {
+      const bucket = Math.floor(index / step);
+      values[bucket] = Math.max(values[bucket]!, Math.abs(samples[index]!));
+    }
+    return { values, duration: sound.duration };
+  } finally {
+    void context.close();
+  }
+}

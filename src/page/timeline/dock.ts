@@ -1,0 +1,150 @@
+/**
+ * The lower of the timeline's two sections. It sticks to the bottom of the view at a height of its own, scrolls by
+ * itself and folds to its head. It holds the sound tracks, or the media tracks when the person has swapped the two.
+ */
+import { control, isElement, windowOf } from '../kit/elements.ts';
+import { readPreference, storePreference } from '../session/preferences.ts';
+import { renderTimeline } from '../session/refresh.ts';
+import { syncTimelinePanes, updateStripGrip } from './panes.ts';
+
+export const AUDIO_KEY = 'vimbrel.audio-h';
+const TOP_KEY = 'vimbrel.audio-top';
+const COLLAPSED_KEY = 'vimbrel.audio-collapsed';
+
+/** In pixels; the most is a share of the timeline's height. */
+const HEIGHT = { first: 110, least: 72, most: 0.5 };
+/** Dragged lower than this, the section folds. */
+const FOLDS_BELOW = 48;
+
+const dock = {
+  onTop: readPreference(TOP_KEY) === '1',
+  collapsed: readPreference(COLLAPSED_KEY) === '1',
+};
+
+export function audioOnTop(): boolean {
+  return dock.onTop;
+}
+
+export function audioCollapsed(): boolean {
+  return dock.collapsed;
+}
+
+export function setAudioOnTop(value: boolean): void {
+  dock.onTop = value;
+  storePreference(TOP_KEY, value ? '1' : '0');
+  renderTimeline();
+}
+
+export function setAudioCollapsed(value: boolean): void {
+  dock.collapsed = value;
+  storePreference(COLLAPSED_KEY, value ? '1' : '0');
+  renderTimeline();
+}
+
+function split(): HTMLElement {
+  return control('effectTimeline').parentElement!;
+}
+
+export function setAudioHeight(pixels: number, save = false): void {
+  const most = Math.max(HEIGHT.least, HEIGHT.most * control('effectTimeline').clientHeight);
+  const height = Math.round(Math.max(HEIGHT.least, Math.min(most, pixels)));
+  const { style } = split();
+  const value = `${height}px`;
+  if (style.getPropertyValue('--audio-h') !== value) {
+    style.setProperty('--audio-h', value);
+    updateStripGrip();
+  }
+  if (save) storePreference(AUDIO_KEY, String(height));
+}
+
+/** The height as it was left, within what the timeline's present height allows. */
+export function fitAudioHeight(): void {
+  const now = Number.parseFloat(split().style.getPropertyValue('--audio-h'));
+  const stored = Number(readPreference(AUDIO_KEY));
+  setAudioHeight(now || (Number.isFinite(stored) && stored > 0 ? stored : HEIGHT.first));
+}
+
+interface Docks {
+  names: HTMLElement;
+  body: HTMLElement;
+}
+
+function docks(): Docks | null {
+  const [names, body] = split().querySelectorAll<HTMLElement>('.timeline-section.dock');
+  return names && body ? { names, body } : null;
+}
+
+/** Both halves of the section scroll as one, and its head is a handle. */
+export function installDock(): void {
+  const root = control('effectTimeline');
+  // Scrolling doesn't bubble.
+  root.addEventListener(
+    'scroll',
+    ({ target }) => {
+      const halves = isElement(target) && target.classList.contains('dock') && docks();
+      if (!halves) return;
+      const other = target === halves.body ? halves.names : halves.body;
+      if (other.scrollTop !== target.scrollTop) other.scrollTop = target.scrollTop;
+    },
+    { capture: true, passive: true },
+  );
+  root.addEventListener('wheel', scrollDock, { passive: false });
+  root.addEventListener('pointerdown', startAudioResize);
+  root.addEventListener('dblclick', ({ target }) => {
+    if (headOf(target)) setAudioCollapsed(!dock.collapsed);
+  });
+}
+
+/** The section's head, unless one of its buttons was hit. */
+function headOf(target: EventTarget | null): HTMLElement | null {
+  return isElement(target) && !target.closest('button') ? target.closest<HTMLElement>('.section-head') : null;
+}
+
+/** The section scrolls to its end before the timeline does. */
+function scrollDock(event: WheelEvent): void {
+  const { target, deltaY, ctrlKey, metaKey } = event;
+  const halves = isElement(target) && target.closest('.dock') && docks();
+  if (!halves || ctrlKey || metaKey || !deltaY) return;
+  const { scrollTop, clientHeight, scrollHeight } = halves.body;
+  const room = scrollHeight - clientHeight;
+  if (room <= 1 || (deltaY < 0 ? scrollTop <= 0 : scrollTop >= room - 1)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  halves.body.scrollTop += deltaY;
+  halves.names.scrollTop = halves.body.scrollTop;
+}
+
+export function startAudioResize(event: PointerEvent): void {
+  const head = headOf(event.target);
+  const halves = docks();
+  if (event.button !== 0 || !head || !halves) return;
+  event.preventDefault();
+  const start = { y: event.clientY, height: dock.collapsed ? 0 : halves.body.offsetHeight };
+  const win = windowOf(head);
+  const { body } = head.ownerDocument;
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  const stop = () => {
+    listening.abort();
+    body.classList.remove('pane-resizing');
+    setAudioHeight(Number.parseFloat(split().style.getPropertyValue('--audio-h')), true);
+    syncTimelinePanes();
+  };
+  body.classList.add('pane-resizing');
+  win.addEventListener(
+    'pointermove',
+    ({ buttons, clientY }) => {
+      if (!buttons) {
+        stop();
+        return;
+      }
+      const height = start.height + start.y - clientY;
+      const folds = height < FOLDS_BELOW;
+      if (folds !== dock.collapsed) setAudioCollapsed(folds);
+      if (!folds) setAudioHeight(height);
+    },
+    options,
+  );
+  for (const type of ['pointerup', 'pointercancel']) win.addEventListener(type, stop, options);
+  win.addEventListener('blur', ({ target }) => target === win && stop(), options);
+}

@@ -204,6 +204,16 @@ test('a graphics context lost in the middle costs no picture', async () => {
   expect(await numbersOf(await exported(of, { onProgress }))).toEqual(frames(60, (frame) => frame));
 });
 
+test('where the GPU does not convert, the canvas itself is encoded', async () => {
+  const readPixels = vi
+    .spyOn(WebGL2RenderingContext.prototype, 'copyTexSubImage2D')
+    .mockImplementation(function (this: WebGL2RenderingContext) {
+      this.enable(0);
+    });
+  expect(await numbersOf(await exported(project([filmClip()])))).toEqual(frames(30, (frame) => frame));
+  expect(refused).toHaveBeenCalledOnce();
+});
+
 test('chosen frames are drawn in their order, at their nearest frame', async () => {
   const pictures = await renderFrames(project([filmClip()]), [12.4, -3, 99]);
   const numbers = await Promise.all(

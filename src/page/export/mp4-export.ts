@@ -170,11 +170,20 @@ function createCamera({ stage, options }: ExportJob, { width, height }: VideoEnc
   let converter: I420Capture | null | undefined;
 
   function openConverter(): I420Capture | null {
+    const { gl } = stage;
     try {
-      return createI420Capture(stage.gl, width, height);
+      while (gl.getError() !== gl.NO_ERROR) {
+        // Errors from before say nothing about the converter.
+      }
+      const made = createI420Capture(gl, width, height);
+      // A driver that refuses a step would give black pictures, not an exception.
+      made.capture().frame({ timestamp: 0, duration: 0 })?.close();
+      if (gl.getError() === gl.NO_ERROR || gl.isContextLost()) return made;
+      made.dispose();
     } catch {
-      return null;
+      // The browser hands the canvas over instead, more slowly.
     }
+    return null;
   }
   function takeCanvas(): CapturedPicture {
     const frame = new VideoFrame(stage.canvas, {

@@ -115,6 +115,40 @@ test('pictures that the browser can not draw become PNG files', async () => {
   await expect(browserImageConvert(huge, 'psd')).rejects.toThrow('no larger than 100MB');
 });
 
+test('a few bytes that claim to be a vast picture are refused at once', async () => {
+  const side = 22_000;
+  // Tag, type and value: size, depth, no compression, and one strip of ten bytes.
+  const entries = [
+    ...[
+      [256, 4, side],
+      [257, 4, side],
+      [258, 3, 8],
+      [259, 3, 1],
+      [262, 3, 1],
+    ],
+    ...[
+      [273, 4, 200],
+      [277, 3, 1],
+      [278, 4, side],
+      [279, 4, 10],
+    ],
+  ] as [number, number, number][];
+  const file = new DataView(new ArrayBuffer(300));
+  const write16 = [0x4949, 42, 8, 0, entries.length];
+  for (const [index, value] of write16.entries()) file.setUint16(index * 2, value, true);
+  for (const [index, [tag, type, value]] of entries.entries()) {
+    const at = 10 + index * 12;
+    file.setUint16(at, tag, true);
+    file.setUint16(at + 2, type, true);
+    file.setUint32(at + 4, 1, true);
+    file.setUint32(at + 8, value, true);
+  }
+  const vast = new File([file.buffer], 'vast.tiff');
+  await expect(browserImageConvert(vast, 'tiff')).rejects.toThrow(
+    'vast.tiff: This format cannot be converted',
+  );
+});
+
 test('how a transparent film is shared out', () => {
   expect(frameSplits(10, 3)).toEqual([
     [0, 3],

@@ -6,6 +6,7 @@ import { panels } from '../session/panels.ts';
 import { active } from '../session/session.ts';
 import { addEffectToClip } from './add-effect.ts';
 import { updateBulkInfo } from './bulk-note.ts';
+import { installCurveControls } from './curve-controls.ts';
 import { installCurvePickers } from './curve-pickers.ts';
 import { installEffectFields } from './effect-fields.ts';
 import { installMotionPanels } from './motion-panels.ts';
@@ -21,6 +22,7 @@ export function installInspector(): void {
   installEffectFields();
   installRangeFields();
   installVideoFields();
+  installCurveControls();
   installCurvePickers();
   installMotionPanels();
   installTabs();

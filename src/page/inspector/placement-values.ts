@@ -9,6 +9,9 @@ import { type ControlStates, mergeStates } from '../kit/control-states.ts';
 const SLIDER_CANVASES = 1.5;
 const SLIDER_ROOM = 1.2;
 
+/** As many as can be seen: the sliders and the document are exact. */
+const DECIMALS = { x: 2, y: 2, scale: 3 } as const;
+
 function rounded(value: number, decimals: number): number {
   return Number(value.toFixed(decimals));
 }
@@ -17,18 +20,13 @@ function rounded(value: number, decimals: number): number {
  * The numbers alone, which follow a gesture. `shown` is the placement with the effects at the playhead, `clip` gives the
  * stored one.
  */
-export function placementValues(
-  clip: Layer,
-  shown: Placement,
-  canvas: Size,
-  decimals: number,
-): ControlStates {
+export function placementValues(clip: Layer, shown: Placement, canvas: Size): ControlStates {
   const { placement } = clip;
   const { width, height } = selectionBounds(clip, placement, canvas);
   return {
     ...Object.fromEntries(
       (['x', 'y', 'scale'] as const).flatMap((key) => [
-        [key, { value: rounded(shown[key], decimals) }],
+        [key, { value: rounded(shown[key], DECIMALS[key]) }],
         [`${key}Range`, { value: shown[key] }],
       ]),
     ),
@@ -92,7 +90,7 @@ export function placementStates(
     mediaWidth: { min: width * MIN_SCALE, max: width * MAX_SCALE },
     mediaHeight: { min: height * MIN_SCALE, max: height * MAX_SCALE },
   };
-  return mergeStates(always, limits, placementValues(clip, shown ?? clip.placement, canvas, 6), {
+  return mergeStates(always, limits, placementValues(clip, shown ?? clip.placement, canvas), {
     // Its size comes from the box.
     scaleRow: { hidden: Boolean(clip.text?.box) },
     mediaAspectLock: {

@@ -24,6 +24,7 @@ import { reconcileEffects } from '../session/track-upkeep.ts';
 import { siblingTrackDefinitions } from '../session/tracks.ts';
 import { moveBars } from '../timeline/moving-bars.ts';
 import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
+import { curveStates } from './curve-controls.ts';
 import { syncCurvePickers } from './curve-pickers.ts';
 import { effectDetails } from './effect-details.ts';
 import { showEffectPanels } from './effect-panels.ts';
@@ -75,7 +76,7 @@ function syncWhole(): void {
   }
   if (inspected?.video) {
     showControls(videoStates(inspected, state));
-    panels.curveEditor?.sync(inspected);
+    showControls(curveStates(inspected));
   }
   syncRange();
   for (const [id, { box }] of session.views) box.classList.toggle('selected', id === clip?.id);
@@ -130,8 +131,10 @@ function syncRange(): void {
   if (!isSame) list.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)));
   const range = selectedSegment();
   showControls(rangeStates(range, active()));
+  const { preset, lightLook } = range?.effect ?? {};
+  const edited = preset === 'light' ? `light:${lightLook}` : preset;
   for (const button of control('presets').querySelectorAll<HTMLElement>('[data-preset]')) {
-    button.ariaPressed = String(button.dataset.preset === range?.effect.preset);
+    button.ariaPressed = String(button.dataset.preset === edited);
   }
 }
 
@@ -158,7 +161,7 @@ function syncGesture(): void {
   reconcileEffects();
   const clip = active();
   if (clip) {
-    showControls(placementValues(clip, effPlacement(clip), session.state, 3));
+    showControls(placementValues(clip, effPlacement(clip), session.state));
     showControls(timingStates(clip));
   }
   if (session.drag?.canvasResize) {

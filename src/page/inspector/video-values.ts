@@ -48,7 +48,6 @@ export function videoStates(clip: Layer, project: Project): ControlStates {
     clipLoudnessInfo: { text: '' },
     silenceRow: { hidden: !isSound },
     autoSubtitleRow: { hidden: !hasAudio },
-    envelopeControls: { hidden: !isSound },
     videoPitchField: { hidden: !isSound },
     videoPitch: { value: pitch },
   };

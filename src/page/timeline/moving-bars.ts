@@ -5,35 +5,15 @@ import type { TimeRange } from '#core/effects/types.ts';
 import { qsa } from '../kit/elements.ts';
 import { effectRows } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
-import { formatTime } from '../session/time-format.ts';
+import { barPlace, CLIP_RANGE, lengthText, spanText } from './range-bar.ts';
 import { timelineSeconds } from './space.ts';
 
-const MIN_WIDTH = 10;
+const WHOLE: TimeRange = { start: 0, end: null };
 
-export interface BarPlace {
-  left: string;
-  width: string;
-}
-
-/** Where a range's bar lies on a timeline of so many seconds. */
-export function barPlace(range: TimeRange, seconds: number): BarPlace {
-  const { start, end } = shownSpan(range, seconds);
-  const part = (time: number) => `${(time / seconds) * 100}%`;
-  return { left: part(start), width: `max(${MIN_WIDTH}px, ${part(end - start)})` };
-}
-
-function shownSpan({ start, end }: TimeRange, seconds: number): { start: number; end: number } {
-  const from = Math.min(seconds, start);
-  return { start: from, end: Math.max(from, Math.min(seconds, end ?? seconds)) };
-}
-
-/** `clip` is given for a clip's own bar, not for those of its effects. */
-export function barText(name: string, range: TimeRange, seconds: number, clip?: Layer): string {
-  const { start, end } = shownSpan(range, seconds);
-  const length = formatTime(end - start);
-  if (!clip || isGroup(clip)) return `${name} · ${length}`;
-  if (clip.video) return `${name} · ${clip.video.speed ?? 1}×`;
-  return `${name} · ${formatTime(start)} – ${formatTime(end)}`;
+/** What a bar says during a drag. `clip` is given for a clip's own bar, not for those of its effects. */
+export function movingText(name: string, range: TimeRange, seconds: number, clip?: Layer): string {
+  if (!clip || isGroup(clip)) return `${name} · ${lengthText(range, seconds)}`;
+  return `${name} · ${clip.video ? `${clip.video.speed ?? 1}×` : spanText(range, seconds)}`;
 }
 
 /** Brings every bar, and the tools on group bars, to the present time of what it stands for. */
@@ -45,22 +25,22 @@ export function moveBars(): void {
   );
   for (const bar of qsa('[data-range-id]')) {
     const { rangeId = '', layerId = '', rangeName = '' } = bar.dataset;
-    const clip = rangeId === 'display' ? clips.get(layerId) : undefined;
-    const range = clip ? (clip.timing ?? { start: 0, end: null }) : ranges.get(rangeId);
+    const clip = rangeId === CLIP_RANGE ? clips.get(layerId) : undefined;
+    const range = clip ? (clip.timing ?? WHOLE) : ranges.get(rangeId);
     if (!range) continue;
-    place(bar, barPlace(range, seconds));
-    const { start, end } = shownSpan(range, seconds);
-    write(bar, barText(rangeName, range, seconds, clip));
-    const spoken = `${rangeName} ${formatTime(start)} – ${formatTime(end)}`;
+    place(bar, range, seconds);
+    write(bar, movingText(rangeName, range, seconds, clip));
+    const spoken = `${rangeName} ${spanText(range, seconds)}`;
     if (bar.ariaLabel !== spoken) bar.ariaLabel = spoken;
   }
   for (const tools of qsa('.group-clip-tools')) {
     const group = clips.get(tools.dataset.layerId ?? '');
-    if (group?.timing) place(tools, barPlace(group.timing, seconds));
+    if (group) place(tools, group.timing ?? WHOLE, seconds);
   }
 }
 
-function place({ style }: HTMLElement, { left, width }: BarPlace): void {
+function place({ style }: HTMLElement, range: TimeRange, seconds: number): void {
+  const { left, width } = barPlace(range, seconds);
   if (style.left !== left) style.left = left;
   if (style.width !== width) style.width = width;
 }

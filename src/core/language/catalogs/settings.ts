@@ -301,4 +301,14 @@ export const settings: Texts = {
     'After the range the clip returns to its state before it.',
     '範囲が終わると直前の状態に戻ります。',
   ],
+
+  반음: ['semitones', '半音'],
+  '곡선 숨기기': ['Hide curves', 'カーブを隠す'],
+  '점을 삭제했습니다.': ['Deleted the point.', '点を削除しました。'],
+  '볼륨 곡선을 지웠습니다.': ['Cleared the volume curve.', '音量カーブを消しました。'],
+  '음높이 곡선을 지웠습니다.': ['Cleared the pitch curve.', '音の高さカーブを消しました。'],
+  '곡선 휘기 {0}': ['Bend {0}', 'カーブの曲げ {0}'],
+  '볼륨 곡선 {0}개 지점': ['Volume curve points: {0}', '音量カーブ {0}点'],
+  '음높이 곡선 {0}개 지점': ['Pitch curve points: {0}', '音の高さカーブ {0}点'],
+  '구간 {0}s → {1}s': ['Segment {0} s → {1} s', '区間 {0}s → {1}s'],
 };

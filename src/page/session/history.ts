@@ -10,6 +10,7 @@ import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
 import { panels } from './panels.ts';
 import { readPreference } from './preferences.ts';
+import { prepareLayer } from './prepare-clip.ts';
 import { updateUndo } from './refresh.ts';
 import { session } from './session.ts';
 import { cloneProject, same, snapshot } from './snapshot.ts';
@@ -27,6 +28,7 @@ export function commit(): void {
   panels.timeline?.dropPlacementPreview();
   const before = currentEntry();
   try {
+    prepareNewClips(before);
     retimeGroupEdit();
     fitGroupRanges();
     ensureTracks();
@@ -52,6 +54,12 @@ export function commit(): void {
   session.historyIndex = session.history.length - 1;
   updateUndo();
   panels.library?.scheduleRefresh();
+}
+
+/** Commands make clips with as little as they need; the rest of the page relies on more. */
+function prepareNewClips(before: Snapshot | undefined): void {
+  const known = new Set(before?.layers.map((clip) => clip.id));
+  for (const clip of session.state.layers) if (!known.has(clip.id)) prepareLayer(clip);
 }
 
 /** With an empty history there is nothing to go back to. */
@@ -102,6 +110,8 @@ async function step(delta: -1 | 1): Promise<void> {
 export function goToStep(index: number, entry: Snapshot): void {
   session.historyIndex = index;
   apply(entry);
+  // Becoming live completes a document. The step takes that over, or the next commit would find it to be an edit.
+  replaceEntry(index, snapshot());
 }
 
 /** Undoes and saves see what was typed last: an edit of a text or shape that is no step yet becomes one. */

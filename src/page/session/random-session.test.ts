@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { clone } from '#core/document/clone.ts';
+import { randomSource, savable } from '#core/document/testing.ts';
+import { edits } from '#core/document/testing-edits.ts';
+import type { Project } from '#core/document/types.ts';
+import { finishEdit } from './commands.ts';
+import { commit, stepHistory } from './history.ts';
+import { session } from './session.ts';
+import { same, snapshot } from './snapshot.ts';
+import { messages, openProject } from './testing.ts';
+
+const MAX_CLIPS = 40;
+
+/** After each step the live document can be saved and is settled; undo and redo lead exactly there and back. */
+async function workAtRandom(seed: number, steps: number): Promise<number> {
+  const random = randomSource(seed);
+  const names = Object.keys(edits);
+  openProject([]);
+  let recorded = 0;
+  for (let step = 0; step < steps; step++) {
+    const name = session.state.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(names);
+    const told = `seed ${seed}, step ${step}: ${name}`;
+    const before = snapshot();
+    const edited = clone(session.state);
+    try {
+      edits[name]!(edited, random);
+    } catch {
+      continue;
+    }
+    messages.length = 0;
+    try {
+      // Every command names its clips.
+      for (const clip of edited.layers) clip.name ??= clip.id;
+      session.state = edited;
+      finishEdit();
+      savable(session.state);
+      if (messages.length) {
+        expect(same(snapshot(), before), messages[0]).toBe(true);
+        continue;
+      }
+      const count = session.history.length;
+      commit();
+      expect(session.history.length, 'a second commit found something to record').toBe(count);
+      recorded++;
+      if (random.chance(0.2) && session.historyIndex > 0) {
+        const after = saved();
+        await move(-1);
+        finishEdit();
+        expect(session.historyIndex, 'undo was followed by a new step').toBe(count - 2);
+        await move(1);
+        expect(saved()).toEqual(after);
+      }
+    } catch (error) {
+      throw new Error(told, { cause: error });
+    }
+  }
+  return recorded;
+}
+
+/** What is saved of the live document, whatever is selected. */
+function saved(): Project {
+  return savable({
+    ...session.state,
+    selectedLayerId: null,
+    selectedTrackId: null,
+    selectedEffectTrackId: null,
+  });
+}
+
+async function move(delta: -1 | 1): Promise<void> {
+  const target = session.historyIndex + delta;
+  stepHistory(delta);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(session.historyIndex, messages.at(-1)).toBe(target);
+}
+
+test('whatever is edited, the live document stays whole and undo is exact', async () => {
+  for (const seed of [1, 2]) expect(await workAtRandom(seed, 250)).toBeGreaterThan(80);
+}, 30_000);

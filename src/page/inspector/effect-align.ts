@@ -1,11 +1,12 @@
 /** While an effect is edited, the align buttons act on its own handle: a pivot, an anchor or the end of a move. */
+
+import { roundTo } from '#core/document/checks.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import { effectBoxAt } from '#core/effects/effect-geometry.ts';
 import { moveVector, zoomAnchors } from '#core/effects/motion.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
 import type { EffectSegment, Point, ZoomAnchor } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { roundTo } from '#core/document/checks.ts';
 import { selectedTab } from '../kit/elements.ts';
 import type { AlignMode } from '../session/editor-handles.ts';
 import { selectedSegment } from '../session/live-clips.ts';
@@ -83,12 +84,7 @@ export function alignedAnchor(
 }
 
 /** The way on which the clip stands aligned to the canvas in the range's last frame. */
-export function alignedMove(
-  clip: Layer,
-  range: EffectSegment,
-  mode: AlignMode,
-  project: Project,
-): MovePatch {
+export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, project: Project): MovePatch {
   const { start, end } = rangeFrames(range, project.durationInFrames, project.fps);
   const last = Math.max(start + 1, end) - 1;
   const { l, r, t: top, b } = boundsOf(effectBoxAt(clip, project, last, { selection: true }).corners);

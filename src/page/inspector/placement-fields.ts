@@ -19,8 +19,8 @@ import {
 import { draw } from '../session/refresh.ts';
 import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { alignEffectTarget } from '../stage/effect-align.ts';
 import { bakeTextBox, previewTextBox } from '../stage/text-box.ts';
+import { alignEffectTarget } from './effect-align.ts';
 import { placed, type TypedField, typedChange } from './typed-size.ts';
 
 const FIELDS = { mediaWidth: 'width', mediaHeight: 'height', mediaRotation: 'rotation' } as const;

@@ -234,6 +234,12 @@ export interface MenuHandle {
   close(options?: { restoreFocus?: boolean }): void;
 }
 
+/** menus/: the editor's own clipboard. */
+export interface ClipboardHandle {
+  /** Puts copies of the selected clips, or of the selected effect range, behind them. */
+  duplicateSelection(): void;
+}
+
 /** The main window's own size. */
 export interface WindowHandle {
   /** The window is being resized: the stage keeps its last picture. */
@@ -263,6 +269,7 @@ export interface Panels extends EditorHandles {
   link?: LinkHandle;
   history?: HistoryHandle;
   menu?: MenuHandle;
+  clipboard?: ClipboardHandle;
   window?: WindowHandle;
   /** The sizes of the panes. */
   layout?: EditorLayout;

@@ -3,7 +3,7 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import type { Layer, Project, Track } from '#core/document/types.ts';
 import { apply } from './apply.ts';
 import { commit, resetHistory } from './history.ts';
-import { type Panels, panels } from './panels.ts';
+import { type Panels, panels, type StageHandle } from './panels.ts';
 import { session } from './session.ts';
 
 /** Everything that the status line said, the newest last. */
@@ -42,4 +42,18 @@ export function track(id: string): Track {
 
 export function layer(id: string): Layer {
   return session.state.layers.find((record) => record.id === id)!;
+}
+
+/** A stage that shows nothing, for what depends on the GPU being there. */
+export function blindStage(hasGpu = true): StageHandle {
+  const nothing = () => {};
+  return {
+    draw: nothing,
+    rebuildViews: nothing,
+    scheduleDraw: nothing,
+    schedulePreview: nothing,
+    prepareGraphics: () => Promise.resolve(),
+    forgetPast: nothing,
+    hasGpu,
+  };
 }

@@ -28,7 +28,7 @@ function pressControl(id: string): () => void {
 }
 
 const actions: Record<string, () => void> = {
-  duplicate: pressControl('duplicate'),
+  duplicate: () => panels.clipboard?.duplicateSelection(),
   flip: pressControl('flipX'),
   front: pressControl('front'),
   back: pressControl('back'),

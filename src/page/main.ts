@@ -15,6 +15,7 @@ import { installMedia } from './media/install.ts';
 import { prepareMediaResources } from './media/media-resources.ts';
 import { installAboutDialog } from './menus/about-dialog.ts';
 import { installHistoryDialog } from './menus/history-dialog.ts';
+import { installPopupMenu } from './menus/popup-menu.ts';
 import { startClock } from './session/clock.ts';
 import { followLanguage } from './session/follow-language.ts';
 import { panels } from './session/panels.ts';
@@ -29,6 +30,7 @@ import { installTimelineOverview } from './timeline/overview.ts';
 import { installAppearance, installPanelWindows, installPanes } from './workspace.ts';
 
 installWindows();
+installPopupMenu();
 installMedia();
 panels.statusLine = {
   show(text) {

@@ -9,9 +9,10 @@ export interface MenuHeading {
   accent?: boolean;
 }
 
-export interface MenuEffects {
-  effects: readonly (readonly [preset: string, label: string])[];
-  pick(preset: string): void;
+/** Effects to choose from, by their presets. */
+export interface MenuEffects<Preset extends string = string> {
+  effects: readonly (readonly [preset: Preset, label: string])[];
+  pick(preset: Preset): void;
 }
 
 export interface MenuCommand {
@@ -22,7 +23,8 @@ export interface MenuCommand {
   /** Present on entries that are switched on and off. */
   checked?: boolean;
   danger?: boolean;
-  disabled?: boolean;
+  /** A text says why the entry can't be chosen. */
+  disabled?: boolean | string;
   run(): void;
 }
 

@@ -58,4 +58,5 @@ export const menus: Texts = {
   버리기: ['Discard', '破棄'],
   복구: ['Restore', '復元'],
   잘라내기: ['Cut', '切り取り'],
+  '편집 메뉴': ['Edit menu', '編集メニュー'],
 };

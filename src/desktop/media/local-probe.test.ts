@@ -72,7 +72,7 @@ test('a job is known by the content of its file and by its options', () => {
 
 const plain = { speed: 1, rate: 48_000, pitch: 0, lead: 0 };
 test.each<[Partial<typeof plain>, string]>([
-  [{ speed: 1 }, 'atempo=1,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS'],
+  [{ speed: 1 }, 'aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS'],
   [{ speed: 3, lead: 0.1875 }, 'atempo=2,atempo=1.5,aresample=48000,atrim=start=0.0625,asetpts=PTS-STARTPTS'],
   [{ speed: 0.25 }, 'atempo=0.5,atempo=0.5,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS'],
   [

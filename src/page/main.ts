@@ -26,7 +26,7 @@ import { installStage } from './stage/install.ts';
 import { installMainWindow } from './stage/main-window.ts';
 import { finishStart, logDiagnostics, openAddress, openFirstDocument } from './start.ts';
 import { installClipButtons } from './timeline/clip-buttons.ts';
-import { installTimelineOverview } from './timeline/overview.ts';
+import { installTimeline } from './timeline/install.ts';
 import { installAppearance, installPanelWindows, installPanes } from './workspace.ts';
 
 installWindows();
@@ -52,7 +52,7 @@ installHistoryDialog();
 installAboutDialog();
 installOpenPrompt();
 installExportDialog();
-installTimelineOverview();
+installTimeline();
 installMainWindow();
 installPanes();
 rebuild();

@@ -64,7 +64,6 @@ export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boole
       name: clip.name,
       className: classes('layer-range', {
         'selected-clip': clip.id === state.selectedClip,
-        'co-selected': state.pickedClips.has(clip.id) && clip.id !== state.selectedClip,
         'has-transition': transition !== undefined,
         'group-range': group,
         'audio-clip': kind === 'audio',

@@ -86,7 +86,6 @@ function effectBar(trackId: string, lane: EffectTrack, range: EffectSegment, sta
         off: !enabled,
         current: id === state.selectedRange && lane.id === state.selectedLane,
         keyed: isKeyed,
-        'co-selected': state.pickedRanges.has(id),
       }),
       preset: effect.preset,
       props: { 'data-track-id': trackId, 'data-effect-track-id': lane.id },

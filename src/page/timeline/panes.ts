@@ -6,6 +6,7 @@ import { control, styleOf, windowOf } from '../kit/elements.ts';
 import { updateOutputMarkers } from './output-flags.ts';
 import { updatePlayheadGap } from './playhead.ts';
 import { runningGestures } from './running-gestures.ts';
+import { measureView } from './space.ts';
 import { renderTimelineTicks } from './ticks.ts';
 
 let pending: { readonly win: Window; readonly id: number } | null = null;
@@ -16,6 +17,7 @@ function writeVariable({ style }: HTMLElement, name: string, value: string): voi
 
 /** One pass over everything that is measured, now. */
 export function syncTimelinePanes(): void {
+  measureView();
   updateOutputMarkers(true);
   const root = control('effectTimeline');
   const { paddingTop, paddingBottom } = styleOf(root);

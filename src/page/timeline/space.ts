@@ -17,6 +17,8 @@ export const space = {
   basis: 0,
   /** The seconds that the pane spans; 0 until it is worked out. */
   extent: 0,
+  /** The width of the view beside the names, in pixels; 0 until it is measured. */
+  view: 0,
 };
 
 /** The least seconds that fill the view at zoom 1, and the content's share of them. */
@@ -80,6 +82,20 @@ export function setTimelineScaleVar(root: HTMLElement): void {
 /** The pane starts anew with the next document or the next look at the whole. */
 export function resetSpace(): void {
   Object.assign(space, { zoom: 1, painted: 1, basis: 0, extent: 0 });
+}
+
+/** As it was last measured: rows are made without a look at the layout. */
+export function viewWidth(): number {
+  if (!space.view) measureView();
+  return space.view;
+}
+
+export function measureView(): void {
+  const root = control('effectTimeline');
+  const names = root.querySelector<HTMLElement>('.timeline-names');
+  const ruler = root.querySelector('.timeline-ruler')?.getBoundingClientRect().width ?? 0;
+  // Before the first rows, and while the timeline isn't shown, there is no ruler to measure.
+  space.view = ruler / timelineScale() || Math.max(200, root.clientWidth - (names?.offsetWidth ?? 0));
 }
 
 /** What is measured of the timeline, in pixels of its window. */

@@ -5,7 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import { keyed, type View, view } from '../kit/view.ts';
 import { formatTime } from '../session/time-format.ts';
 import { percent } from './range-bar.ts';
-import { type RowHalves, rowBlock, timelineRow, timelineTrack } from './row.ts';
+import { classes, type RowHalves, rowBlock, timelineRow, timelineTrack } from './row.ts';
 import type { TimelineState } from './timeline-state.ts';
 import { type Rows, renderTrack } from './track-rows.ts';
 import { memberTracks, type TrackNode, trackTree } from './track-tree.ts';
@@ -19,11 +19,18 @@ export function timelineRows(state: TimelineState): RowHalves[] {
     const tracks = tree.get(null) ?? [];
     const docked: Kind = state.audioOnTop ? 'media' : 'audio';
     const section = (kind: Kind) => {
-      const isDock = kind === docked;
-      return rowBlock(kind, { class: `timeline-section ${kind}${isDock ? ' dock' : ''}` }, [
-        ...(isDock ? [sectionHead(kind)] : []),
+      const own = tracks.filter((track) => track.kind === kind);
+      const dock = kind === docked;
+      const collapsed = dock && state.collapsed;
+      const className = classes(`timeline-section ${kind}`, {
+        dock,
+        collapsed,
+        'no-tracks': dock && !own.length,
+      });
+      return rowBlock(kind, { class: className }, [
+        ...(dock ? [sectionHead(kind)] : []),
         newTrackRow(kind),
-        ...tracks.filter((track) => track.kind === kind).map((track) => renderTrack(track, rows)),
+        ...own.map((track) => renderTrack(track, rows)),
       ]);
     };
     const top = state.sceneRow ? [rulerRow(state), state.sceneRow] : [rulerRow(state)];

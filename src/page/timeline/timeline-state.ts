@@ -19,9 +19,8 @@ export interface TimelineState {
   selectedTrack: string | null;
   selectedLane: string | null;
   selectedRange: string | null;
-  /** What is picked together, without the selected clip. */
+  /** Clips that are picked together. */
   pickedClips: ReadonlySet<string>;
-  pickedRanges: ReadonlySet<string>;
 
   /** Tracks that show their effect lanes. */
   openTracks: ReadonlySet<string>;
@@ -34,6 +33,8 @@ export interface TimelineState {
   compact: boolean;
   /** The media tracks are in the docked section below. */
   audioOnTop: boolean;
+  /** The docked section shows its head only. */
+  collapsed: boolean;
 
   /** Whether a track's row has come near the view: until then it has no bars. */
   isNear(trackId: string): boolean;

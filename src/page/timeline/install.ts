@@ -1,0 +1,81 @@
+/** Puts the timeline into the page. */
+import { control, windowOf } from '../kit/elements.ts';
+import { panels } from '../session/panels.ts';
+import { installTimelineDensity, syncTimelineDensity } from './density.ts';
+import { installDock } from './dock.ts';
+import { toggleGroupOpen } from './group-rows.ts';
+import { rememberExpandedTrack } from './open-lanes.ts';
+import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
+import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
+import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
+import { refreshTimelineMedia, renderTimeline } from './render.ts';
+import { installRowActions } from './row-actions.ts';
+import { renderTimelineTicks } from './ticks.ts';
+import { installTrackButtons } from './track-buttons.ts';
+import { installTimelineZoom, startAnew, stopTimelineZoom } from './zoom.ts';
+
+export function installTimeline(): void {
+  const root = control('effectTimeline');
+  const names = document.createElement('div');
+  names.className = 'timeline-names-body';
+  control('timelineNames').append(names);
+  const body = document.createElement('div');
+  body.className = 'timeline-body';
+  root.append(body);
+
+  const seen = { capture: true, passive: true };
+  for (const type of ['wheel', 'touchstart', 'pointerdown'])
+    root.addEventListener(type, markUserScroll, seen);
+  root.addEventListener('pointerdown', () => stopTimelineZoom(), true);
+  root.addEventListener('scroll', scheduleTimelineGeometry, { passive: true });
+  installRowActions();
+  installDock();
+  installTimelineZoom();
+  installTimelineDensity();
+  installOutputControls();
+  installTrackButtons();
+  control('revealPlayhead').addEventListener('click', revealPlayhead);
+  syncTimelineDensity();
+
+  panels.timeline = {
+    render() {
+      renderTimeline();
+      watchSizes(root);
+    },
+    placePlayhead: updateTimelinePlayhead,
+    revealPlayhead,
+    settleZoom: () => stopTimelineZoom(),
+    layOut() {
+      syncTimelinePanes();
+      renderTimelineTicks();
+    },
+    refreshMedia: refreshTimelineMedia,
+    reset(fresh) {
+      if (fresh) startAnew();
+      else stopTimelineZoom(false);
+    },
+    toggleGroup: toggleGroupOpen,
+    updateOutputMarkers,
+    rememberExpanded: rememberExpandedTrack,
+    deselectScene: () => panels.sceneLane?.deselect(),
+    drawSceneBox: () => panels.sceneLane?.drawBox(),
+    dropPlacementPreview() {},
+  };
+}
+
+let sizes: { readonly win: Window; readonly observer: ResizeObserver } | null = null;
+
+/** An observer reports only what its own window shows, so a timeline that moved gets another one. */
+function watchSizes(root: HTMLElement): void {
+  const win = windowOf(root);
+  if (sizes?.win === win) return;
+  sizes?.observer.disconnect();
+  const observer = new win.ResizeObserver(scheduleTimelineGeometry);
+  const watched = [
+    root,
+    root.parentElement,
+    ...root.querySelectorAll('.timeline-names, .timeline-body > .timeline-section'),
+  ];
+  for (const element of watched) if (element) observer.observe(element);
+  sizes = { win, observer };
+}

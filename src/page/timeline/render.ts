@@ -1,0 +1,203 @@
+/** Brings the timeline on the page up to the live project. Only what differs is touched, so it runs after every edit. */
+import { sceneTimelineProject } from '#core/document/scene-edit.ts';
+import { curveView, trackCurve } from '../inspector/sound-curves.ts';
+import { control, isElement, windowOf } from '../kit/elements.ts';
+import { operationPerformance } from '../kit/performance-overlay.ts';
+import { showIn, view } from '../kit/view.ts';
+import { retimeGroupEdit } from '../session/group-upkeep.ts';
+import { selectedSegment } from '../session/live-clips.ts';
+import { panels } from '../session/panels.ts';
+import { clipById } from '../session/selection-sets.ts';
+import { session } from '../session/session.ts';
+import { showError } from '../session/status.ts';
+import { markMultiSelection } from '../stage/picked-marks.ts';
+import { fillBarMedia } from './bar-media.ts';
+import { timelineCompact } from './density.ts';
+import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
+import { builtGroups } from './group-rows.ts';
+import { expandedTracks } from './open-lanes.ts';
+import { syncTimelinePanes } from './panes.ts';
+import { updateTimelinePlayhead } from './playhead.ts';
+import { CLIP_RANGE } from './range-bar.ts';
+import { syncTimelineSpace, timelineScale, timelineSeconds, viewWidth } from './space.ts';
+import { forgetTicks, renderTimelineTicks } from './ticks.ts';
+import { timelineRows } from './timeline-rows.ts';
+import type { TimelineState } from './timeline-state.ts';
+import { stopTimelineZoom } from './zoom.ts';
+
+/** Tracks whose rows have come near the view: only they have bars. */
+const nearTracks = new Set<string>();
+/** Waits for the others. */
+let barObserver: IntersectionObserver | null = null;
+
+function timelineState(): TimelineState {
+  const { state } = session;
+  const seconds = timelineSeconds();
+  const { sceneLane, curveEditor } = panels;
+  return {
+    project: state,
+    shown: sceneTimelineProject(state, sceneLane?.activeId),
+    seconds,
+    pixelsPerSecond: (viewWidth() * timelineScale()) / seconds,
+    selectedClip: session.selectedId,
+    selectedTrack: session.rowSelTrackId ?? session.selectedTrackId,
+    selectedLane: session.selectedEffectTrackId,
+    selectedRange: session.selectedEffectId,
+    pickedClips: session.multiSelection,
+    openTracks: expandedTracks(),
+    openGroups: session.expandedGroups,
+    tallGroups: session.tallGroups,
+    builtGroups: builtGroups(),
+    compact: timelineCompact(),
+    audioOnTop: audioOnTop(),
+    collapsed: audioCollapsed(),
+    isNear: (trackId) => nearTracks.has(trackId),
+    curves: curveEditor ? trackCurve : null,
+    sceneRow: sceneLane?.row(),
+  };
+}
+
+/** Shows the rows as they are to be now, and tells whether anything changed. Nothing is measured. */
+export function showRows(): boolean {
+  const rows = timelineRows(timelineState());
+  const root = control('effectTimeline');
+  const names = root.querySelector('.timeline-names-body')!;
+  const body = root.querySelector('.timeline-body')!;
+  const namesChanged = showIn(
+    names,
+    rows.map((row) => row.name),
+  );
+  const playhead = view('div', { class: 'timeline-playhead' });
+  return showIn(body, [...rows.map((row) => row.track), playhead]) || namesChanged;
+}
+
+export function renderTimeline(): void {
+  if (panels.sceneLane?.dragging) return;
+  stopTimelineZoom();
+  // What is being dragged must stay under the pointer.
+  if (curveView.dragging || session.keyframeDrag) return;
+  try {
+    retimeGroupEdit();
+  } catch (error) {
+    showError(error);
+    return;
+  }
+  const began = performance.now();
+  syncTimelineSpace();
+  const focus = rememberFocus();
+  if (showRows()) {
+    fillNearRows();
+    fitAudioHeight();
+    syncTimelinePanes();
+    forgetTicks();
+    renderTimelineTicks();
+    focus.restore();
+  }
+  decorateBars();
+  updateTimelinePlayhead();
+  const { tracks } = session.state;
+  const selected = tracks?.find(({ id }) => id === session.selectedTrackId);
+  control('effectCount').textContent = selected?.name ?? '';
+  operationPerformance.record('timelineRender', performance.now() - began);
+}
+
+/** Marks the selection. The rows know it, and touch nothing else. */
+export const markTimelineSelection = renderTimeline;
+
+/** Gives bars to the rows near the view now, and to the others when they come near it. */
+function fillNearRows(): void {
+  barObserver?.disconnect();
+  const root = control('effectTimeline');
+  const waiting = Array.from(root.querySelectorAll<HTMLElement>('.timeline-body [data-waiting]'));
+  if (!waiting.length) return;
+  const { top, bottom, height } = root.getBoundingClientRect();
+  const margin = Math.max(200, height);
+  const boxes = waiting.map((row) => ({ row, box: row.getBoundingClientRect() }));
+  const isNear = ({ box }: { box: DOMRect }) =>
+    box.height > 0 && box.bottom >= top - margin && box.top <= bottom + margin;
+  const near = boxes.filter(isNear).map(({ row }) => row);
+  if (near.length) fillRows(near);
+
+  const { IntersectionObserver } = windowOf(root);
+  const observer = new IntersectionObserver(
+    (entries) => {
+      const rows = entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target);
+      for (const row of rows) observer.unobserve(row);
+      if (!rows.length) return;
+      fillRows(rows as HTMLElement[]);
+      syncTimelinePanes();
+      decorateBars();
+    },
+    { root, rootMargin: `${margin}px 0px` },
+  );
+  for (const row of waiting) if (!near.includes(row)) observer.observe(row);
+  barObserver = observer;
+}
+
+function fillRows(rows: readonly HTMLElement[]): void {
+  const began = performance.now();
+  for (const { dataset } of rows) if (dataset.trackId) nearTracks.add(dataset.trackId);
+  showRows();
+  markMultiSelection();
+  operationPerformance.record('timelineBars', performance.now() - began);
+}
+
+/** What other parts of the page and slower work put onto bars. */
+function decorateBars(): void {
+  fillBarMedia();
+  const root = control('effectTimeline');
+  const { curveEditor, keyframeStrip } = panels;
+  if (curveEditor) {
+    for (const bar of root.querySelectorAll<HTMLElement>('.has-curve')) {
+      const clip = clipById(bar.dataset.layerId);
+      if (clip) curveEditor.attach(bar, clip);
+    }
+  }
+  if (keyframeStrip) {
+    for (const key of root.querySelectorAll('.kf-dot')) key.remove();
+    const lane = root
+      .querySelector<HTMLElement>('.effect-range.current')
+      ?.closest<HTMLElement>('.timeline-track');
+    const range = selectedSegment();
+    if (lane && range) keyframeStrip.decorate(lane, range);
+  }
+}
+
+/** The bar with the focus keeps it, and its height in the view, also when its range got another bar. */
+function rememberFocus(): { restore(): void } {
+  const root = control('effectTimeline');
+  const { activeElement } = root.ownerDocument;
+  const bar =
+    isElement(activeElement) &&
+    root.contains(activeElement) &&
+    activeElement.closest<HTMLElement>('[data-range-id]');
+  if (!bar) return { restore() {} };
+  const { rangeId = '', layerId = '' } = bar.dataset;
+  const { top } = bar.getBoundingClientRect();
+  return {
+    restore() {
+      const next = bar.isConnected ? bar : findBar(root, rangeId, layerId);
+      if (!next) return;
+      if (next !== bar) next.focus({ preventScroll: true });
+      const scroller = next.closest('.dock') ?? root;
+      scroller.scrollTop += next.getBoundingClientRect().top - top;
+    },
+  };
+}
+
+function findBar(root: HTMLElement, rangeId: string, layerId: string): HTMLElement | undefined {
+  const bars = Array.from(root.querySelectorAll<HTMLElement>('[data-range-id]'));
+  return bars.find(
+    ({ dataset }) => dataset.rangeId === rangeId && (rangeId !== CLIP_RANGE || dataset.layerId === layerId),
+  );
+}
+
+/** Fits everything to the panel's new size: which clips are too narrow, and what the bars show. */
+export function refreshTimelineMedia(): void {
+  const began = performance.now();
+  syncTimelinePanes();
+  showRows();
+  renderTimelineTicks();
+  fillBarMedia(true);
+  operationPerformance.record('resizeMedia', performance.now() - began);
+}

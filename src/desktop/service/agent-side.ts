@@ -1,23 +1,9 @@
 /** Where the relay of agent commands joins the service. The service runs without one, for tests and for the page. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { AgentContext, MediaSource, ServiceInfo } from '#core/agent/types.ts';
 import type { ValidationResult } from '#core/document/types.ts';
 import type { EventStream } from './event-stream.ts';
 import { RequestError } from './request-error.ts';
-
-/** One medium that documents name, as comparisons remember it. */
-export interface MediaSource {
-  path: string;
-  /** SHA-256 of the bytes. */
-  id: string;
-  size: number;
-}
-
-export interface ServiceInfo {
-  version: string | null;
-  apiVersion: number;
-  storage?: 'archive';
-  projectFile?: string;
-}
 
 /** What the service lends to the relay, the comparisons and the log of agents. */
 export interface AgentHost {
@@ -49,7 +35,7 @@ export interface AgentSide {
   /** Answers a request under `agent`, `agent-output` or `agent-log`; false when it is none of its own. */
   handle(request: IncomingMessage, response: ServerResponse, route: string[]): Promise<boolean>;
   /** The fields that every answer to an agent carries. */
-  context(): Record<string, unknown>;
+  context(): AgentContext;
   request(op: string, args?: object): Promise<AgentAnswer>;
   /** Fails unless the compared document may be applied now. */
   verify(comparison: string, apply: { data: Buffer; baseRevision: string }): Promise<void>;
@@ -59,7 +45,7 @@ export interface AgentSide {
 
 export type CreateAgentSide = (host: AgentHost) => AgentSide;
 
-export function agentContext(host: AgentHost): Record<string, unknown> {
+export function agentContext(host: AgentHost): AgentContext {
   const { root, projectId, projectPath, clients, serviceInfo } = host;
   return {
     projectId,

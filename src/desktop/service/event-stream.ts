@@ -1,5 +1,6 @@
 /** What the service tells its editors as it happens, as server-sent events. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { AgentCommand } from '#core/agent/types.ts';
 
 export interface ServiceEvents {
   change: { diskRevision: string };
@@ -7,7 +8,7 @@ export interface ServiceEvents {
   'media-status': object;
   'asset-deletions': Record<string, never>;
   conflicts: { count: number };
-  command: { id: string; op: string; args: object };
+  command: AgentCommand;
   'command-cancel': { id: string };
 }
 

@@ -1,10 +1,11 @@
 /** What the formats of an export share: its options, its frames and its sound. */
 import type { Project } from '#core/document/types.ts';
+import type { ExportFormat } from '#core/formats/export-formats.ts';
 import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
 import type { MediaUrl } from './clip-sources.ts';
-import type { ExportFormat, ExportReport } from './export-report.ts';
+import type { ExportReport } from './export-report.ts';
 import { exportSound } from './export-sound.ts';
 import type { Bytes, Sink } from './file-sink.ts';
 import type { FrameStage } from './frame-stage.ts';

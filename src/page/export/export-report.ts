@@ -1,8 +1,7 @@
 /** What is kept of the last export: how far it came, how its clips were read, and why it failed. */
+import type { ExportFormat } from '#core/formats/export-formats.ts';
 import type { MediaPolicyReport } from '#core/media/adaptive-media.ts';
 import type { ErrorDetails } from '#page/kit/runtime-diagnostics.ts';
-
-export type ExportFormat = 'png-zip' | 'mp4' | 'prores-mov' | 'wav' | 'mp3';
 
 export type ExportPhase =
   | 'audio-validation'

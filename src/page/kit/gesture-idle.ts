@@ -1,0 +1,42 @@
+/** Tells when no pointer is pressed in any window of the editor: saving and reloading on their own wait for that. */
+import { listen } from './elements.ts';
+
+const pressed = new Set<number>();
+let waiting: (() => void)[] = [];
+
+/** Resolves when the gesture that runs now has ended. */
+export function gestureIdle(): Promise<void> {
+  return pressed.size ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
+}
+
+export function installGestureGate(): void {
+  listen(document, 'pointerdown', ({ pointerId }) => pressed.add(pointerId), true);
+  listen(document, 'pointerup', released, true);
+  listen(document, 'pointercancel', released, true);
+  // A native list or menu keeps the release to itself.
+  listen(
+    document,
+    'pointermove',
+    (event) => {
+      if (pressed.size && !event.buttons) released(event);
+    },
+    true,
+  );
+  // Nor is one seen that happens outside.
+  window.addEventListener('blur', () => {
+    pressed.clear();
+    settle();
+  });
+}
+
+function released({ pointerId }: PointerEvent): void {
+  pressed.delete(pointerId);
+  settle();
+}
+
+function settle(): void {
+  if (pressed.size) return;
+  const resolved = waiting;
+  waiting = [];
+  for (const resolve of resolved) resolve();
+}

@@ -1,0 +1,63 @@
+/** Reads media as far as their size and, of films, a small still picture. What can't be read fails. */
+import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
+import type { Project, Size } from '#core/document/types.ts';
+import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
+import { mediaUrl } from './media-url.ts';
+import { releaseVideo, waitVideo } from './video-lifecycle.ts';
+
+export interface DecodedMedia extends Size {
+  /** The first picture of a film, as a data URL. */
+  poster?: string;
+}
+
+const SOUND_SIZE: Size = { width: 16, height: 16 };
+const POSTER_WIDTH = 160;
+const POSTER_QUALITY = 0.7;
+/** Not quite the beginning: a seek to where an element stands already would never end. */
+const FIRST_PICTURE = 0.00001;
+
+export async function decode(source: string): Promise<DecodedMedia> {
+  if (isAudioSource(source)) return { ...SOUND_SIZE };
+  if (isVideoSource(source)) return decodeVideo(source);
+  const image = new Image();
+  image.src = source;
+  await image.decode();
+  return { width: image.naturalWidth, height: image.naturalHeight };
+}
+
+async function decodeVideo(source: string): Promise<DecodedMedia> {
+  const video = document.createElement('video');
+  Object.assign(video, { muted: true, playsInline: true, crossOrigin: 'anonymous', preload: 'auto' });
+  try {
+    await waitVideo(video, 'loadeddata', {
+      action() {
+        video.src = mediaUrl(source);
+      },
+    });
+    await waitVideo(video, 'seeked', {
+      action() {
+        video.currentTime = FIRST_PICTURE;
+      },
+    });
+    const { videoWidth: width, videoHeight: height } = video;
+    return { width, height, poster: posterOf(video) };
+  } catch (error) {
+    recordDiagnostic('media.poster-error', { media: mediaState(video) }, 'error');
+    throw error;
+  } finally {
+    releaseVideo(video);
+  }
+}
+
+function posterOf(video: HTMLVideoElement): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = POSTER_WIDTH;
+  canvas.height = Math.max(1, Math.round((POSTER_WIDTH * video.videoHeight) / video.videoWidth));
+  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', POSTER_QUALITY);
+}
+
+/** Fails unless the medium of every clip can be read. A document is only opened after that. */
+export async function checkMedia({ layers }: Pick<Project, 'layers'>): Promise<void> {
+  await Promise.all([...new Set(layers.map((clip) => clip.src))].map(decode));
+}

@@ -5,6 +5,7 @@ import { idText } from './project-diagnostics.ts';
 import type { Marker, Project } from './types.ts';
 
 export const MAX_MARKERS = 500;
+export const MAX_MARKER_NAME = 200;
 
 type MarkerFields = Omit<Marker, 'id'>;
 
@@ -28,7 +29,7 @@ function cleanMarker(value: unknown): Marker | null {
   if (!isRecord(value)) return null;
   const { id, time, name = '', color } = value;
   if (!isId(id) || !isNumberIn(time, 0, MAX_SECONDS)) return null;
-  if (typeof name !== 'string' || name.length > 200) return null;
+  if (typeof name !== 'string' || name.length > MAX_MARKER_NAME) return null;
   if (color !== undefined && !(typeof color === 'string' && /^#[0-9a-f]{6}$/i.test(color))) return null;
   return {
     id,

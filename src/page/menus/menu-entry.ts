@@ -1,4 +1,5 @@
 /** What the editor's one popup menu shows. Open it with `panels.menu?.open(x, y, entries, page, trigger)`. */
+import type { PresetId } from '#core/effects/types.ts';
 
 /** A thin line. */
 export type MenuSeparator = '-';
@@ -9,10 +10,9 @@ export interface MenuHeading {
   accent?: boolean;
 }
 
-/** Effects to choose from, by their presets. */
-export interface MenuEffects<Preset extends string = string> {
-  effects: readonly (readonly [preset: Preset, label: string])[];
-  pick(preset: Preset): void;
+export interface MenuEffects {
+  effects: readonly (readonly [preset: PresetId, label: string])[];
+  pick(preset: PresetId): void;
 }
 
 export interface MenuCommand {

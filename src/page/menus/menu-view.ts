@@ -1,9 +1,7 @@
 /** How the entries of the popup menu look, and what each of its buttons does. */
+import { effectIcon } from '../inspector/effect-values.ts';
 import { iconView, type View, view } from '../kit/view.ts';
 import type { MenuCommand, MenuEffects, MenuEntry } from './menu-entry.ts';
-
-/** Presets that share another's icon. */
-const ICONS: Readonly<Record<string, string>> = { enter: 'fade', exit: 'fade' };
 
 export function menuView(entries: readonly MenuEntry[]): View[] {
   return entries.map((entry) => {
@@ -31,7 +29,7 @@ export function menuActions(entries: readonly MenuEntry[]): (() => void)[] {
 
 function effectsView({ effects }: MenuEffects): View {
   const cells = effects.map(([preset, label]) =>
-    view('button', { type: 'button', role: 'menuitem' }, iconView(`fx-${ICONS[preset] ?? preset}`), label),
+    view('button', { type: 'button', role: 'menuitem' }, iconView(effectIcon(preset)), label),
   );
   return view('div', { class: 'menu-effects', role: 'group' }, ...cells);
 }

@@ -63,6 +63,11 @@ export function closeMenu({ restoreFocus = false } = {}): void {
   if (restoreFocus && wasShown) back?.focus({ preventScroll: true });
 }
 
+/** For menus that are opened upwards, with the arrow key. */
+export function focusLastEntry(): void {
+  enabledButtons().at(-1)?.focus({ preventScroll: true });
+}
+
 export function installPopupMenu(): void {
   menu = document.createElement('div');
   menu.id = 'editorContextMenu';

@@ -53,4 +53,5 @@ export function removeClips(ids: readonly string[]): void {
   session.multiSelection = new Set();
   session.selectedId = state.layers.find((clip) => clipTrackId(clip) === session.selectedTrackId)?.id ?? null;
   session.selectedEffectId = null;
+  session.demo = false;
 }

@@ -14,6 +14,8 @@ export interface DesktopBridge {
   settings?(changes: { theme?: 'light' | 'dark' }): Promise<unknown>;
   /** Gives a panel's window the frame of a theme, and tells whether it fills the screen. */
   panelWindowTheme?(name: string, theme: 'light' | 'dark'): Promise<{ fullscreen: boolean }>;
+  showLauncher?(): unknown;
+  showSettings?(): unknown;
   /** The machine's processors and memory, and what this window uses. */
   mediaResources?(): Promise<MediaResources>;
 }

@@ -186,6 +186,12 @@ export interface LibraryHandle {
   takeStage(): void;
   /** The asset preview went into a window of its own or came back; at the start neither. */
   previewMoved(detached?: boolean): void;
+  /** Shows the selected asset in the asset preview. */
+  previewSelected(): void;
+  /** Takes files into the library's current folder; nothing while another import runs. */
+  importFiles(files: readonly File[]): void;
+  /** Puts an asset onto the timeline, on a track that suits it. */
+  placeAsset(id: string, place: { at: number }): void;
 }
 
 /** files/: names, the window's title, saving and the browser's backup. */
@@ -202,8 +208,32 @@ export interface FilesHandle {
   openLinkedProject(): Promise<void>;
   /** Lets the person choose a project file. */
   openProjectDialog(): void;
+  /** Copies the project in the short form that chats with an AI understand. */
+  copyForAgent(): void;
   /** Gives videos without a still picture the one made since they were loaded. */
   fillLatePosters(project: Project): boolean;
+}
+
+/** files/: the ways to save the project, as the menus offer them. */
+export interface SavingHandle {
+  readonly isRunning: boolean;
+  /** A project service keeps every edit by itself, so there is nothing to save by hand. */
+  readonly isAutomatic: boolean;
+  save(): void;
+  /** Saving to other places and in other forms. */
+  modes(): MenuEntry[];
+}
+
+/** The browser's offer to install the page as an application. */
+export interface AppOfferHandle {
+  readonly isOpen: boolean;
+  accept(): void;
+}
+
+/** The desktop's tools for finding out why dragging or playing is slow. */
+export interface DiagnosticsHandle {
+  copyReport(): void;
+  openDragMenu(): void;
 }
 
 /** link/: the project service behind a desktop window. */
@@ -266,6 +296,9 @@ export interface Panels extends EditorHandles {
   inspector?: InspectorHandle;
   library?: LibraryHandle;
   files?: FilesHandle;
+  saving?: SavingHandle;
+  appOffer?: AppOfferHandle;
+  diagnostics?: DiagnosticsHandle;
   link?: LinkHandle;
   history?: HistoryHandle;
   menu?: MenuHandle;

@@ -1,0 +1,62 @@
+/** Decides whose menu a right-click on the timeline or the stage opens. What it hits gets selected first. */
+import type { Layer } from '#core/document/types.ts';
+import { control, isElement } from '../kit/elements.ts';
+import { panels } from '../session/panels.ts';
+import { pickEffect, select } from '../session/selection.ts';
+import { clipById, findSegment } from '../session/selection-sets.ts';
+import { active, playheadTime, session } from '../session/session.ts';
+import { dropTime } from '../timeline/drop-time.ts';
+import { CLIP_RANGE } from '../timeline/range-bar.ts';
+import { clipMenu, type MenuPlace } from './clip-menu.ts';
+import { effectMenu, emptyMenu } from './effect-menu.ts';
+import { openMarkerMenu } from './markers.ts';
+import { openMenu } from './popup-menu.ts';
+
+export function installContextMenus(): void {
+  const timeline = control('effectTimeline');
+  timeline.addEventListener('contextmenu', openMarkerMenu, true);
+  timeline.addEventListener('contextmenu', openTimelineMenu);
+  control('stage').addEventListener('contextmenu', openStageMenu);
+}
+
+function openTimelineMenu(event: MouseEvent): void {
+  const { target, clientX: x, clientY: y } = event;
+  if (!isElement(target) || target.closest('.timeline-names, .cluster-range')) return;
+  event.preventDefault();
+  panels.library?.cancelItemDrag();
+  const page = target.ownerDocument;
+  const at = dropTime(event);
+  const { layerId, rangeId } = target.closest<HTMLElement>('.timeline-bar[data-range-id]')?.dataset ?? {};
+  if (!rangeId) {
+    const trackId = target.closest<HTMLElement>('[data-track-id]')?.dataset.trackId;
+    const track = session.state.tracks?.find(({ id }) => id === trackId);
+    openMenu(x, y, emptyMenu(at, track), page);
+  } else if (rangeId === CLIP_RANGE) {
+    openClipMenu(clipById(layerId), { x, y, at, page });
+  } else {
+    const range = findSegment(rangeId)?.seg;
+    if (!range) return;
+    pickEffect(rangeId);
+    openMenu(x, y, effectMenu(range), page);
+  }
+}
+
+function openStageMenu(event: MouseEvent): void {
+  const { target, clientX: x, clientY: y } = event;
+  event.preventDefault();
+  if (!isElement(target)) return;
+  const place = { x, y, at: playheadTime(), page: target.ownerDocument };
+  const clip = clipById(target.closest<HTMLElement>('[data-layer-id]')?.dataset.layerId);
+  if (clip) openClipMenu(clip, place);
+  else openMenu(x, y, emptyMenu(place.at), place.page);
+}
+
+function openClipMenu(pressed: Layer | undefined, place: MenuPlace): void {
+  if (!pressed) return;
+  const isPicked = session.multiSelection.has(pressed.id);
+  if (!isPicked) select(pressed.id);
+  // Of a closed group the whole gets selected.
+  const clip = isPicked ? pressed : (active() ?? pressed);
+  session.selectionKind = 'clip';
+  openMenu(place.x, place.y, clipMenu(clip, place), place.page);
+}

@@ -1,0 +1,87 @@
+/** The context menus of an effect range and of empty space. */
+import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { trackParentId } from '#core/document/group-model.ts';
+import type { Layer, Track } from '#core/document/types.ts';
+import { presets } from '#core/effects/effects.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { control } from '../kit/elements.ts';
+import { removeSegment } from '../session/clip-commands.ts';
+import { finishEdit } from '../session/commands.ts';
+import { makeEmptyGroup } from '../session/group-commands.ts';
+import { panels } from '../session/panels.ts';
+import { clipById } from '../session/selection-sets.ts';
+import { sceneSeconds, session } from '../session/session.ts';
+import {
+  clipboardKind,
+  copySelection,
+  duplicateSelection,
+  nothingToPaste,
+  pasteClipboard,
+} from './clipboard.ts';
+import type { MenuEntry } from './menu-entry.ts';
+import { shortcut } from './shortcut-text.ts';
+
+export function effectMenu(range: EffectSegment): MenuEntry[] {
+  const clip = clipById(range.clipId);
+  return [
+    { title: `${presets[range.effect.preset]} · ${clip?.name ?? ''}` },
+    { label: t('복사'), keys: shortcut('C'), run: () => copySelection() },
+    { label: t('잘라내기'), keys: shortcut('X'), run: () => copySelection(true) },
+    {
+      label: t('붙여넣기'),
+      keys: shortcut('V'),
+      disabled: clipboardKind() !== 'effect' && t('먼저 효과를 복사하세요.'),
+      run: () => pasteClipboard({ at: range.end ?? sceneSeconds(), clip: clip ?? null }),
+    },
+    { label: t('복제'), keys: shortcut('D'), run: duplicateSelection },
+    '-',
+    {
+      label: range.enabled ? t('끄기') : t('켜기'),
+      run: () => {
+        range.enabled = !range.enabled;
+        finishEdit();
+      },
+    },
+    {
+      label: t('삭제'),
+      keys: 'Delete',
+      danger: true,
+      run: () => {
+        removeSegment(range);
+        finishEdit(t('효과를 삭제했습니다.'));
+      },
+    },
+  ];
+}
+
+/** The menu of a time without a clip, on a track or beside all. */
+export function emptyMenu(at: number, track?: Track): MenuEntry[] {
+  const time = t('{0}초', at.toFixed(2));
+  return [
+    { title: track ? `${track.name} · ${time}` : time },
+    {
+      label: t('여기에 붙여넣기'),
+      keys: shortcut('V'),
+      disabled: nothingToPaste(),
+      run: () => pasteClipboard({ at, track: track?.id ?? null, clip: track ? clipOn(track, at) : null }),
+    },
+    {
+      label: t('에셋 추가…'),
+      disabled: !panels.library,
+      run: () => control('addAssets').click(),
+    },
+    {
+      label: t('빈 그룹 만들기'),
+      run: () => makeEmptyGroup(at, track && trackParentId(session.state, track)),
+    },
+  ];
+}
+
+/** The clip of a track that lasts over a time. */
+function clipOn(track: Track, at: number): Layer | null {
+  const found = session.state.layers.find(
+    (clip) => clipTrackId(clip) === track.id && clipStart(clip) <= at && clipEnd(clip, sceneSeconds()) > at,
+  );
+  return found ?? null;
+}

@@ -1,0 +1,18 @@
+/** Puts the menus, the keys and the clipboard into the page. The popup menu itself is there before every panel. */
+import { installContextMenus } from './context-menus.ts';
+import { installHandTool } from './hand-tool.ts';
+import { installLastPress } from './last-press.ts';
+import { installMenubar } from './menubar.ts';
+import { installShortcuts } from './shortcuts.ts';
+import { installClipboard } from './system-clipboard.ts';
+import { installZoomTarget } from './zoom-target.ts';
+
+export function installMenus(): void {
+  installLastPress();
+  installHandTool();
+  installZoomTarget();
+  installContextMenus();
+  installMenubar();
+  installClipboard();
+  installShortcuts();
+}

@@ -1,0 +1,64 @@
+/** The entries of a clip's menu that put it into a scene and take it out. */
+import { clipEnd, clipStart } from '#core/document/clips.ts';
+import { registerSceneArea } from '#core/document/scene-area.ts';
+import { setSceneMembership } from '#core/document/scene-edit.ts';
+import { sceneOverflow, sceneOwner } from '#core/document/scene-model.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { markerEdit } from '../session/commands.ts';
+import { sceneSeconds, session } from '../session/session.ts';
+import type { MenuEntry } from './menu-entry.ts';
+
+/** `picked`: the clips that the menu acts on. */
+export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[] {
+  const { state } = session;
+  const own = sceneOwner(state, clip);
+  const owners = new Set(picked.flatMap((other) => sceneOwner(state, other) ?? []));
+  const crossing = state.scenes.filter(
+    ({ id, start, end }) =>
+      clipStart(clip) < end && clipEnd(clip, sceneSeconds()) > start && own?.sceneId !== id,
+  );
+  const entries: MenuEntry[] = crossing.map(({ id, name }) => ({
+    label: t('현재 영역 {0} 씬에 넣기', name),
+    run: () => markerEdit(() => registerSceneArea(state, id, { ids: [clip.id] })),
+  }));
+  if (owners.size) entries.push(leaveEntry(clip, picked, owners));
+  if (own) {
+    const mayCross = sceneOverflow(state, clip);
+    entries.push({
+      label: t('경계 넘기 허용'),
+      checked: mayCross,
+      run: () =>
+        markerEdit(() => {
+          clip.sceneOverflow = !mayCross;
+        }),
+    });
+  }
+  return entries;
+}
+
+function leaveEntry(clip: Layer, picked: readonly Layer[], owners: ReadonlySet<Layer>): MenuEntry {
+  const several = picked.length > 1;
+  const isInherited = picked.some((other) => !owners.has(other) && sceneOwner(session.state, other));
+  return {
+    label: several
+      ? t('선택 항목을 씬에서 제외')
+      : owners.has(clip)
+        ? t('씬에서 제외')
+        : t('그룹을 씬에서 제외'),
+    ...(isInherited && { description: t('그룹 소속을 상속한 항목은 그룹 전체가 제외됩니다.') }),
+    run: () =>
+      markerEdit(() => {
+        setSceneMembership(
+          session.state,
+          Array.from(owners, ({ id }) => id),
+          null,
+        );
+        session.selectedId = null;
+        session.multiSelection = new Set();
+        session.selectedEffectId = null;
+        session.selectedEffectTrackId = null;
+        session.selectedTrackId = null;
+      }),
+  };
+}

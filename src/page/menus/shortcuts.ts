@@ -1,0 +1,84 @@
+/** The editor's keys, but for those that a panel, the clipboard or the hand tool takes. */
+import { control, listen, qs } from '../kit/elements.ts';
+import { isTyping } from '../kit/typing.ts';
+import { stepMarker } from '../session/clip-commands.ts';
+import { makeGroup, ungroup } from '../session/group-commands.ts';
+import { clearSelection } from '../session/selection.ts';
+import { view } from '../stage/geometry.ts';
+import { togglePresentation } from '../stage/presentation.ts';
+import { fitView, setZoom } from '../stage/view.ts';
+import { fitTimeline, zoomTimelineBy } from '../timeline/zoom.ts';
+import { toggleMarkerAtPlayhead } from './markers.ts';
+import { type ZoomTarget, zoomTarget } from './zoom-target.ts';
+
+const press = (id: string) => () => control(id).click();
+
+const actions = {
+  stageIn: () => setZoom(view.zoom * 1.25),
+  stageOut: () => setZoom(view.zoom / 1.25),
+  stageFit: fitView,
+  timelineIn: () => zoomTimelineBy(1.5),
+  timelineOut: () => zoomTimelineBy(1 / 1.5),
+  timelineFit: fitTimeline,
+  present: togglePresentation,
+  marker: toggleMarkerAtPlayhead,
+  previousMarker: () => stepMarker(-1),
+  nextMarker: () => stepMarker(1),
+  outputStart: press('setIn'),
+  outputEnd: press('setOut'),
+  group: makeGroup,
+  ungroup,
+  undo: press('undo'),
+  redo: press('redo'),
+  previousFrame: press('prev'),
+  nextFrame: press('next'),
+} satisfies Record<string, () => void>;
+
+export type ShortcutName = keyof typeof actions;
+
+type Zoom = 'In' | 'Out' | 'Fit';
+const ZOOM_KEYS: Readonly<Record<string, Zoom>> = { '=': 'In', '+': 'In', '-': 'Out', '0': 'Fit' };
+
+/** Letters are told by their place on the keyboard, since input methods write others with them. */
+const LETTERS: Readonly<Record<string, ShortcutName>> = {
+  KeyF: 'present',
+  KeyM: 'marker',
+  KeyI: 'outputStart',
+  KeyO: 'outputEnd',
+};
+
+export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>;
+
+export function shortcutFor(pressed: PressedKey, target: ZoomTarget | null): ShortcutName | null {
+  const { key, code, metaKey, ctrlKey, altKey, shiftKey } = pressed;
+  if (metaKey || ctrlKey) {
+    // Without a target the browser zooms its page.
+    const zoom = ZOOM_KEYS[key];
+    if (zoom) return target && `${target}${zoom}`;
+    if (key.toLowerCase() === 'g') return shiftKey ? 'ungroup' : 'group';
+    if (key.toLowerCase() === 'z') return shiftKey ? 'redo' : 'undo';
+    return null;
+  }
+  if (!altKey) {
+    const letter = LETTERS[code];
+    if (letter) return letter;
+    if (key === '[') return 'previousMarker';
+    if (key === ']') return 'nextMarker';
+  }
+  if (key === ',') return 'previousFrame';
+  return key === '.' ? 'nextFrame' : null;
+}
+
+export function installShortcuts(): void {
+  listen(document, 'keydown', (event) => {
+    if (event.defaultPrevented || event.isComposing || isTyping(event.target)) return;
+    if (event.key === 'Escape') {
+      if (!qs('dialog[open]')) clearSelection();
+      return;
+    }
+    const name = shortcutFor(event, zoomTarget());
+    if (!name) return;
+    event.preventDefault();
+    actions[name]();
+  });
+}

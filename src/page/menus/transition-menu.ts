@@ -1,0 +1,71 @@
+/** The menu that lets a clip take over from an earlier one for as long as the two overlap. */
+import { clipEnd, clipStart } from '#core/document/clips.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import { assertScenes } from '#core/document/scene-model.ts';
+import type { Layer } from '#core/document/types.ts';
+import { TRANSITIONS, transitionSpan } from '#core/effects/transition.ts';
+import { clearTransition, setTransition } from '#core/effects/transition-edit.ts';
+import { transitionLabels } from '#core/effects/transition-labels.ts';
+import { t } from '#core/language/i18n.ts';
+import { markerEdit } from '../session/commands.ts';
+import { sceneSeconds, session } from '../session/session.ts';
+import type { MenuEntry } from './menu-entry.ts';
+
+export function canTakeOver(clip: Layer): boolean {
+  return !isGroup(clip) && !clip.focus && !isAudioSource(clip.src);
+}
+
+/** The clip that this one takes over from, or could: the latest that it overlaps. */
+export function transitionSource(clip: Layer): Layer | undefined {
+  const { state } = session;
+  const named = transitionSpan(state, clip)?.a;
+  if (named) return named;
+  return state.layers
+    .filter((other) => other !== clip && canTakeOver(other) && other.groupId === clip.groupId)
+    .filter((other) => transitionSpan(state, clip, other))
+    .reduce<Layer | undefined>(
+      (latest, other) => (latest && clipStart(latest) >= clipStart(other) ? latest : other),
+      undefined,
+    );
+}
+
+export function transitionMenu(clip: Layer): MenuEntry[] {
+  const from = transitionSource(clip)?.id;
+  const { transitionIn: current } = clip;
+  const choose = (type: string) => () =>
+    markerEdit(() => connect(from!, clip.id, type), t('트랜지션을 설정했습니다. 겹친 구간만큼 이어집니다.'));
+  return [
+    { title: t('트랜지션') },
+    ...TRANSITIONS.map((type) => ({
+      label: transitionLabels[type],
+      checked: current?.type === type,
+      disabled: !from && t('먼저 앞 클립과 겹치게 위 트랙에 놓으세요'),
+      run: choose(type),
+    })),
+    ...(current
+      ? ([
+          '-',
+          {
+            label: t('트랜지션 해제'),
+            danger: true,
+            run: () =>
+              markerEdit(() => clearTransition(session.state, clip.id), t('트랜지션을 해제했습니다.')),
+          },
+        ] as const)
+      : []),
+  ];
+}
+
+/** A clip that lasts as long as the timeline gets its end of now: only an end can be taken over from. */
+function connect(from: string, to: string, type: string): void {
+  const { state } = session;
+  const layers = state.layers.map((clip) =>
+    clip.id === from
+      ? { ...clip, timing: { start: clipStart(clip), end: clipEnd(clip, sceneSeconds()) } }
+      : clip,
+  );
+  const edited = { ...state, layers };
+  setTransition(edited, { from, to, type, trackId: `track-${crypto.randomUUID()}` }, assertScenes);
+  Object.assign(state, edited);
+}

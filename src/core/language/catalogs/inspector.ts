@@ -63,7 +63,7 @@ export const inspector: Texts = {
   '시작 크기': ['Start size', '開始サイズ'],
   '끝 크기': ['End size', '終了サイズ'],
   '끝 크기 빠른 선택': ['Quick end sizes', '終了サイズのクイック選択'],
-  '100% 원래대로': ['100% original', '100% 元の大きさ'],
+  '100% 원래대로': ['100% original', '100% 原寸'],
   '시작/끝 미리보기를 선택하고 점선 상자의 모서리를 끌어 해당 크기를 조절하세요.': [
     'Choose the start or end preview and drag the corners of the dashed box to set that size.',
     '開始／終了のプレビューを選び、点線の箱の角をドラッグしてサイズを調整してください。',

@@ -1,0 +1,97 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+/** The sample project at a frame where both pictures stand still, with the cat selected. */
+async function openWithCat(): Promise<Page> {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.click('[data-layer-id="demo-cat"].placement');
+  return page;
+}
+
+const status = (page: Page) => page.textContent('#status');
+
+test('a typed number moves the clip at once and is one undo step', async () => {
+  const page = await openWithCat();
+  await page.click('[data-group="basic"]');
+  const box = page.locator('[data-layer-id="demo-cat"].placement');
+  const before = (await box.boundingBox())!;
+  const x = page.locator('#x');
+  expect(await x.inputValue()).toBe('-300');
+
+  await x.click();
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('-200.');
+  await expect.poll(async () => (await box.boundingBox())!.x).toBeGreaterThan(before.x + 20);
+  expect(await page.inputValue('#xRange')).toBe('-200');
+  await page.keyboard.type('5');
+  expect(await x.inputValue()).toBe('-200.5');
+  await page.keyboard.press('Enter');
+
+  await page.fill('#scale', '11');
+  await page.keyboard.press('Enter');
+  expect(await status(page)).toBe('크기 배율: 0.05~10 범위로 입력하세요.');
+  expect(await page.inputValue('#scale')).toBe('1');
+
+  await page.fill('#y', '0');
+  await page.keyboard.press('Tab');
+  await page.click('#undo');
+  await expect.poll(() => page.inputValue('#y')).toBe('30');
+  expect(await x.inputValue()).toBe('-200.5');
+  await page.click('#redo');
+  await expect.poll(() => page.inputValue('#y')).toBe('0');
+});
+
+test('an effect is added from its card, edited, and removed with the Delete key', async () => {
+  const page = await openWithCat();
+  await page.click('[data-asset-tab="effects"]');
+  await page.click('.effect-card[data-preset="zoom"]');
+  expect(await status(page)).toContain('스케일 효과를');
+  expect(await page.textContent('#effectTitle')).toBe('스케일');
+  expect(await page.textContent('#effectRange')).toBe('좌옹이 · 2.00~3.00초');
+
+  await page.fill('#zoomTo', '180');
+  await page.keyboard.press('Enter');
+  // The stage shows the end that is being edited.
+  expect(await page.inputValue('#frameNumber')).toBe('89');
+  expect(await page.textContent('#zoomHint')).toContain('100%에서 180%로');
+  await page.click('#zoomCurve [data-value="easeOut"]');
+  expect(await page.getAttribute('#zoomCurve [data-value="easeOut"]', 'aria-pressed')).toBe('true');
+  await page.click('#undo');
+  await expect.poll(() => page.getAttribute('#zoomCurve [data-value="smooth"]', 'aria-pressed')).toBe('true');
+
+  await page.click('#effectBackToClip');
+  await page.click('[data-group="anim"]');
+  const effects = page.locator('.clip-effect b');
+  expect(await effects.allTextContents()).toEqual(['트랜지션 인', '플로트', '스케일']);
+  await effects.last().click();
+  await page.keyboard.press('Delete');
+  await page.click('#effectBackToClip');
+  await page.click('[data-group="anim"]');
+  expect(await effects.allTextContents()).toEqual(['트랜지션 인', '플로트']);
+});
+
+test('a range is typed in frames, and the tab and the unit outlast the visit', async () => {
+  const page = await openWithCat();
+  await page.click('[data-group="adjust"]');
+  await page.selectOption('[data-panel="timing"] .range-unit', 'frames');
+  expect(await page.inputValue('#layerDuration')).toBe('120');
+  await page.fill('#layerDuration', '90');
+  await page.keyboard.press('Enter');
+  expect(await page.textContent('#layerEndHint')).toContain('3.00초(90프레임)에 끝납니다');
+  await page.fill('#layerStart', '');
+  await page.keyboard.press('Tab');
+  expect(await status(page)).toContain('가능한 범위로 맞췄습니다');
+  expect(await page.inputValue('#layerStart')).toBe('0');
+
+  await page.click('[data-group="anim"]');
+  await page.reload();
+  await page.fill('#frameNumber', '60');
+  await page.click('[data-layer-id="demo-cat"].placement');
+  expect(await page.isVisible('#clipEffects')).toBe(true);
+  await page.click('[data-group="adjust"]');
+  expect(await page.inputValue('#layerDuration')).toBe('120');
+});

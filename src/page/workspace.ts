@@ -22,7 +22,6 @@ export function installAppearance(): void {
       });
     },
     onChange({ label }) {
-      session.timelineKey = '';
       renderTimeline();
       syncControls();
       draw();

@@ -191,7 +191,6 @@ function removeRange(): void {
 
 /** While a range is typed its bar and the picture follow. */
 function showRanges(): void {
-  session.timelineKey = '';
   renderTimeline();
   draw();
 }

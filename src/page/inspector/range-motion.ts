@@ -62,6 +62,5 @@ export function patchEffect(effect: Effect, patch: Partial<Effect>): void {
 
 /** One undo step. The effect's bar shows the new values. */
 export function effectChanged(): void {
-  session.timelineKey = '';
   placementChanged();
 }

@@ -22,7 +22,6 @@ import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
 import { reconcileEffects } from '../session/track-upkeep.ts';
 import { siblingTrackDefinitions } from '../session/tracks.ts';
-import { moveBars } from '../timeline/moving-bars.ts';
 import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
 import { curveStates } from './curve-controls.ts';
 import { syncCurvePickers } from './curve-pickers.ts';
@@ -170,5 +169,5 @@ function syncGesture(): void {
   }
   const range = selectedSegment();
   if (range) showControls(effectTimes(range));
-  if (session.timelineDrag?.moved) moveBars();
+  if (session.timelineDrag?.moved) panels.timeline?.followGesture();
 }

@@ -68,7 +68,6 @@ export function setTrackCurve(trackId: string | undefined, mode: CurveKind | 'of
   curveView.selection = null;
   syncControls();
   draw();
-  session.timelineKey = '';
   renderTimeline();
 }
 

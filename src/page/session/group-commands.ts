@@ -41,7 +41,6 @@ function editGroups(edit: () => void, message?: () => string): void {
     return;
   }
   commit();
-  session.timelineKey = '';
   rebuild();
   draw();
   if (message) status(message());
@@ -107,7 +106,6 @@ export function ungroup(): void {
     const members = groupMembers(session.state.layers, clip.groupId);
     for (const member of members) delete member.groupId;
     commit();
-    session.timelineKey = '';
     syncControls();
     draw();
     status(t('그룹을 해제했습니다 ({0}개 클립).', members.length));

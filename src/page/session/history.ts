@@ -67,7 +67,6 @@ function rollBack(before: Snapshot | undefined): void {
   if (before) session.state = cloneProject(before);
   // Ranges would otherwise move by what their clips did in the edit that is gone.
   session.effectClipTimes = new Map();
-  session.timelineKey = '';
 }
 
 function timeOfDay(): string {

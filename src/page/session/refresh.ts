@@ -46,7 +46,6 @@ export function refreshNames(): void {
     image.ariaLabel = name;
     if ('alt' in image) image.alt = name;
   }
-  session.timelineKey = '';
   syncControls();
 }
 

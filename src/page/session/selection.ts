@@ -34,9 +34,8 @@ export const clipMediaIcons: Readonly<Record<ClipMediaKind, string>> = {
   focus: 'focus',
 };
 
-/** Shows the selection everywhere. The timeline draws all rows anew, since their heights follow it. */
+/** Shows the selection everywhere. */
 function showSelection(): void {
-  session.timelineKey = '';
   syncControls();
   draw();
 }
@@ -59,7 +58,6 @@ export function select(id: string): void {
   session.selectedTrackId = clip?.trackId ?? picked;
   session.rowSelTrackId = session.selectedTrackId;
   session.rowSelLayerId = picked;
-  session.timelineKey = '';
   session.guides = [];
   foldStrayGroups();
   syncControls();
@@ -173,7 +171,6 @@ export function pickEffect(id: string): void {
   session.selectedId = seg.clipId ?? null;
   session.selectionKind = 'effect';
   panels.timeline?.rememberExpanded(track.id);
-  session.timelineKey = '';
   panels.inspector?.showTab('effect');
   syncControls();
   draw();

@@ -45,7 +45,6 @@ function fitStage(): void {
 /** A panel went into a window of its own or came back: everything has another size now. */
 export function fitToPanels(): void {
   fitStage();
-  session.timelineKey = '';
   renderTimeline();
   syncControls();
   draw();

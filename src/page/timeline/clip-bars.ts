@@ -55,6 +55,7 @@ export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boole
   const showsCurve = kind === 'audio' && !!state.curves?.(clip.trackId ?? clip.id);
   const scene = sceneColor(project, clip);
   const { transitionIn: transition } = clip;
+  const { start } = clip.timing ?? OPEN;
 
   const bar = rangeBar(
     {
@@ -72,7 +73,7 @@ export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boole
         'has-curve': showsCurve,
       }),
       props: { 'data-media': kind },
-      style: scene === null ? undefined : { '--scene-color': scene },
+      style: { '--at': String(start / seconds), ...(scene !== null && { '--scene-color': scene }) },
       media: hasMedia && mediaHolder(kind),
       text: [kindIcon(kind), ...barText(clip, project, seconds, stats)],
       title: transition && transitionTitle(project, transition),

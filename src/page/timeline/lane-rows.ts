@@ -67,18 +67,19 @@ function laneRow(track: TrackNode, lane: EffectTrack, index: number, state: Time
   const cell = timelineTrack(
     { class: classes('effect-lane', { 'muted-track': !isShown }), ...ids },
     ...coverage(track, index, state),
-    ...lane.effects.map((range) => effectBar(track.id, lane, range, state)),
+    ...lane.effects.map((range) => effectBar(track, lane, range, state)),
   );
   const isCurrent = id === state.selectedLane;
   return timelineRow(`lane/${id}`, classes('effect-row', { current: isCurrent }), label, cell);
 }
 
-function effectBar(trackId: string, lane: EffectTrack, range: EffectSegment, state: TimelineState): View {
-  const { id, effect, enabled } = range;
+function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, state: TimelineState): View {
+  const { id, clipId, effect, enabled } = range;
+  const kind = clipMediaKind(track.clips.find((clip) => clip.id === clipId));
   const isKeyed = keyframeModeOn(effect);
   return rangeBar(
     {
-      layerId: trackId,
+      layerId: track.id,
       rangeId: id,
       range,
       name: effect.preset === 'none' ? t('효과 선택') : presets[effect.preset],
@@ -88,7 +89,9 @@ function effectBar(trackId: string, lane: EffectTrack, range: EffectSegment, sta
         keyed: isKeyed,
       }),
       preset: effect.preset,
-      props: { 'data-track-id': trackId, 'data-effect-track-id': lane.id },
+      // It has the colour of the clip that it belongs to.
+      style: { '--kind': `var(--clip-${kind})` },
+      props: { 'data-track-id': track.id, 'data-effect-track-id': lane.id },
       notes: [
         t('연결된 클립 안에서만 적용 · 클립 밖으로 이동할 수 없음'),
         ...(isKeyed ? [t('키프레임 모드 · ◆ 점은 저장된 값(모양)입니다')] : []),

@@ -23,6 +23,8 @@ export function syncTimelinePanes(): void {
   const { paddingTop, paddingBottom } = styleOf(root);
   const height = root.clientHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
   writeVariable(root, '--tl-vh', `${Math.max(0, height || 0)}px`);
+  const dock = root.querySelector<HTMLElement>('.timeline-body > .dock');
+  if (dock) writeVariable(dock, '--scrolled', `${root.scrollLeft}px`);
   updateStripGrip();
 }
 

@@ -58,6 +58,7 @@ function rulerRow({ project, seconds }: TimelineState): RowHalves {
     });
   const ruler = timelineTrack(
     { class: 'timeline-ruler', title: t('클릭하거나 끌어서 재생 위치 이동') },
+    view('div', { class: 'ruler-ticks' }),
     view('span', { class: 'ruler-head' }),
     ...(project.markers ?? []).map((marker) => rulerMarker(marker, seconds)),
     view('span', { class: 'range-track' }),

@@ -34,6 +34,8 @@ export interface StageGesture {
   move(pointer: StagePointer): void;
   /** Puts everything back as it was at the press. */
   revert?(): void;
+  /** It clicks onto lines, unless Alt is held. */
+  readonly snaps?: boolean;
   /** It moves the view only and records no undo step. One that never `moved` was a click beside all clips. */
   readonly pan?: { moved: boolean };
   /** While the canvas itself is resized, its place on the stage (scale and corner) stays that of the press. */
@@ -101,7 +103,16 @@ export interface Session {
   // The project's identity, owned by files/.
   projectName: string;
   projectNameIsDefault: boolean;
+  /** Whether work may be written to the browser's backup: what was left there has been offered. */
   backupReady: boolean;
+  /** The package that the project was opened from or last saved to. */
+  fileHandle: FileSystemFileHandle | null;
+  /** The folder that the project is saved into. There is a file or a folder, or neither. */
+  projectDir: FileSystemDirectoryHandle | null;
+  /** Where the media of such a folder lie in it, by source. */
+  linkedPaths: ReadonlyMap<string, string>;
+  /** A save runs. A second one waits or is refused. */
+  saving: boolean;
 
   // Gestures in progress. Saving, reloading and redrawing panels wait for them.
   /** Owned by stage/. */
@@ -115,8 +126,6 @@ export interface Session {
   // What is drawn.
   /** Each clip's box and media element, owned by stage/views.ts. */
   views: Map<string, StageView>;
-  /** The timeline's render key. Clear it to have the next `renderTimeline` draw everything anew. */
-  timelineKey: string;
   /** The text clip that is being typed into on the canvas, which the preview leaves out. */
   inlineTextId: string | null;
   /** An inspector refresh was held back during playback and is due when it stops. */
@@ -157,12 +166,15 @@ export const session: Session = {
   projectName: '',
   projectNameIsDefault: true,
   backupReady: false,
+  fileHandle: null,
+  projectDir: null,
+  linkedPaths: new Map(),
+  saving: false,
   drag: null,
   timelineDrag: null,
   keyframeDrag: false,
   guides: [],
   views: new Map(),
-  timelineKey: '',
   inlineTextId: null,
   panelRefreshPending: false,
   exporting: false,

@@ -60,6 +60,9 @@ export function updateCanvas(width: number, height: number, fps: number): void {
   } catch (error) {
     showError(error);
     syncControls();
+    // The refresh leaves a field alone that is being typed in.
+    control<HTMLInputElement>('canvasWidth').value = String(session.state.width);
+    control<HTMLInputElement>('canvasHeight').value = String(session.state.height);
     return;
   }
   // Time that has passed at the old rate must not become frames of the new one.

@@ -103,6 +103,7 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
   let moved = false;
   return {
     pointerId: press.pointerId,
+    snaps: !inGroup,
     revert: keepRecords(ids),
     move(pointer) {
       moved ||= travelled(press, pointer);
@@ -161,6 +162,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
 
   return {
     pointerId: press.pointerId,
+    snaps: !inGroup,
     revert: keepRecords([active.id]),
     move(pointer) {
       clearSnaps();

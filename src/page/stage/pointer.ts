@@ -65,6 +65,7 @@ function press(event: PointerEvent): void {
   if (!gesture) return;
   session.drag = gesture;
   stage.classList.add(gesture.pan ? 'panning' : 'dragging');
+  stage.classList.toggle('snapping', gesture.snaps === true);
   const { target } = event;
   if (!gesture.pan && isElement(target)) stage.style.cursor = target.closest('button')?.style.cursor ?? '';
   try {
@@ -86,7 +87,7 @@ function releaseStage(): void {
   session.drag = null;
   clearSnaps();
   const stage = control('stage');
-  stage.classList.remove('dragging', 'panning');
+  stage.classList.remove('dragging', 'panning', 'snapping');
   stage.style.cursor = '';
 }
 

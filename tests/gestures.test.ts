@@ -1,0 +1,265 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+const CAT = '[data-layer-id="demo-cat"].placement';
+const DOG = '[data-layer-id="demo-dog"].placement';
+
+type Point = readonly [x: number, y: number];
+
+interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+const boxOf = async (page: Page, selector: string) => (await page.locator(selector).boundingBox()) as Box;
+const rounded = ({ x, y, width, height }: Box) => [x, y, width, height].map((value) => Math.round(value));
+const middle = ({ x, y, width, height }: Box): Point => [x + width / 2, y + height / 2];
+const middleOf = async (page: Page, selector: string) => middle(await boxOf(page, selector));
+
+/** The sample project at a frame that shows both pictures. */
+async function open(): Promise<Page> {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.locator(CAT).waitFor();
+  return page;
+}
+
+async function press(page: Page, [x, y]: Point, [dx, dy]: Point): Promise<void> {
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + dx / 2, y + dy / 2);
+  await page.mouse.move(x + dx, y + dy);
+}
+
+async function drag(page: Page, from: Point, way: Point, key?: string): Promise<void> {
+  if (key) await page.keyboard.down(key);
+  await press(page, from, way);
+  await page.mouse.up();
+  if (key) await page.keyboard.up(key);
+}
+
+/** Undoes the one step that was made, and makes it again. */
+async function undoAndRedo(page: Page, selector: string, before: Box, after: Box): Promise<void> {
+  expect(rounded(after)).not.toEqual(rounded(before));
+  await page.click('#undo');
+  await expect.poll(async () => rounded(await boxOf(page, selector))).toEqual(rounded(before));
+  await page.click('#redo');
+  await expect.poll(async () => rounded(await boxOf(page, selector))).toEqual(rounded(after));
+}
+
+async function pickBoth(page: Page): Promise<void> {
+  await page.locator(CAT).click();
+  await page.locator(DOG).click({ modifiers: ['ControlOrMeta'] });
+  await page.locator('.group-box').waitFor();
+}
+
+test('a clip follows the pointer exactly, and clicks onto lines unless Alt is held', async () => {
+  const page = await open();
+  const before = await boxOf(page, CAT);
+  await drag(page, middle(before), [47, -31], 'Alt');
+  const after = await boxOf(page, CAT);
+  expect(rounded(after)).toEqual(rounded({ ...before, x: before.x + 47, y: before.y - 31 }));
+  await undoAndRedo(page, CAT, before, after);
+
+  // Its left edge comes within 8 px of the canvas's.
+  const canvas = await boxOf(page, '.canvas-frame');
+  await press(page, middle(after), [canvas.x - after.x + 6, 0]);
+  await page.locator('.guide.vertical').waitFor();
+  await page.mouse.up();
+  expect((await boxOf(page, CAT)).x).toBeCloseTo(canvas.x, 0);
+  expect(await page.locator('.guide').count()).toBe(0);
+});
+
+test('a handle leaves the opposite corner where it is, and keeps its own size', async () => {
+  const page = await open();
+  await page.locator(CAT).click();
+  const before = await boxOf(page, CAT);
+  const handle = `${CAT} > .se`;
+  await drag(page, await middleOf(page, handle), [-50, -50]);
+  const after = await boxOf(page, CAT);
+  expect([after.x, after.y].map(Math.round)).toEqual([before.x, before.y].map(Math.round));
+  expect(after.width).toBeCloseTo(before.width - 50, 0);
+  await undoAndRedo(page, CAT, before, after);
+
+  const size = (await boxOf(page, handle)).width;
+  await page.mouse.move(...middle(after));
+  await page.keyboard.down('Control');
+  await page.mouse.wheel(0, -50);
+  await page.mouse.wheel(0, -50);
+  await page.keyboard.up('Control');
+  await expect.poll(() => page.textContent('#zoomLevel')).toBe('149%');
+  expect((await boxOf(page, handle)).width).toBeCloseTo(size, 1);
+  // The point under the pointer has stayed there.
+  const [x, y] = await middleOf(page, CAT);
+  expect(Math.hypot(x - middle(after)[0], y - middle(after)[1])).toBeLessThan(1);
+});
+
+test('a turn with Shift goes in steps of 15°', async () => {
+  const page = await open();
+  await page.locator(CAT).click();
+  const before = await boxOf(page, CAT);
+  const [cx, cy] = middle(before);
+  const [x, y] = await middleOf(page, `${CAT} > .rotate-handle`);
+  await drag(page, [x, y], [cx + (cy - y) - x, cy - y + 9], 'Shift');
+  const turn = await page.locator(CAT).evaluate((box) => (box as HTMLElement).style.transform);
+  expect(turn).toContain('rotate(90deg)');
+  await page.click('#undo');
+  await expect.poll(() => page.locator(CAT).getAttribute('style')).toContain('rotate(0deg)');
+});
+
+test('several clips move, scale and align as one piece', async () => {
+  const page = await open();
+  await pickBoth(page);
+  const cat = await boxOf(page, CAT);
+  const dog = await boxOf(page, DOG);
+  await drag(page, middle(cat), [20, 15], 'Alt');
+  const moved = await boxOf(page, DOG);
+  expect(rounded(moved)).toEqual(rounded({ ...dog, x: dog.x + 20, y: dog.y + 15 }));
+  await undoAndRedo(page, DOG, dog, moved);
+
+  const corner = await middleOf(page, '.group-handle.se');
+  const [left, top] = await middleOf(page, '.group-handle.nw');
+  await drag(page, corner, [(left - corner[0]) / 2, (top - corner[1]) / 2]);
+  const scaled = await boxOf(page, DOG);
+  expect(scaled.width / moved.width).toBeCloseTo(0.5, 2);
+  await undoAndRedo(page, DOG, moved, scaled);
+
+  await page.click('[data-align="right"]');
+  const canvas = await boxOf(page, '.canvas-frame');
+  const group = await boxOf(page, '.group-box');
+  expect(group.x + group.width).toBeCloseTo(canvas.x + canvas.width, 0);
+  await undoAndRedo(page, DOG, scaled, await boxOf(page, DOG));
+});
+
+test('a group is cropped at its edge, moves as one and dissolves', async () => {
+  const page = await open();
+  await pickBoth(page);
+  await page.click('[data-group="basic"]');
+  await page.click('#groupToggle');
+  const GROUP = '.group-layer.placement';
+  await page.locator(`${GROUP} > .group-frame`).waitFor();
+  const whole = await boxOf(page, GROUP);
+  const dog = await boxOf(page, DOG);
+  await drag(page, await middleOf(page, `${GROUP} > .e`), [-100, 0]);
+  const cropped = await boxOf(page, GROUP);
+  expect(rounded(cropped)).toEqual(rounded({ ...whole, width: whole.width - 100 }));
+  expect(rounded(await boxOf(page, DOG))).toEqual(rounded(dog));
+  await undoAndRedo(page, GROUP, whole, cropped);
+
+  await drag(page, middle(cropped), [30, 20], 'Alt');
+  expect(rounded(await boxOf(page, DOG))).toEqual(rounded({ ...dog, x: dog.x + 30, y: dog.y + 20 }));
+  await page.locator('#ungroupLayers').evaluate((button) => (button as HTMLElement).click());
+  await expect.poll(() => page.locator(GROUP).count()).toBe(0);
+  expect(rounded(await boxOf(page, DOG))).toEqual(rounded({ ...dog, x: dog.x + 30, y: dog.y + 20 }));
+  await page.click('#undo');
+  await expect.poll(() => page.locator(GROUP).count()).toBe(1);
+});
+
+test('Escape gives a drag up; another window that takes the focus ends it where it is', async () => {
+  const page = await open();
+  const before = await boxOf(page, CAT);
+  await press(page, middle(before), [40, 30]);
+  await expect.poll(async () => rounded(await boxOf(page, CAT))).not.toEqual(rounded(before));
+  await page.keyboard.press('Escape');
+  expect(rounded(await boxOf(page, CAT))).toEqual(rounded(before));
+  await page.mouse.move(10, 10);
+  await page.mouse.up();
+  expect(rounded(await boxOf(page, CAT))).toEqual(rounded(before));
+  expect(await page.locator('#undo').isDisabled()).toBe(true);
+
+  await page.keyboard.down('Alt');
+  await press(page, middle(before), [40, 30]);
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  await page.mouse.move(10, 10);
+  await page.mouse.up();
+  await page.keyboard.up('Alt');
+  const after = await boxOf(page, CAT);
+  expect(rounded(after)).toEqual(rounded({ ...before, x: before.x + 40, y: before.y + 30 }));
+  await undoAndRedo(page, CAT, before, after);
+});
+
+test('a selected clip is dragged from under others; beside all clips a drag moves the view', async () => {
+  const page = await open();
+  await page.locator(CAT).click();
+  const [cat, dog] = [await boxOf(page, CAT), await boxOf(page, DOG)];
+  await drag(page, middle(dog), [-25, 0], 'Alt');
+  expect(rounded(await boxOf(page, CAT))).toEqual(rounded({ ...cat, x: cat.x - 25 }));
+  expect(rounded(await boxOf(page, DOG))).toEqual(rounded(dog));
+
+  const stage = await boxOf(page, '#stage');
+  await drag(page, [stage.x + 10, stage.y + 60], [0, 40]);
+  expect(rounded(await boxOf(page, DOG))).toEqual(rounded({ ...dog, y: dog.y + 40 }));
+  await expect.poll(() => page.locator(CAT).getAttribute('class')).toContain('selected');
+  await page.mouse.click(stage.x + 10, stage.y + 60);
+  await expect.poll(() => page.locator(CAT).getAttribute('class')).not.toContain(' selected');
+});
+
+test('the canvas grows under the pointer, and takes other sizes and rates from its dialog', async () => {
+  const page = await open();
+  const summary = () => page.textContent('#canvasSummary');
+  const before = await boxOf(page, '.canvas-frame');
+  await page.locator('label:has(#canvasSizeLock)').click();
+  await press(page, await middleOf(page, '.canvas-size-handle.e'), [before.width / 4, 0]);
+  await expect.poll(summary).toBe('1600×900 · 30fps');
+  const grown = await boxOf(page, '.canvas-frame');
+  expect(rounded(grown).slice(0, 3)).toEqual(rounded({ ...before, width: before.width * 1.25 }).slice(0, 3));
+  await page.mouse.up();
+  await page.click('#undo');
+  await expect.poll(summary).toBe('1280×720 · 30fps');
+
+  await page.click('#canvasSettings');
+  await page.selectOption('#canvasPreset', '1080x1920');
+  expect(await summary()).toBe('1080×1920 · 30fps');
+  await page.selectOption('#fps', '25');
+  expect([await summary(), await page.inputValue('#frameNumber')]).toEqual(['1080×1920 · 25fps', '50']);
+  await page.fill('#canvasWidth', '5000');
+  expect(await page.inputValue('#canvasPreset')).toBe('custom');
+  await page.press('#canvasWidth', 'Enter');
+  expect(await page.textContent('#status')).toBe('캔버스 가로·세로는 64~4096 정수 픽셀이어야 합니다');
+  expect(await page.inputValue('#canvasWidth')).toBe('1080');
+});
+
+test('typed sizes and turns follow while typing and are one step', async () => {
+  const page = await open();
+  await page.locator(CAT).click();
+  await page.click('[data-group="basic"]');
+  const before = await boxOf(page, CAT);
+  const width = Number(await page.inputValue('#mediaWidth'));
+  await page.fill('#mediaWidth', String(width / 2));
+  const typed = await boxOf(page, CAT);
+  expect([typed.width, typed.height]).toEqual([
+    expect.closeTo(before.width / 2, 0),
+    expect.closeTo(before.height / 2, 0),
+  ]);
+  await page.press('#mediaWidth', 'Tab');
+  await undoAndRedo(page, CAT, before, typed);
+  await page.click('#flipX');
+  expect(await page.locator('#flipX').getAttribute('aria-pressed')).toBe('true');
+});
+
+test('the full-screen player plays at a press and gives the view back', async () => {
+  const page = await open();
+  await page.click('#zoomIn');
+  await page.click('#presentPreview');
+  const play = page.locator('#presentBar [data-present="play"]');
+  await play.waitFor();
+  expect(await page.textContent('#zoomLevel')).toBe('100%');
+  const isPlaying = () => play.getAttribute('data-state');
+  await page.mouse.click(400, 300);
+  await expect.poll(isPlaying).toBe('true');
+
+  /** The bar takes the pointer again once it has moved. */
+  const pressBar = async (button: string) => {
+    await page.mouse.move(400, 200);
+    await page.mouse.click(...(await middleOf(page, `#presentBar [data-present="${button}"]`)));
+  };
+  await pressBar('play');
+  await expect.poll(isPlaying).toBe('false');
+  await pressBar('exit');
+  await expect.poll(() => page.textContent('#zoomLevel')).toBe('125%');
+  expect(await page.locator('.placement.selected').count()).toBe(0);
+});

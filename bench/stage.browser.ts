@@ -1,4 +1,4 @@
-/** The script time of one redraw of the stage: boxes, overlays and readouts, without the GPU picture. */
+/** The script time of one redraw of the stage, and of one step of a drag on it, without the GPU picture. */
 
 import { createGroup } from '#core/document/group-edit.ts';
 import { normalizeProject } from '#core/document/project.ts';
@@ -6,6 +6,7 @@ import { apply } from '#page/session/apply.ts';
 import { commit, resetHistory } from '#page/session/history.ts';
 import { draw, rebuild } from '#page/session/refresh.ts';
 import { session } from '#page/session/session.ts';
+import { moveClips } from '#page/stage/gestures.ts';
 import { installStage } from '#page/stage/install.ts';
 import stage from '../src/page/stage/stage.html?raw';
 import commands from '../src/page/timeline/clip-toolbar.html?raw';
@@ -31,6 +32,12 @@ document.body.innerHTML = stage + commands;
 installStage();
 open(300, 300);
 const all = measure('300 clips, all at the playhead', draw);
+const drag = moveClips(new PointerEvent('pointerdown'), session.state.layers[150]!);
+let way = 0;
+const step = measure('one step of a drag among them, snapping', () =>
+  drag.move({ clientX: 10 + (way++ % 50), clientY: way % 30, shiftKey: false, altKey: false }),
+);
+ratio('a step against a redraw', step, all);
 open(300, 30);
 const few = measure('300 clips, 30 at the playhead', draw);
 ratio('ten times the clips at the playhead', all, few);

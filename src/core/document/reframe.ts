@@ -147,7 +147,7 @@ interface Reframing {
 
 function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
   const { old, next, notes } = reframing;
-  const placement: Placement = { ...impliedPlacement(clip, old), ...clip.placement };
+  const placement = completePlacement(clip, old);
   const centre = {
     x: map.x(old.width / 2 + placement.x) - next.width / 2,
     y: map.y(old.height / 2 + placement.y) - next.height / 2,
@@ -193,11 +193,12 @@ function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
   scaleFields(clip.shadow, SHADOW_PIXELS, map.k, `clip ${clip.id}`, notes);
 }
 
-/** Where a clip stands that says nothing about it, as agents may write them. */
-function impliedPlacement(clip: Layer, canvas: Size): Placement {
-  const subtitle = clip.text?.role === 'subtitle';
-  if (clip.text && clip.dimensions) return textPlacement(clip.dimensions, canvas, { subtitle });
-  return { x: 0, y: 0, scale: 1 };
+/** Where a clip stands, also when it says nothing about it, or not everything, as agents may write them. */
+export function completePlacement({ text, dimensions, placement }: Layer, canvas: Size): Placement {
+  const subtitle = text?.role === 'subtitle';
+  const implied =
+    text && dimensions ? textPlacement(dimensions, canvas, { subtitle }) : { x: 0, y: 0, scale: 1 };
+  return { ...implied, ...placement };
 }
 
 /** Turns the scale of a group that shows its fitted stage into that of a frame as large as the stage. */

@@ -57,12 +57,10 @@ function lanes(project: Project) {
 }
 
 function shiftRange(range: { start: number; end: number | null }, delta: number): void {
-  if (!isFiniteNumber(range.start)) return;
-  setSpan(
-    range,
-    microseconds(range.start + delta),
-    range.end === null ? null : microseconds(range.end + delta),
-  );
+  const { start, end } = range;
+  if (!isFiniteNumber(start)) return;
+  // Stored documents may leave out an end that follows from the source: it goes on doing so.
+  setSpan(range, microseconds(start + delta), isFiniteNumber(end) ? microseconds(end + delta) : end);
 }
 
 /** The shifts that close the spans of clips about to be removed. Changes nothing. */
@@ -76,7 +74,8 @@ export function rippleShifts(
   if (removed.length !== wanted.size) throw new Error('Unknown clip to ripple-delete');
   const spans = removed.map((clip) => {
     if (clip.groupId) throw new Error(`Clips inside a group cannot be ripple-deleted: ${clip.id}`);
-    const { start, end } = clip.timing ?? { start: 0, end: null };
+    const start = clipStart(clip);
+    const end = clip.timing?.end ?? null;
     if (end === null) throw new Error(`A clip with no end cannot be ripple-deleted: ${clip.id}`);
     return { start, end };
   });

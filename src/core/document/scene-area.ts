@@ -4,7 +4,7 @@ import { groupAncestors, groupDescendants, groupParent, isGroup } from './group-
 import { layerBounds, turn } from './placement.ts';
 import { isAudioSource } from './playback.ts';
 import { withProjectIndex } from './project-index.ts';
-import { reframeProject } from './reframe.ts';
+import { completePlacement, reframeProject } from './reframe.ts';
 import { isRectangle, sceneMembers, sceneOwner } from './scene-model.ts';
 import { clipSpan, projectSeconds, type Span } from './time-span.ts';
 import { transact } from './transaction.ts';
@@ -22,8 +22,9 @@ export function sceneBounds(project: Project, clips: readonly Layer[] = project.
   if (!shown.length) return { x: 0, y: 0, ...canvas };
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const clip of shown) {
-    const box = layerBounds(clip, clip.placement, canvas);
-    const { cos, sin } = turn(clip.placement);
+    const placement = completePlacement(clip, canvas);
+    const box = layerBounds(clip, placement, canvas);
+    const { cos, sin } = turn(placement);
     const halfWidth = (Math.abs(cos) * box.width + Math.abs(sin) * box.height) / 2;
     const halfHeight = (Math.abs(sin) * box.width + Math.abs(cos) * box.height) / 2;
     left = Math.min(left, box.cx - halfWidth);

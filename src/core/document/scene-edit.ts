@@ -3,6 +3,7 @@ import type { TimeRange } from '../effects/types.ts';
 import { roundTo } from './checks.ts';
 import { shiftClips } from './clip-shift.ts';
 import { clipTrackId } from './clips.ts';
+import { setOwn } from './clone.ts';
 import { groupAncestors, groupDescendants, groupParent, isGroup } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { withProjectIndex } from './project-index.ts';
@@ -64,7 +65,7 @@ export function editScene(
     } else {
       for (const [key, field] of Object.entries(value)) {
         if (field === undefined) Reflect.deleteProperty(scene, key);
-        else Reflect.set(scene, key, field);
+        else setOwn(scene, key, field);
       }
       if (clamp) Object.assign(scene, possibleSpan(copy, scene, members, room));
     }

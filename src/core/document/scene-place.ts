@@ -14,8 +14,16 @@ import { clipSpan, growProject, projectSeconds, type Span, setSpan, timeRange } 
 import { transact } from './transaction.ts';
 import type { Asset, Layer, Project, Rect, Scene, Track } from './types.ts';
 
-/** Places a library scene at a time in seconds. Returns the id of the new scene. */
-export function placeSceneAsset(project: Project, assetId: string, at: number): string {
+/**
+ * Places a library scene at a time in seconds. Returns the id of the new scene. `check` may refuse the result by
+ * throwing: lists may have grown past what a document holds, of fonts for example.
+ */
+export function placeSceneAsset(
+  project: Project,
+  assetId: string,
+  at: number,
+  check: (project: Project) => void = normalizeProject,
+): string {
   return transact(project, (copy) => {
     const asset = copy.assets?.find((item) => item.id === assetId);
     const nested = resolveSceneProject(copy, asset);
@@ -51,8 +59,7 @@ export function placeSceneAsset(project: Project, assetId: string, at: number): 
     for (const clip of nested.layers) growProject(copy, clip.timing!.end!);
     growProject(copy, span.end);
     copy.scenes.push(scene);
-    // Lists may have grown past what a document holds, of fonts for example.
-    normalizeProject(copy);
+    check(copy);
     return scene.id;
   });
 }

@@ -69,7 +69,7 @@ export function clearTransition(project: Project, id: string): void {
 }
 
 function isPicture(clip: Layer): boolean {
-  return !clip.group && !clip.focus && typeof clip.src === 'string' && !isAudioSource(clip.src);
+  return !clip.group && !clip.focus && !isAudioSource(clip.src);
 }
 
 /** Moves a clip so that it overlaps the one that ends at `end` for that long; tells whether it had to move. */

@@ -1,0 +1,140 @@
+/** Where each clip is drawn at one moment, in canvas pixels, so that agents can place clips by numbers. */
+import { isFiniteNumber } from '../document/checks.ts';
+import { clipTrackId } from '../document/clips.ts';
+import type { Layer, Size } from '../document/types.ts';
+import type { StoredProject } from '../formats/package.ts';
+import { applyMatrix, identity, multiply } from '../scene/matrix.ts';
+import { sceneFrame } from '../scene/scene.ts';
+import { childSceneMatrix } from '../scene/scene-tree.ts';
+import type { FrameScene, Matrix, SceneLayer } from '../scene/types.ts';
+import { openedDocument } from './stored-documents.ts';
+
+export type Box = [left: number, top: number, right: number, bottom: number];
+const EDGES = ['left', 'top', 'right', 'bottom'] as const;
+
+export interface LayoutClip {
+  id: string;
+  name?: string;
+  kind: 'text' | 'shape' | 'group' | 'video' | 'image';
+  track: string;
+  /** Whole pixels around everything that the clip draws. */
+  box: Box;
+  /** How much of the box lies inside the canvas and every group around it, from 0 to 1. */
+  shown: number;
+  /** The edges of the canvas or of the group that cut something off. */
+  cut?: (typeof EDGES)[number][];
+  /** The clip on whose stage this one stands. */
+  group?: string;
+  opacity?: number;
+}
+
+export interface LayoutReport {
+  time: number;
+  frame: number;
+  canvas: Size;
+  order: 'front to back';
+  clips: LayoutClip[];
+}
+
+const INVISIBLE = 0.001;
+/** Pixels by which a clip may reach past an edge before it counts as cut. */
+const CUT = 0.5;
+
+/** `saved` is a document as it is stored, with the sizes of its clips filled in. `all` also lists what can't be seen. */
+export function layoutAt(
+  saved: StoredProject,
+  seconds: number,
+  { all = false }: { all?: boolean } = {},
+): LayoutReport {
+  const opened = openedDocument(saved);
+  const { width, height, fps } = opened;
+  const project = { ...opened, durationInFrames: savedFrames(saved, fps) };
+  const frame = Math.min(project.durationInFrames - 1, Math.max(0, Math.round(seconds * fps)));
+  const names = new Map(saved.layers?.map((clip) => [clip.id, clip.name]));
+  const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
+  const found: LayoutClip[] = [];
+
+  function walk(scene: FrameScene, stage: Matrix, visible: Box, group?: string): void {
+    for (const node of scene.layers) {
+      const clip = clips.get(node.sourceId ?? node.id) ?? clips.get(node.originId ?? '');
+      if (!clip || node.afterimage) continue;
+      const box = boxOf(node, multiply(stage, node.matrix));
+      const inside = overlap(box, visible);
+      const shown = area(box) && area(inside) / area(box);
+      if (node.children) walk(node.children, multiply(stage, childSceneMatrix(node)), inside, clip.id);
+      if (!all && (node.opacity <= INVISIBLE || shown === 0)) continue;
+      found.push(
+        entry(
+          { ...clip, name: names.get(clip.id) ?? '' },
+          { box, shown, visible, group, opacity: node.opacity },
+        ),
+      );
+    }
+  }
+  walk(sceneFrame(project, frame), identity(), [0, 0, width, height]);
+  return {
+    time: frame / fps,
+    frame,
+    canvas: { width, height },
+    order: 'front to back',
+    clips: found.reverse(),
+  };
+}
+
+/** The length in frames that a document says it has. */
+function savedFrames({ durationInFrames, duration }: StoredProject & { duration?: unknown }, fps: number) {
+  const frames = Math.round((isFiniteNumber(duration) ? duration : 0) * fps);
+  return durationInFrames ?? Math.max(1, frames);
+}
+
+/** The box around a node's picture, which may be turned. */
+function boxOf({ content: { x, y, width, height } }: SceneLayer, matrix: Matrix): Box {
+  const corners = [
+    applyMatrix(matrix, x, y),
+    applyMatrix(matrix, x + width, y),
+    applyMatrix(matrix, x, y + height),
+    applyMatrix(matrix, x + width, y + height),
+  ];
+  const across = corners.map((corner) => corner.x);
+  const down = corners.map((corner) => corner.y);
+  return [Math.min(...across), Math.min(...down), Math.max(...across), Math.max(...down)];
+}
+
+function overlap(a: Box, b: Box): Box {
+  return [Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])];
+}
+
+const area = ([left, top, right, bottom]: Box) => Math.max(0, right - left) * Math.max(0, bottom - top);
+
+interface Place {
+  box: Box;
+  shown: number;
+  visible: Box;
+  group: string | undefined;
+  opacity: number;
+}
+
+function entry(clip: Layer, { box, shown, visible, group, opacity }: Place): LayoutClip {
+  const cut = EDGES.filter((_, index) => {
+    const past = box[index]! - visible[index]!;
+    return (index < 2 ? -past : past) > CUT;
+  });
+  return {
+    id: clip.id,
+    ...(clip.name && { name: clip.name }),
+    kind: kindOf(clip),
+    track: clipTrackId(clip),
+    box: box.map((edge) => Math.round(edge) + 0) as Box,
+    shown: Math.round(shown * 100) / 100,
+    ...(cut.length && { cut }),
+    ...(group !== undefined && { group }),
+    ...(opacity < 1 && { opacity: Math.round(opacity * 100) / 100 }),
+  };
+}
+
+function kindOf({ text, shape, group, video }: Layer): LayoutClip['kind'] {
+  if (text) return 'text';
+  if (shape) return 'shape';
+  if (group) return 'group';
+  return video ? 'video' : 'image';
+}

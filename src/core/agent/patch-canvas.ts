@@ -1,0 +1,151 @@
+/** What changes the canvas and where clips stand on it, and shapes that follow a picture's outline. */
+import { canvasConfig } from '../document/canvas.ts';
+import { isFiniteNumber, isRecord, roundTo } from '../document/checks.ts';
+import { clipTrackId } from '../document/clips.ts';
+import { clone } from '../document/clone.ts';
+import {
+  BLANK_PNG,
+  outsideRects,
+  type ReframeRequest,
+  rectClip,
+  reframeProject,
+} from '../document/reframe.ts';
+import type { Layer, Project, Rect, Track } from '../document/types.ts';
+import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
+
+const CENTRED = { x: 0, y: 0, scale: 1 };
+
+export const shift: Edit = (project, { clips = [], tracks = [], x = 0, y = 0 }) => {
+  if (!Array.isArray(clips) || !Array.isArray(tracks) || !(clips.length + tracks.length)) {
+    fail('shift needs "tracks": [ids] or "clips": [ids]');
+  }
+  if (!isFiniteNumber(x) || !isFiniteNumber(y)) fail('x/y are canvas pixels');
+  const moving = new Set(tracks.map((id) => findTrack(project, id).id));
+  const named = new Set(clips.map((id) => findClip(project, id)));
+  const moved = project.layers.filter((clip) => named.has(clip) || moving.has(clipTrackId(clip)));
+  for (const clip of moved) {
+    const placement = clip.placement ?? CENTRED;
+    clip.placement = {
+      ...placement,
+      x: roundTo((placement.x ?? 0) + x, 1e6),
+      y: roundTo((placement.y ?? 0) + y, 1e6),
+    };
+  }
+  return `shifted ${moved.length} clips by ${shown(x)}, ${shown(y)} px`;
+};
+
+export const reframe: Edit = (project, operation) => {
+  const { width, height, cover } = operation;
+  const { k, from, to, notes } = reframeProject(project, operation as unknown as ReframeRequest);
+  const lines = [
+    `reframed the canvas to ${width}×${height}: old area ${JSON.stringify(from)} shown at ${JSON.stringify(to)} (×${k})`,
+    ...notes.map((note) => `note: ${note}`),
+  ];
+  if (cover === undefined || cover === false) return lines;
+  return [...lines, addCover(project, to, isRecord(cover) ? cover : {})];
+};
+
+/** Hides what the new canvas shows around the reframed area. */
+function addCover(project: Project, to: Rect, options: Record<string, unknown>): string {
+  const { track = 'reframe-cover', name = 'Reframe cover', fill = '#000000' } = options;
+  const id = freshId(project, `${track}`);
+  insertTrack(project, { id, name } as Track, options);
+  const canvas = canvasConfig(project);
+  const end = projectEnd(project);
+  const rects = outsideRects(canvas, to);
+  for (const [number, rect] of rects.entries()) {
+    const clip = {
+      id: freshId(project, `${id}-${number}`),
+      trackId: id,
+      name: 'Cover',
+      nameCustom: true,
+      ...rectClip(canvas, { ...rect, fill: fill as string }),
+      effect: { preset: 'none' },
+      effects: [],
+      visible: true,
+      timing: { start: 0, end },
+    };
+    project.layers.push(clip as unknown as Layer);
+  }
+  return `added track ${id} with ${rects.length} cover rectangles`;
+}
+
+function projectEnd(project: Project): number | null {
+  const { durationInFrames, fps, duration } = project as Partial<Project> & { duration?: unknown };
+  if (isFiniteNumber(durationInFrames)) return durationInFrames / (fps ?? canvasConfig().fps);
+  return isFiniteNumber(duration) ? duration : null;
+}
+
+const MAX_SHAPE_SIDE = 4096;
+
+/** A shape that is drawn along the outline of a PNG's or a transparent video's opaque part. */
+export const contour: Edit = (project, operation) => {
+  const source = findClip(project, operation.clip);
+  const { text, shape, group, lamp, focus, followContour, src, timing, groupId } = source;
+  if (text || shape || group || lamp || focus || followContour || typeof src !== 'string') {
+    fail('contour needs a PNG or video clip (not text, shape, group, lamp, focus or another contour)', {
+      reason: 'INVALID_SOURCE',
+    });
+  }
+  const { style = 'silhouette', name = 'Contour shape', threshold = 8, tolerance = 1 } = operation;
+  if (style !== 'silhouette' && style !== 'outline') {
+    fail('style is "silhouette" (filled) or "outline" (line only)');
+  }
+  const { width, height } = contourSize(source);
+  const id = newId(project, operation.id, `${source.name || source.id}-contour`, 'clip');
+  const isOutline = style === 'outline';
+  const looks = {
+    fill: '#000000',
+    fillEnabled: !isOutline,
+    fillOpacity: 1,
+    stroke: '#ffffff',
+    strokeEnabled: isOutline,
+    strokeOpacity: 1,
+    strokeWidth: source.video ? 4 : 2,
+  };
+  const chosen = Object.entries(looks).map(([key, usual]) => [key, operation[key] ?? usual]);
+  const track = { id: freshId(project, `${id}-track`), ...(groupId && { groupId }) } as Track;
+  const tracks = project.tracks ?? [];
+  const below = tracks.findIndex((other) => other.id === clipTrackId(source));
+  tracks.splice(below < 0 ? tracks.length : below + 1, 0, track);
+  project.tracks = tracks;
+  const clip = {
+    id,
+    trackId: track.id,
+    name,
+    nameCustom: true,
+    src: BLANK_PNG,
+    // Only a box of the source's size: what is drawn follows from the source's alpha.
+    shape: {
+      type: 'path',
+      width,
+      height,
+      paths: [
+        [
+          [0, 0],
+          [width, 0],
+          [width, height],
+          [0, height],
+        ],
+      ],
+      ...Object.fromEntries(chosen),
+    },
+    dimensions: { width, height },
+    placement: clone(source.placement ?? CENTRED),
+    effect: { preset: 'none' },
+    effects: [],
+    visible: true,
+    ...(timing && { timing: clone(timing) }),
+    ...(groupId && { groupId }),
+    followContour: { sourceId: source.id, threshold, tolerance },
+  };
+  project.layers.push(clip as unknown as Layer);
+  return `added contour ${id} following clip ${source.id}`;
+};
+
+function contourSize({ dimensions }: Layer): { width: number; height: number } {
+  const { width, height } = dimensions ?? canvasConfig();
+  const scale = Math.min(1, MAX_SHAPE_SIDE / width, MAX_SHAPE_SIDE / height);
+  const side = (length: number) => Math.max(1, Math.round(length * scale));
+  return { width: side(width), height: side(height) };
+}

@@ -1,0 +1,225 @@
+/** Setting, adding, removing and moving clips, tracks and effect ranges by id. */
+import { canvasConfig } from '../document/canvas.ts';
+import { isFiniteNumber, isRecord, roundTo } from '../document/checks.ts';
+import { clipStart, clipTrackId } from '../document/clips.ts';
+import { clone } from '../document/clone.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { rectClip } from '../document/reframe.ts';
+import { applyShifts, rippleShifts, shiftClip } from '../document/ripple.ts';
+import type { Layer, Project, Track } from '../document/types.ts';
+import type { EffectSegment, TimeRange } from '../effects/types.ts';
+import {
+  assertUnused,
+  type Edit,
+  fail,
+  findClip,
+  findRange,
+  findTrack,
+  freshId,
+  insertTrack,
+  lanes,
+  listedTracks,
+  merge,
+  newId,
+  type Operation,
+  shown,
+  type WrittenRange,
+} from './patch-records.ts';
+
+/** Lists of records that have ids of their own. */
+const RECORD_LISTS = ['layers', 'tracks', 'assets', 'fonts'];
+
+export const set: Edit = (project, operation) => {
+  const { clip, track, effect, value } = operation;
+  if (!isRecord(value)) fail('set needs "value": {...}');
+  if (operation.project === true) {
+    const list = RECORD_LISTS.find((key) => Object.hasOwn(value, key));
+    if (list) fail(`edit ${list} with add/remove/set by id`);
+    merge(project, value);
+    return 'project';
+  }
+  if (clip !== undefined) {
+    if (Object.hasOwn(value, 'id')) fail('ids do not change');
+    merge(findClip(project, clip), value);
+    return `clip ${clip}`;
+  }
+  if (track !== undefined) {
+    if (Object.hasOwn(value, 'id')) fail('ids do not change');
+    merge(findTrack(project, track), value);
+    return `track ${track}`;
+  }
+  if (effect !== undefined) {
+    setRange(findRange(project, effect).range, value);
+    return `effect ${effect}`;
+  }
+  return fail('set needs "clip", "track", "effect" or "project": true');
+};
+
+function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>): void {
+  const { effect, at, duration, ...rest } = value;
+  if (Object.hasOwn(rest, 'id') || Object.hasOwn(rest, 'clipId')) fail('ids do not change');
+  if (effect !== undefined) {
+    const old: unknown = range.effect;
+    const target = typeof old === 'string' ? { preset: old } : isRecord(old) ? old : {};
+    if (isRecord(effect)) merge(target, effect);
+    Object.assign(range, { effect: isRecord(effect) ? target : effect });
+  }
+  if (at !== undefined || duration !== undefined) {
+    delete range.start;
+    delete range.end;
+    Object.assign(range, { ...(at !== undefined && { at }), ...(duration !== undefined && { duration }) });
+  }
+  merge(range, rest);
+}
+
+export const replaceEffects: Edit = (project, { clip: id, effects }) => {
+  const clip = findClip(project, id);
+  if (!Array.isArray(effects)) fail('effects needs "effects": [...]');
+  dropRanges(project, new Set([clip.id]));
+  clip.effects = [];
+  for (const entry of effects as unknown[]) {
+    if (!isRecord(entry)) fail('each effect range is an object');
+    // Each new id must differ from those made before it.
+    clip.effects.push(writtenRange(project, clip, entry));
+  }
+  return `effects of clip ${clip.id} (${effects.length})`;
+};
+
+function writtenRange(project: Project, clip: Layer, entry: Record<string, unknown>): EffectSegment {
+  const range: WrittenRange = clone(entry);
+  range.id ??= freshId(project, `${clip.id}-fx`);
+  return range as EffectSegment;
+}
+
+/** Takes the ranges of some clips off all lanes. */
+function dropRanges(project: Project, clips: ReadonlySet<string | undefined>): void {
+  for (const lane of lanes(project)) lane.effects = lane.effects.filter((range) => !clips.has(range.clipId));
+}
+
+export const add: Edit = (project, operation) => {
+  const { clip, track, effect } = operation;
+  if (isRecord(clip)) return `added clip ${addClip(project, clip, operation)}`;
+  if (isRecord(track)) return `added track ${addTrack(project, track, operation)}`;
+  if (!isRecord(effect)) fail('add needs "clip": {...}, "track": {...} or "effect": {...} with "to"');
+  const owner = findClip(project, operation.to);
+  const range = writtenRange(project, owner, effect);
+  assertUnused(project, range.id);
+  owner.effects = [...(owner.effects ?? []), range];
+  return `added effect ${range.id} to clip ${owner.id}`;
+};
+
+function addClip(project: Project, written: Record<string, unknown>, place: Operation): string {
+  const { rect, ...fields } = clone(written);
+  const clip = fields as Partial<Layer>;
+  if (rect !== undefined) {
+    clip.name ??= 'Rectangle';
+    Object.assign(clip, rectClip(canvasConfig(project), rect as Parameters<typeof rectClip>[1]));
+    Object.assign(clip, { effect: clip.effect ?? { preset: 'none' }, effects: clip.effects ?? [] });
+  }
+  const id = newId(
+    project,
+    clip.id,
+    clip.name || (clip.text ? 'text' : clip.group ? 'group' : 'clip'),
+    'clip',
+  );
+  const asset = typeof clip.src === 'string' && project.assets?.find(({ src }) => src === clip.src);
+  if (asset) {
+    const { name, dimensions, video } = asset;
+    if (!clip.name && name) clip.name = name;
+    if (!clip.dimensions && dimensions) clip.dimensions = clone(dimensions);
+    if (!clip.video && video) clip.video = clone(video);
+  }
+  const { groupId } = clip;
+  const trackId = clip.trackId ?? id;
+  if (!listedTracks(project).some((track) => track.id === trackId)) {
+    insertTrack(project, { id: trackId, ...(groupId && { groupId }) } as Track, place);
+  }
+  project.layers.push({ ...clip, id, trackId } as Layer);
+  return id;
+}
+
+function addTrack(project: Project, written: Record<string, unknown>, place: Operation): string {
+  const track = clone(written) as Partial<Track>;
+  const id = newId(project, track.id, track.name || 'track', 'track');
+  insertTrack(project, { ...track, id } as Track, place);
+  return id;
+}
+
+export const remove: Edit = (project, { clip, track, effect, cascade, ripple }) => {
+  if (effect !== undefined) {
+    const { range, list } = findRange(project, effect);
+    list.splice(list.indexOf(range), 1);
+    return `removed effect ${effect}`;
+  }
+  if (clip !== undefined) return removeClip(project, clip, cascade === true, ripple);
+  if (track === undefined) fail('remove needs "clip", "track" or "effect"');
+  const { id } = findTrack(project, track);
+  const clips = project.layers.filter((layer) => clipTrackId(layer) === id);
+  if (clips.length && cascade !== true) {
+    fail(`track ${id} has ${clips.length} clips; pass "cascade": true to remove them too`);
+  }
+  project.layers = project.layers.filter((layer) => !clips.includes(layer));
+  project.tracks = project.tracks?.filter((other) => other.id !== id);
+  return `removed track ${id}${clips.length ? ` and ${clips.length} clips` : ''}`;
+};
+
+function removeClip(project: Project, wanted: unknown, cascade: boolean, ripple: unknown): string {
+  const clip = findClip(project, wanted);
+  const { id, trackId } = clip;
+  const members = isGroup(clip) ? groupDescendants(project, id) : [];
+  if (members.length && !cascade) {
+    fail(`group ${id} has ${members.length} member clips; pass "cascade": true to remove them too`);
+  }
+  if (ripple) {
+    const also = isRecord(ripple) ? ripple.tracks : [];
+    const tracks = also === 'all' ? also : Array.isArray(also) ? (also as string[]) : [];
+    applyShifts(project, rippleShifts(project, [id], tracks));
+  }
+  const gone = new Set<string | undefined>([id, ...members.map((member) => member.id)]);
+  project.layers = project.layers.filter((layer) => !gone.has(layer.id));
+  dropRanges(project, gone);
+  if (isGroup(clip)) {
+    // A track that the group shared with others still holds their effects.
+    const inUse = new Set(project.layers.map(clipTrackId));
+    project.tracks = project.tracks?.filter(
+      (track) => inUse.has(track.id) || (track.id !== trackId && !gone.has(track.groupId)),
+    );
+  }
+  return `removed clip ${id}${members.length ? ` and ${members.length} members` : ''}`;
+}
+
+export const move: Edit = (project, { clip: id, by, to, track }) => {
+  const clip = findClip(project, id);
+  if (by === undefined && to === undefined && track === undefined) fail('move needs "by", "to" or "track"');
+  if ([by, to].some((time) => time !== undefined && !isFiniteNumber(time))) fail('by/to are seconds');
+  const wanted = isFiniteNumber(to) ? to - clipStart(clip) : isFiniteNumber(by) ? by : 0;
+  const shift = roundTo(wanted, 1e6);
+  if (shift) {
+    for (const moving of [clip, ...(isGroup(clip) ? groupDescendants(project, clip.id) : [])]) {
+      // Without an end of its own a clip lasts as long as its source.
+      moving.timing = { start: 0, ...moving.timing } as TimeRange;
+    }
+    shiftClip(project, clip, shift);
+  }
+  const line = `moved clip ${clip.id}${shift ? ` by ${shown(shift)}s` : ''}`;
+  if (track === undefined) return line;
+  moveToTrack(project, clip, findTrack(project, track));
+  return `${line} to track ${track}`;
+};
+
+/** The clip's effects leave the lanes of its old track; the editor finds them room on the new one. */
+function moveToTrack(project: Project, clip: Layer, track: Track): void {
+  const old = project.tracks!.find((other) => other.id === clipTrackId(clip));
+  clip.trackId = track.id;
+  if (old === track) return;
+  for (const lane of old?.effectTracks ?? []) {
+    const own = lane.effects.filter((range) => range.clipId === clip.id);
+    if (!own.length) continue;
+    lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
+    const carried = own.map(({ clipId: _, ...range }) =>
+      // What a hidden lane kept from showing must not show now.
+      lane.visible === false ? { ...range, enabled: false } : range,
+    );
+    clip.effects = [...(clip.effects ?? []), ...carried];
+  }
+}

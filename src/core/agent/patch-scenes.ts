@@ -1,0 +1,75 @@
+/** Markers and scenes. */
+import { isFiniteNumber, isRecord } from '../document/checks.ts';
+import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
+import { registerSceneArea, transformScene } from '../document/scene-area.ts';
+import { addScene, editScene, removeScene } from '../document/scene-edit.ts';
+import { extractScene, importSceneAsset } from '../document/scene-library.ts';
+import { placeSceneAsset } from '../document/scene-place.ts';
+import type { Project, Rect, Scene } from '../document/types.ts';
+import { type Edit, fail, type Operation } from './patch-records.ts';
+import { onWholeProject } from './stored-documents.ts';
+
+export const editMarkers: Edit = (project, { op, marker, value }) => {
+  switch (op) {
+    case 'add': {
+      if (!isRecord(marker)) fail('add needs "marker": {time, name?, color?}');
+      return `added marker ${addMarker(project, marker as unknown as Parameters<typeof addMarker>[1])}`;
+    }
+    case 'set':
+      if (!isRecord(value)) fail('set needs "value": {...}');
+      editMarker(project, marker as string, value);
+      return `marker ${marker}`;
+    case 'remove':
+      removeMarker(project, marker as string);
+      return `removed marker ${marker}`;
+    default:
+      fail('Markers support add, set and remove');
+  }
+};
+
+export const placeScene: Edit = (project, { asset, at = 0 }) => {
+  if (!isFiniteNumber(at)) fail('at is seconds');
+  // The whole document is checked with its media once the patch is complete.
+  const unchecked = () => {};
+  const id = onWholeProject(project, () => placeSceneAsset(project, asset as string, at, unchecked));
+  return `placed scene ${id}`;
+};
+
+export const editScenes: Edit = (project, operation) => {
+  const { op, scene } = operation;
+  const edit = SCENE_EDITS.get(op);
+  if (!edit) fail('Unknown scene operation');
+  onWholeProject(project, () => edit(project, scene as string, operation));
+  return `${op} scene ${isRecord(scene) ? scene.id : scene}`;
+};
+
+type SceneEdit = (project: Project, id: string, operation: Operation) => void;
+
+const SCENE_EDITS = new Map<string, SceneEdit>([
+  ['register', (project, id) => void registerSceneArea(project, id)],
+  ['store', storeScene],
+  ['transform', (project, id, { value }) => transformScene(project, id, value as Rect)],
+  ['add', (project, _, { scene }) => void addScene(project, scene as Scene)],
+  ['remove', removeScene],
+  ['set', setScene],
+  ['move', moveScene],
+]);
+
+function storeScene(project: Project, id: string): void {
+  const scene = project.scenes.find((other) => other.id === id);
+  if (!scene) fail('Unknown scene');
+  scene.assetId = importSceneAsset(project, extractScene(project, id), scene.name).id;
+}
+
+function setScene(project: Project, id: string, { value }: Operation): void {
+  if (!isRecord(value) || Object.hasOwn(value, 'id')) fail('Scene set needs values; ids do not change');
+  const fields = Object.entries(value).map(([key, field]) => [key, field ?? undefined]);
+  editScene(project, id, Object.fromEntries(fields));
+}
+
+function moveScene(project: Project, id: string, { by, to }: Operation): void {
+  const scene = project.scenes.find((other) => other.id === id);
+  const start = isFiniteNumber(to) ? to : isFiniteNumber(by) && scene ? scene.start + by : undefined;
+  if (!scene || start === undefined) fail('Scene move needs by/to seconds');
+  editScene(project, id, { start }, { move: true });
+}

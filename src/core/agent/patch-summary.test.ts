@@ -1,0 +1,157 @@
+import { describe, expect, test } from 'vitest';
+import type { StoredProject } from '../formats/package.ts';
+import { describeChanges } from './patch-summary.ts';
+import { frameZoomNotes, inactiveEffects, unknownFields } from './patch-warnings.ts';
+
+type Fields = Record<string, unknown>;
+const document = (fields: Fields) => fields as StoredProject;
+const cat = { id: 'cat-id', name: '고양이', src: 'media/cat.png', timing: { start: 0, end: 3 } };
+const voice = { id: 'voice', src: 'media/film.mp4#audio' };
+const lane = (fields: Fields, effects: Fields[]) => ({ id: 'fx', ...fields, effects });
+const range = { id: 'r', clipId: 'cat-id', start: 0, end: 1, effect: { preset: 'zoom' } };
+const onLane = (fields: Fields, ...effects: Fields[]) => ({
+  layers: [cat],
+  tracks: [{ id: 'cat-id', name: 'T', effectTracks: [lane(fields, effects)] }],
+});
+
+describe('a change and whether it can be seen', () => {
+  const picture = `data:image/png;base64,${'A'.repeat(90)}`;
+  test.each<[name: string, before: Fields, after: Fields, lines: string[], visual: boolean]>([
+    [
+      'a moved clip',
+      { layers: [cat] },
+      { layers: [{ ...cat, timing: { start: 2, end: 5 } }] },
+      ['clip cat-id ("고양이"): timing.start 0 → 2', 'clip cat-id ("고양이"): timing.end 3 → 5'],
+      true,
+    ],
+    [
+      'names and levels',
+      { layers: [{ ...cat, video: { volume: 1, duck: { amount: -3 } } }], master: { gain: 1 } },
+      { layers: [{ ...cat, name: 'Cat', video: { volume: 2, duck: { amount: -6 } } }], master: { gain: 2 } },
+      [
+        'clip cat-id ("Cat"): name "고양이" → "Cat"',
+        'clip cat-id ("Cat"): video.volume 1 → 2',
+        'clip cat-id ("Cat"): video.duck.amount -3 → -6',
+        'project: master.gain 1 → 2',
+      ],
+      false,
+    ],
+    [
+      'new and removed clips',
+      { layers: [{ id: 'text', text: {} }] },
+      { layers: [{ ...cat, timing: { start: 1.5, end: null } }] },
+      ['+ clip cat-id ("고양이"), image 1.5–ends', '- clip text, text', '+ track cat-id', '- track text'],
+      true,
+    ],
+    ['a new sound', { layers: [] }, { layers: [voice] }, ['+ clip voice, audio', '+ track voice'], false],
+    [
+      'long values and inline pictures',
+      { layers: [{ ...cat, src: picture, notes: 'a'.repeat(60) }] },
+      { layers: [{ ...cat, notes: 'b'.repeat(61) }] },
+      [
+        'clip cat-id ("고양이"): src <data image/png> → "media/cat.png"',
+        `clip cat-id ("고양이"): notes "${'a'.repeat(60)}" → "${'b'.repeat(57)}…"`,
+      ],
+      true,
+    ],
+    [
+      'effects and their lanes',
+      onLane({}, range),
+      onLane({ visible: false }, { ...range, end: null }, { ...range, id: 'new' }),
+      [
+        'effect r (zoom) on cat-id: end 1 → null',
+        '+ effect new (zoom) on cat-id 0–1s',
+        'track cat-id ("T"): lanes.fx.visible true → false',
+      ],
+      true,
+    ],
+    [
+      'tracks only written out',
+      { layers: [cat, voice] },
+      { layers: [cat, voice], tracks: [{ id: 'cat-id' }] },
+      [],
+      false,
+    ],
+    [
+      'tracks in another order',
+      { layers: [], tracks: [{ id: 'a' }, { id: 'b' }] },
+      { layers: [], tracks: [{ id: 'b' }, { id: 'a' }] },
+      ['tracks reordered (changes what is drawn on top)'],
+      true,
+    ],
+  ])('%s', (_, before, after, lines, visual) => {
+    expect(describeChanges(document(before), document(after))).toEqual({ lines, visual, truncated: 0 });
+  });
+
+  test('what no longer fits is counted, and still tells whether it can be seen', () => {
+    const scenes = Object.fromEntries(Array.from({ length: 39 }, (_, index) => [`scene${index}`, 1]));
+    const summary = describeChanges(
+      document({ assetFolders: [] }),
+      document({ assetFolders: ['a'], ...scenes, width: 9 }),
+    );
+    expect(summary).toMatchObject({ visual: true, truncated: 11 });
+    expect(summary.lines).toHaveLength(30);
+  });
+});
+
+test('fields that nobody reads are named, unless a clip has them already', () => {
+  const clip = { zIndex: 2, sprite: {}, placement: { x: 1, zIndex: 3 } };
+  const operations = [
+    { op: 'set', clip: 'cat-id', value: clip },
+    { op: 'remove', clip: 'x' },
+  ];
+  const placement =
+    'op 0: placement.zIndex is not a placement field (x, y, scale, scaleX, scaleY, rotation, flipX, flipY, keepAspect); drawing order comes from the track order';
+  expect(unknownFields(document({ layers: [cat] }), operations)).toEqual([
+    'op 0: clip field "zIndex" is not used by the editor and will have no effect',
+    placement,
+  ]);
+  expect(unknownFields(document({ layers: [{ ...cat, zIndex: 1 }] }), operations)).toEqual([placement]);
+});
+
+test('new effects that will not render are named once', () => {
+  const off = { ...range, id: 'off', enabled: false };
+  const after = document(onLane({ visible: false }, range, off));
+  const hidden =
+    'which is hidden: it will not render. Show the lane ({"op":"set","track":"cat-id","value":…}) or move the range to a visible lane.';
+  expect(inactiveEffects(document(onLane({}, range, off)), after)).toEqual([
+    `effect r (zoom) on clip cat-id is on lane fx of track cat-id, ${hidden}`,
+    `effect off (zoom) on clip cat-id is on lane fx of track cat-id, ${hidden}`,
+  ]);
+  expect(inactiveEffects(after, after)).toEqual([]);
+  expect(inactiveEffects(document({}), document(onLane({}, off)))).toEqual([
+    'effect off (zoom) on clip cat-id is disabled (enabled:false): it will not render.',
+  ]);
+});
+
+describe('camera moves', () => {
+  const zoom = (id: string, at: number, effect: Fields) => ({
+    id,
+    at,
+    duration: 1,
+    effect: { preset: 'frameZoom', ...effect },
+  });
+  const notes = (before: Fields[], after: Fields[]) =>
+    frameZoomNotes(
+      document({ layers: [{ ...cat, effects: before }] }),
+      document({ layers: [{ ...cat, effects: after }] }),
+    );
+  const first = zoom('one', 0, { viewToZoom: 2 });
+
+  test('that stand still', () => {
+    const back = zoom('two', 1, { viewToZoom: 1 });
+    expect(notes([first], [first, back])).toEqual([
+      'effect two (frameZoom) on clip cat-id does not move: it starts from the view the previous frameZoom range left (zoom 1 at 0.5,0.5; a range leaves its end view only with viewHold:true, otherwise the view snaps back to zoom 1 when it ends) and goes to the same view. Set viewFromZoom/viewFromX/viewFromY, or viewHold:true on the previous range.',
+    ]);
+    expect(notes([], [zoom('one', 0, { viewToZoom: 2, viewHold: true }), back])).toEqual([]);
+    expect(notes([first, back], [first, back])).toEqual([]);
+  });
+
+  test('that look past the picture', () => {
+    const name = 'effect one (frameZoom) on clip cat-id';
+    expect(notes([], [zoom('one', 0, { viewFromZoom: 0.8, viewToZoom: 2, viewToX: 0.2 })])).toEqual([
+      `${name}: the from view (zoom 0.8 at 0.5,0.5) shows the picture's transparent edges (zoom below 1).`,
+      `${name}: the to view (zoom 2 at 0.2,0.5) shows the picture's transparent edges; at zoom 2 keep x and y within 0.25–0.75.`,
+    ]);
+  });
+});

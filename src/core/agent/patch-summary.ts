@@ -1,0 +1,223 @@
+/** What a patch changed, in short lines, and whether any of it can alter a frame. */
+import { isFiniteNumber, isRecord } from '../document/checks.ts';
+import { clipTrackId } from '../document/clips.ts';
+import { sameJson } from '../document/edit-history.ts';
+import type { Layer, Track } from '../document/types.ts';
+import type { EffectSegment } from '../effects/types.ts';
+import type { StoredProject } from '../formats/package.ts';
+import { soundOnly } from './stored-documents.ts';
+
+export interface ChangeSummary {
+  lines: string[];
+  /** False only when nothing that changed can be seen. */
+  visual: boolean;
+  /** How many lines were left out. */
+  truncated: number;
+}
+
+/** Fields that no frame shows. */
+const QUIET = {
+  clip: quietPaths(
+    ['assetId', 'sceneId', 'sceneOverflow', 'name', 'nameCustom', 'note', 'notes'],
+    [
+      'video.volume',
+      'video.muted',
+      'video.fadeIn',
+      'video.fadeOut',
+      'video.pitch',
+      'video.pitchKeys',
+      'video.volumeKeys',
+      'video.duck',
+      'video.hasAudio',
+    ],
+  ),
+  track: quietPaths(['name', 'nameCustom', 'gain', 'pan', 'solo']),
+  project: quietPaths(['scenes', 'markers', 'name', 'assets', 'assetFolders', 'savedAt'], ['master']),
+};
+
+/** A test for differences at these paths, and at or below those of the second list. */
+function quietPaths(exact: readonly string[], deep: readonly string[] = []): (path: string) => boolean {
+  const paths = new Set([...exact, ...deep]);
+  return (path) => paths.has(path) || deep.some((field) => path.startsWith(`${field}.`));
+}
+
+export function describeChanges(
+  before: StoredProject,
+  after: StoredProject,
+  { limit = 30 }: { limit?: number } = {},
+): ChangeSummary {
+  const lines: string[] = [];
+  let visual = false;
+  const report = (line: string, isVisual: boolean) => {
+    lines.push(line);
+    visual ||= isVisual;
+  };
+  compareClips(before, after, report);
+  compareRanges(before, after, report);
+  compareTracks(before, after, report);
+  if (reordered(byId(before.layers), byId(after.layers))) report('clips reordered', true);
+  const { layers: _layers, tracks: _tracks, ...fields } = before;
+  const { layers: _newLayers, tracks: _newTracks, ...newFields } = after;
+  for (const difference of leafDifferences(fields, newFields)) {
+    report(`project: ${change(difference)}`, !QUIET.project(difference.path));
+  }
+  return { lines: lines.slice(0, limit), visual, truncated: Math.max(0, lines.length - limit) };
+}
+
+type Report = (line: string, isVisual: boolean) => void;
+
+function compareClips(before: StoredProject, after: StoredProject, report: Report): void {
+  const old = byId(before.layers);
+  const now = byId(after.layers);
+  for (const clip of now.values()) {
+    const previous = old.get(clip.id);
+    if (!previous) {
+      report(`+ clip ${label(clip)}, ${kindOf(clip)}${spanOf(clip)}`, !soundOnly(clip));
+      continue;
+    }
+    const heard = soundOnly(previous) && soundOnly(clip);
+    for (const difference of leafDifferences(previous, clip)) {
+      report(`clip ${label(clip)}: ${change(difference)}`, !heard && !QUIET.clip(difference.path));
+    }
+  }
+  for (const clip of old.values()) {
+    if (!now.has(clip.id)) report(`- clip ${label(clip)}, ${kindOf(clip)}`, !soundOnly(clip));
+  }
+}
+
+function kindOf(clip: Layer): string {
+  if (clip.text) return 'text';
+  if (clip.shape) return 'shape';
+  if (clip.group) return 'group';
+  if (soundOnly(clip)) return 'audio';
+  return clip.video ? 'video' : 'image';
+}
+
+function spanOf({ timing }: Layer): string {
+  if (!isFiniteNumber(timing?.start)) return '';
+  return ` ${timing.start}–${isFiniteNumber(timing.end) ? timing.end : 'end'}s`;
+}
+
+/** Ranges that lie on clips were compared with their clip. */
+function compareRanges(before: StoredProject, after: StoredProject, report: Report): void {
+  const old = laneRanges(before);
+  const now = laneRanges(after);
+  const clips = new Map([...byId(before.layers), ...byId(after.layers)]);
+  const isSeen = ({ clipId }: EffectSegment) => {
+    const clip = clips.get(clipId ?? '');
+    return !clip || !soundOnly(clip);
+  };
+  for (const range of now.values()) {
+    const previous = old.get(range.id);
+    if (!previous) {
+      report(`+ ${rangeLabel(range)} ${range.start}–${range.end ?? 'end'}s`, isSeen(range));
+      continue;
+    }
+    for (const difference of leafDifferences(previous, range)) {
+      report(`${rangeLabel(range)}: ${change(difference)}`, isSeen(range) || isSeen(previous));
+    }
+  }
+  for (const range of old.values()) {
+    if (!now.has(range.id)) report(`- ${rangeLabel(range)}`, isSeen(range));
+  }
+}
+
+function laneRanges({ tracks = [] }: StoredProject): Map<string, EffectSegment> {
+  const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
+  return byId(lanes.flatMap((lane) => lane.effects ?? []));
+}
+
+function rangeLabel({ id, effect, clipId }: EffectSegment): string {
+  return `effect ${id} (${effect?.preset ?? '?'}) on ${clipId}`;
+}
+
+type TrackRecord = Record<string, unknown> & { id: string; name?: string };
+
+function compareTracks(before: StoredProject, after: StoredProject, report: Report): void {
+  const old = trackRecords(before);
+  const now = trackRecords(after);
+  for (const track of now.values()) {
+    const previous = old.get(track.id);
+    if (!previous) {
+      report(`+ track ${label(track)}`, false);
+      continue;
+    }
+    // Some tracks exist only because a clip names them: writing such a one out changes nothing.
+    if (isBare(previous) && isBare(track)) continue;
+    for (const difference of leafDifferences({ lanes: {}, ...previous }, { lanes: {}, ...track })) {
+      report(`track ${label(track)}: ${change(difference)}`, !QUIET.track(difference.path));
+    }
+  }
+  for (const track of old.values()) if (!now.has(track.id)) report(`- track ${label(track)}`, false);
+  if (reordered(old, now)) report('tracks reordered (changes what is drawn on top)', true);
+}
+
+const isBare = (track: TrackRecord) => Object.keys(track).every((key) => key === 'id' || key === 'groupId');
+
+/** All tracks, back to front, with their lanes but without the ranges on them. */
+function trackRecords({ layers = [], tracks = [] }: StoredProject): Map<string, TrackRecord> {
+  const records = byId<TrackRecord>(tracks.map(withoutRanges));
+  for (const clip of layers) {
+    const id = clipTrackId(clip);
+    if (id && !records.has(id)) records.set(id, { id });
+  }
+  return records;
+}
+
+function withoutRanges({ effectTracks, ...track }: Track): TrackRecord {
+  if (!effectTracks) return track;
+  const lanes = effectTracks.map((lane) => {
+    const { id, name, visible, enabled } = lane as typeof lane & { enabled?: boolean };
+    return [id, { name, visible: visible !== false, ...(enabled === false && { enabled }) }] as const;
+  });
+  return { ...track, lanes: Object.fromEntries(lanes) };
+}
+
+function byId<T extends { id: string }>(records: readonly T[] = []): Map<string, T> {
+  return new Map(records.filter((record) => record?.id).map((record) => [record.id, record]));
+}
+
+/** Whether what both have stands in another order. */
+function reordered(before: ReadonlyMap<string, unknown>, after: ReadonlyMap<string, unknown>): boolean {
+  const old = [...before.keys()].filter((id) => after.has(id));
+  const now = [...after.keys()].filter((id) => before.has(id));
+  return old.some((id, index) => id !== now[index]);
+}
+
+function label({ id, name }: { id: string; name?: string }): string {
+  return name ? `${id} (${JSON.stringify(name)})` : id;
+}
+
+interface LeafDifference {
+  path: string;
+  old: unknown;
+  now: unknown;
+}
+
+/** Objects are compared key by key, lists as a whole. */
+function leafDifferences(before: object, after: object, parent = ''): LeafDifference[] {
+  const keys = new Set([...Object.keys(before), ...Object.keys(after)]);
+  return [...keys].flatMap((key) => {
+    const [old, now] = [before, after].map((side) =>
+      Object.hasOwn(side, key) ? (Reflect.get(side, key) as unknown) : undefined,
+    );
+    if (sameJson(old, now)) return [];
+    const path = parent + key;
+    return isRecord(old) && isRecord(now) ? leafDifferences(old, now, `${path}.`) : [{ path, old, now }];
+  });
+}
+
+const change = ({ path, old, now }: LeafDifference) => `${path} ${shownValue(old)} → ${shownValue(now)}`;
+
+const SHOWN_LENGTH = 60;
+
+function shownValue(value: unknown): string {
+  if (value === undefined) return '(none)';
+  if (typeof value !== 'string') return shortened(JSON.stringify(value));
+  const inline = /^data:([^;]*)/.exec(value);
+  return inline ? `<data ${inline[1]}>` : JSON.stringify(shortened(value));
+}
+
+function shortened(text: string): string {
+  return text.length > SHOWN_LENGTH ? `${text.slice(0, SHOWN_LENGTH - 3)}…` : text;
+}

@@ -1,0 +1,38 @@
+/** Transitions, frame holds and gaps. */
+import { isFiniteNumber } from '../document/checks.ts';
+import { applyShifts, gapShifts, insertHold } from '../document/ripple.ts';
+import { assertScenes } from '../document/scene-model.ts';
+import { clearTransition, type NewTransition, setTransition } from '../effects/transition-edit.ts';
+import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
+import { onWholeProject } from './stored-documents.ts';
+
+export const transition: Edit = (project, { from, to, type = 'dissolve', duration, clear }) => {
+  if (clear === true) {
+    clearTransition(project, to as string);
+    return `removed transition of clip ${to}`;
+  }
+  const trackId = freshId(project, `${to}-front`);
+  const wanted = { from, to, type, duration, trackId } as NewTransition;
+  onWholeProject(project, () => setTransition(project, wanted, assertScenes));
+  return `transition ${type} from ${from} to ${to}`;
+};
+
+export const freeze: Edit = (project, { clip: id, at, duration }) => {
+  const clip = findClip(project, id);
+  if (!isFiniteNumber(at) || !isFiniteNumber(duration)) fail('freeze needs "at" and "duration" in seconds');
+  const ids = {
+    holdId: freshId(project, `${clip.id}-hold`),
+    rightId: freshId(project, `${clip.id}-after`),
+  };
+  const { hold, right } = onWholeProject(project, () => insertHold(project, clip.id, at, duration, ids));
+  return `froze clip ${clip.id} at ${shown(at)}s for ${shown(duration)}s: hold ${hold}, rest ${right}`;
+};
+
+export const closeGap: Edit = (project, { track: id, at }) => {
+  const track = findTrack(project, id);
+  if (at !== undefined && !isFiniteNumber(at)) fail('at is seconds');
+  const shifts = gapShifts(project, track.id, at);
+  applyShifts(project, shifts);
+  const distance = shown(shifts[0]!.delta);
+  return `closed gap on track ${track.id} (${shifts.length} clips moved by ${distance}s${at === undefined ? ' or more' : ''})`;
+};

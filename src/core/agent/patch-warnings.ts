@@ -1,0 +1,186 @@
+/** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
+import { isRecord, roundTo } from '../document/checks.ts';
+import { clipStart, clipTrackId } from '../document/clips.ts';
+import { sameJson } from '../document/edit-history.ts';
+import type { Layer, Placement } from '../document/types.ts';
+import { viewControl } from '../effects/frame-zoom.ts';
+import type { EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
+import type { StoredProject } from '../formats/package.ts';
+import type { WrittenRange } from './patch-records.ts';
+
+const CLIP_FIELDS = {
+  id: true,
+  name: true,
+  nameCustom: true,
+  autoName: true,
+  sceneId: true,
+  sceneOverflow: true,
+  assetId: true,
+  src: true,
+  originalSrc: true,
+  trackId: true,
+  groupId: true,
+  timing: true,
+  placement: true,
+  effects: true,
+  effect: true,
+  text: true,
+  shape: true,
+  video: true,
+  dimensions: true,
+  visible: true,
+  group: true,
+  frame: true,
+  focus: true,
+  lamp: true,
+  light: true,
+  corners: true,
+  shadow: true,
+  blend: true,
+  mask: true,
+  brushMask: true,
+  sprite: true,
+  transitionIn: true,
+  alphaSelection: true,
+  followContour: true,
+  groupOrigin: true,
+  groupSpeed: true,
+  groupTrimmed: true,
+  audioMuted: true,
+  poster: true,
+  notes: true,
+  rect: true,
+} satisfies Record<keyof Layer | 'notes' | 'rect', true>;
+
+const PLACEMENT_FIELDS = {
+  x: true,
+  y: true,
+  scale: true,
+  scaleX: true,
+  scaleY: true,
+  rotation: true,
+  flipX: true,
+  flipY: true,
+  keepAspect: true,
+} satisfies Record<keyof Placement, true>;
+
+/** Fields of clips that nobody reads. */
+export function unknownFields(project: StoredProject, operations: unknown): string[] {
+  const inUse = new Set([...Object.keys(CLIP_FIELDS), ...(project.layers ?? []).flatMap(Object.keys)]);
+  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  return list.flatMap((operation, index) => {
+    if (!isRecord(operation)) return [];
+    const { op, clip, value } = operation;
+    const written = op === 'add' ? clip : op === 'set' && clip !== undefined ? value : undefined;
+    if (!isRecord(written)) return [];
+    const fields = Object.keys(written).filter((key) => !inUse.has(key));
+    const { placement } = written;
+    const placed = isRecord(placement) ? Object.keys(placement) : [];
+    return [
+      ...fields.map(
+        (key) => `op ${index}: clip field "${key}" is not used by the editor and will have no effect`,
+      ),
+      ...placed
+        .filter((key) => !Object.hasOwn(PLACEMENT_FIELDS, key))
+        .map(
+          (key) =>
+            `op ${index}: placement.${key} is not a placement field (${Object.keys(PLACEMENT_FIELDS).join(', ')}); drawing order comes from the track order`,
+        ),
+    ];
+  });
+}
+
+interface LaneRange {
+  range: EffectSegment;
+  lane: EffectTrack;
+  trackId: string;
+}
+
+function laneRanges({ tracks = [] }: StoredProject): LaneRange[] {
+  return tracks.flatMap((track) =>
+    (track.effectTracks ?? []).flatMap((lane) =>
+      (lane.effects ?? []).filter((range) => range?.id).map((range) => ({ range, lane, trackId: track.id })),
+    ),
+  );
+}
+
+/** Effect ranges on lanes that the patch added or changed and that no frame will show. */
+export function inactiveEffects(before: StoredProject, after: StoredProject): string[] {
+  const earlier = new Map(laneRanges(before).map((found) => [found.range.id, found]));
+  return laneRanges(after).flatMap(({ range, lane, trackId }) => {
+    const old = earlier.get(range.id);
+    if (old && sameJson(old.range, range) && old.lane.visible === lane.visible) return [];
+    const name = `effect ${range.id} (${range.effect?.preset ?? '?'}) on clip ${range.clipId}`;
+    if (lane.visible === false) {
+      const show = `{"op":"set","track":${JSON.stringify(trackId)},"value":…}`;
+      return `${name} is on lane ${lane.id} of track ${trackId}, which is hidden: it will not render. Show the lane (${show}) or move the range to a visible lane.`;
+    }
+    return range.enabled === false ? `${name} is disabled (enabled:false): it will not render.` : [];
+  });
+}
+
+const WHOLE_PICTURE: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };
+const SAME_VIEW = 0.001;
+const AT_EDGE = 0.000001;
+
+const shown = (value: number) => roundTo(value, 1000);
+const viewText = ({ zoom, x, y }: FrameZoomView) => `zoom ${shown(zoom)} at ${shown(x)},${shown(y)}`;
+
+/** Camera moves of the patch that do not move, or that look past the picture. */
+export function frameZoomNotes(before: StoredProject, after: StoredProject): string[] {
+  const earlier = new Map(
+    (before.layers ?? []).flatMap((clip) => cameraRanges(before, clip)).map((range) => [range.id, range]),
+  );
+  return (after.layers ?? []).flatMap((clip) => {
+    let view = WHOLE_PICTURE;
+    return cameraRanges(after, clip).flatMap((range) => {
+      const { id, effect } = range;
+      const keys = viewControl(effect) === 'keys' ? effect.viewKeys : undefined;
+      const from = {
+        zoom: effect.viewFromZoom ?? view.zoom,
+        x: effect.viewFromX ?? view.x,
+        y: effect.viewFromY ?? view.y,
+      };
+      const to = { zoom: effect.viewToZoom ?? 1.5, x: effect.viewToX ?? 0.5, y: effect.viewToY ?? 0.5 };
+      if (effect.viewHold === true) view = keys?.length ? keys.at(-1)! : to;
+      const old = id === undefined ? undefined : earlier.get(id);
+      if (keys?.length || (old && sameJson(old, range))) return [];
+      const name = `effect ${id ?? '(new)'} (frameZoom) on clip ${clip.id}`;
+      return [...stillNote(name, from, to), ...edgeNote(name, 'from', from), ...edgeNote(name, 'to', to)];
+    });
+  });
+}
+
+/** The clip's camera moves that are in force, in the order in which they follow each other. */
+function cameraRanges({ tracks = [] }: StoredProject, clip: Layer): EffectSegment[] {
+  const lanes = tracks.find((track) => track.id === clipTrackId(clip))?.effectTracks ?? [];
+  const onLanes = lanes
+    .filter((lane) => lane.visible !== false)
+    .flatMap((lane) => (lane.effects ?? []).filter((range) => range.clipId === clip.id));
+  return [...(clip.effects ?? []), ...onLanes]
+    .filter((range) => range.enabled !== false && range.effect?.preset === 'frameZoom')
+    .map((range) => {
+      const { at } = range as WrittenRange;
+      return { ...range, start: range.start ?? clipStart(clip) + (typeof at === 'number' ? at : 0) };
+    })
+    .sort((a, b) => a.start - b.start);
+}
+
+function stillNote(name: string, from: FrameZoomView, to: FrameZoomView): string[] {
+  const moves = (['zoom', 'x', 'y'] as const).some((key) => Math.abs(from[key] - to[key]) > SAME_VIEW);
+  if (moves) return [];
+  return [
+    `${name} does not move: it starts from the view the previous frameZoom range left (${viewText(from)}; a range leaves its end view only with viewHold:true, otherwise the view snaps back to zoom 1 when it ends) and goes to the same view. Set viewFromZoom/viewFromX/viewFromY, or viewHold:true on the previous range.`,
+  ];
+}
+
+function edgeNote(name: string, side: 'from' | 'to', view: FrameZoomView): string[] {
+  const edge = 0.5 / view.zoom;
+  const isInside = (place: number) => place >= edge - AT_EDGE && place <= 1 - edge + AT_EDGE;
+  if (view.zoom >= 1 && isInside(view.x) && isInside(view.y)) return [];
+  const advice =
+    view.zoom < 1
+      ? ' (zoom below 1)'
+      : `; at zoom ${shown(view.zoom)} keep x and y within ${shown(edge)}–${shown(1 - edge)}`;
+  return [`${name}: the ${side} view (${viewText(view)}) shows the picture's transparent edges${advice}.`];
+}

@@ -1,0 +1,339 @@
+import { describe, expect, test } from 'vitest';
+import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { savable, testClip, testProject } from '../document/testing.ts';
+import type { Project } from '../document/types.ts';
+import { applyPatch } from './patch.ts';
+import { withEffectIds } from './patch-records.ts';
+
+const at = (start: number, end: number | null) => ({ timing: { start, end } });
+const range = (id: string, clipId: string, start: number, end: number) => ({
+  id,
+  clipId,
+  start,
+  end,
+  effect: { preset: 'fade' },
+  enabled: true,
+});
+
+/** Two clips on one track with an effect each, a third behind it, and a group of one. */
+const project = () =>
+  testProject(
+    [
+      testClip('back', at(0, 10)),
+      testClip('a', { ...at(0, 2), trackId: 't' }),
+      testClip('b', { ...at(3, 5), trackId: 't' }),
+      testClip('g', { ...at(0, 10), group: true }),
+      testClip('member', { ...at(1, 2), groupId: 'g', trackId: 'inner' }),
+    ],
+    {
+      tracks: [
+        { id: 'back', name: 'Back' },
+        {
+          id: 't',
+          name: 'T',
+          effectTracks: [
+            { id: 'fx', name: 'FX', effects: [range('fa', 'a', 0, 1), range('fb', 'b', 3, 4)] },
+            { id: 'off', name: 'Off', visible: false, effects: [range('fh', 'a', 0, 1)] },
+          ],
+        },
+        { id: 'g', name: 'G' },
+        { id: 'inner', name: 'Inner', groupId: 'g' },
+      ] as Project['tracks'],
+    },
+  );
+
+const clip = (document: Project, id: string) => document.layers.find((layer) => layer.id === id)!;
+const trackIds = (document: Project) => document.tracks!.map((track) => track.id);
+
+/** Applies operations; what comes out must be a document that opens, and what went in must stay. */
+function patched(operations: unknown, document = project()) {
+  const before = JSON.stringify(document);
+  const result = applyPatch(document, operations);
+  expect(JSON.stringify(document)).toBe(before);
+  savable(absoluteEffectRanges(result.project));
+  return result;
+}
+
+describe('each operation says what it changed', () => {
+  test.each<[operation: object, line: string]>([
+    [{ op: 'set', project: true, value: { width: 1920 } }, 'project'],
+    [{ op: 'set', clip: 'a', value: { placement: { x: 10 } } }, 'clip a'],
+    [{ op: 'set', track: 't', value: { visible: false } }, 'track t'],
+    [{ op: 'set', effect: 'fa', value: { enabled: false } }, 'effect fa'],
+    [
+      { op: 'effects', clip: 'a', effects: [{ at: 0, effect: { preset: 'shake' } }] },
+      'effects of clip a (1)',
+    ],
+    [{ op: 'add', track: { name: 'New' }, before: 't' }, 'added track New'],
+    [
+      { op: 'add', effect: { at: 1, duration: 0.5, effect: { preset: 'zoom' } }, to: 'b' },
+      'added effect b-fx to clip b',
+    ],
+    [{ op: 'remove', effect: 'fa' }, 'removed effect fa'],
+    [{ op: 'remove', clip: 'g', cascade: true }, 'removed clip g and 1 members'],
+    [{ op: 'remove', track: 't', cascade: true }, 'removed track t and 2 clips'],
+    [{ op: 'move', clip: 'a', to: 0 }, 'moved clip a'],
+    [{ op: 'move', clip: 'b', by: 0.1 + 0.2, track: 'back' }, 'moved clip b by 0.3s to track back'],
+    [{ op: 'close-gap', track: 't', at: 2.5 }, 'closed gap on track t (1 clips moved by -1s)'],
+    [{ op: 'shift', tracks: ['t'], clips: ['back', 'a'], y: -3 }, 'shifted 3 clips by 0, -3 px'],
+    [{ op: 'add', marker: { time: 2 } }, 'added marker m1'],
+    [{ op: 'add', scene: { id: 's', name: 'S', start: 1, end: 2 } }, 'add scene s'],
+  ])('%j', (operation, line) => {
+    expect(patched(operation).changed).toEqual([line]);
+  });
+
+  test('a reframe with its notes and its cover', () => {
+    const { project: portrait, changed } = patched({
+      op: 'reframe',
+      width: 720,
+      height: 1280,
+      cover: { before: 't' },
+    });
+    expect(changed).toEqual([
+      'reframed the canvas to 720×1280: old area {"x":0,"y":0,"width":1280,"height":720} shown at {"x":0,"y":437.5,"width":720,"height":405} (×0.5625)',
+      'added track reframe-cover with 2 cover rectangles',
+    ]);
+    expect(trackIds(portrait)).toEqual(['back', 'reframe-cover', 't', 'g', 'inner']);
+    expect(clip(portrait, 'reframe-cover-0').timing).toEqual({ start: 0, end: 10 });
+  });
+});
+
+describe('a patch fails as a whole and names the operation', () => {
+  const nothing = { reason: 'NOT_FOUND' };
+  test.each<[operation: unknown, reason: string, details?: object]>([
+    [null, 'each operation is an object with "op"'],
+    [
+      { op: 'sing' },
+      'unknown op "sing" (set, effects, add, remove, move, transition, freeze, close-gap, contour, reframe, shift)',
+    ],
+    [{ op: 'set', clip: 'x', value: {} }, 'no clip "x"', nothing],
+    [{ op: 'set', clip: 'x', value: { id: 'y' } }, 'ids do not change'],
+    [{ op: 'set', clip: 'constructor', value: {} }, 'no clip "constructor"', nothing],
+    [{ op: 'set', project: true, value: { name: '', tracks: [] } }, 'edit tracks with add/remove/set by id'],
+    [
+      { op: 'add', track: {}, after: 'x' },
+      'no track "x"; tracks (back to front): back, t, g, inner',
+      { ...nothing, tracks: ['back', 't', 'g', 'inner'] },
+    ],
+    [{ op: 'add', clip: { id: 'a', src: 'x.png' } }, 'id already used: a'],
+    [{ op: 'add', clip: { id: 'a/b', src: 'x.png' } }, 'invalid clip id'],
+    [{ op: 'remove', clip: 'g' }, 'group g has 1 member clips; pass "cascade": true to remove them too'],
+    [{ op: 'remove', clip: 'member', ripple: true }, 'Clips inside a group cannot be ripple-deleted: member'],
+    [{ op: 'move', clip: 'a', toMarker: 'm' }, 'no marker "m"', nothing],
+    [{ op: 'move', clip: 'a', by: '1' }, 'by/to are seconds'],
+    [
+      { op: 'contour', clip: 'g' },
+      'contour needs a PNG or video clip (not text, shape, group, lamp, focus or another contour)',
+      { reason: 'INVALID_SOURCE' },
+    ],
+    [{ op: 'store', scene: 'x' }, 'Unknown scene'],
+  ])('%j', (operation, reason, details) => {
+    const operations = [{ op: 'remove', clip: 'back' }, operation];
+    expect(() => applyPatch(project(), operations)).toThrow(
+      expect.objectContaining({
+        message: `op 1: ${reason}`,
+        code: 'PATCH_INVALID',
+        details: { op: 1, ...details },
+      }),
+    );
+  });
+});
+
+test('setting merges objects, replaces lists and removes what is null', () => {
+  const document = project();
+  document.layers[0]!.placement.rotation = 5;
+  const value = JSON.parse('{"placement":{"x":7,"rotation":null},"__proto__":{"polluted":1}}');
+  const { project: result } = applyPatch(document, { op: 'set', clip: 'back', value });
+  expect(clip(result, 'back').placement).toEqual({
+    ...document.layers[0]!.placement,
+    x: 7,
+    rotation: undefined,
+  });
+  expect(Reflect.get({}, 'polluted')).toBeUndefined();
+  expect(Reflect.get(clip(result, 'back'), 'polluted')).toBeUndefined();
+});
+
+test('a text may be written as a string', () => {
+  const text = { content: 'Old', bold: true };
+  const document = { layers: [{ id: 'title', text }] } as unknown as Project;
+  const { project: result } = applyPatch(document, [
+    { op: 'set', clip: 'title', value: { text: 'New' } },
+    { op: 'add', clip: { text: 'More' } },
+  ]);
+  expect(result.layers.map((layer) => layer.text)).toEqual([
+    { content: 'New', bold: true },
+    { content: 'More' },
+  ]);
+  expect(result.layers[1]!.id).toBe('text');
+});
+
+describe('a new clip', () => {
+  const asset = { id: 'cat', name: 'Cat', src: 'media/cat.png', dimensions: { width: 30, height: 20 } };
+
+  test('goes in front of everything, also of tracks that so far only clips name', () => {
+    const document = { layers: [{ id: 'a' }, { id: 'c' }], tracks: [{ id: 'a' }, { id: 'b' }] };
+    const { project: result } = applyPatch(document as unknown as Project, [
+      { op: 'add', clip: { name: '고양이', src: 'x.png' } },
+      { op: 'add', clip: { name: '고양이', src: 'x.png' }, before: 'b' },
+    ]);
+    expect(trackIds(result)).toEqual(['a', '----2', 'b', 'c', '---']);
+  });
+
+  test('takes over what the library knows of its file, unless it says otherwise', () => {
+    const document = { ...project(), assets: [asset] } as unknown as Project;
+    const added = { op: 'add', clip: { src: asset.src, name: 'Mine' } };
+    expect(clip(applyPatch(document, added).project, 'Mine')).toMatchObject({
+      name: 'Mine',
+      dimensions: asset.dimensions,
+    });
+  });
+
+  test('can be a rectangle of the canvas', () => {
+    const rect = { x: 0, y: 0, width: 640, height: 720, fill: '#ff0000' };
+    const { project: result } = patched({ op: 'add', clip: { rect } });
+    expect(clip(result, 'Rectangle')).toMatchObject({
+      dimensions: { width: 640, height: 720 },
+      shape: { type: 'rectangle', fill: '#ff0000' },
+      placement: { x: -320, y: 0 },
+    });
+  });
+});
+
+describe('effect ranges', () => {
+  test('are changed in seconds from their clip’s start', () => {
+    const { project: result } = patched([
+      { op: 'set', effect: 'fb', value: { duration: 0.5, effect: { easing: 'linear' } } },
+      { op: 'move', clip: 'b', by: 1 },
+    ]);
+    const lane = absoluteEffectRanges(result).tracks!.find((track) => track.id === 't')!.effectTracks![0]!;
+    expect(lane.effects.find(({ id }) => id === 'fb')).toMatchObject({
+      start: 4,
+      end: 4.5,
+      effect: { preset: 'fade' },
+    });
+  });
+
+  test('follow a clip to another track; hidden ones stay without effect', () => {
+    const { project: result } = patched({ op: 'move', clip: 'a', track: 'back' });
+    expect(clip(result, 'a').effects).toMatchObject([
+      { id: 'fa', enabled: true },
+      { id: 'fh', enabled: false },
+    ]);
+    expect(result.tracks![1]!.effectTracks!.map((lane) => lane.effects.length)).toEqual([1, 0]);
+  });
+
+  test('get the ids that the editor gives them', () => {
+    const effect = { preset: 'fade' };
+    const document = {
+      layers: [
+        { id: 'a', effects: [{ effect }, { id: 'a-fx-3', effect }, { effect }] },
+        { effects: [{ effect }] },
+      ],
+    };
+    const ids = withEffectIds(document as unknown as Project).layers.map((layer) =>
+      layer.effects!.map(({ id }) => id),
+    );
+    expect(ids).toEqual([['a-fx-1', 'a-fx-3', 'a-a-fx-3'], ['layer-2-fx-1']]);
+  });
+});
+
+describe('removing', () => {
+  test('a clip can close its gap', () => {
+    const { project: result } = patched({ op: 'remove', clip: 'a', ripple: true });
+    expect(clip(result, 'b').timing).toEqual({ start: 1, end: 3 });
+    expect(result.tracks![1]!.effectTracks![0]!.effects).toMatchObject([{ id: 'fb', start: 1, end: 2 }]);
+  });
+
+  test('a group leaves the track that others stand on', () => {
+    const document = project();
+    clip(document, 'g').trackId = 't';
+    clip(document, 'g').timing = { start: 6, end: 8 };
+    document.tracks = document.tracks!.filter((track) => track.id !== 'g');
+    const { project: result } = applyPatch(document, { op: 'remove', clip: 'g', cascade: true });
+    expect(trackIds(result)).toEqual(['back', 't']);
+    expect(result.tracks![1]!.effectTracks![0]!.effects).toHaveLength(2);
+  });
+});
+
+test('a contour lies right in front of its source, at most as large as shapes may be', () => {
+  const document = project();
+  clip(document, 'a').dimensions = { width: 8000, height: 2000 };
+  const { project: result } = patched(
+    { op: 'contour', clip: 'a', id: 'line', style: 'outline', stroke: '#00ff00' },
+    document,
+  );
+  expect(trackIds(result)).toEqual(['back', 't', 'line-track', 'g', 'inner']);
+  expect(clip(result, 'line')).toMatchObject({
+    dimensions: { width: 4096, height: 1024 },
+    timing: { start: 0, end: 2 },
+    shape: { fillEnabled: false, strokeEnabled: true, stroke: '#00ff00', strokeWidth: 2 },
+    followContour: { sourceId: 'a', threshold: 8, tolerance: 1 },
+  });
+});
+
+describe('documents in the short form in which they are stored', () => {
+  const film = {
+    id: 'film',
+    src: 'media/film.mp4',
+    video: { duration: 10, loop: false },
+    timing: { start: 1 },
+  };
+  const short = (layers: object[], more = {}) => ({ layers, ...more }) as unknown as Project;
+
+  test('a moved clip still lasts as long as its source', () => {
+    const { project: result } = applyPatch(short([film]), { op: 'move', clip: 'film', by: 1 });
+    expect(clip(result, 'film').timing).toEqual({ start: 2 });
+  });
+
+  test('an edit keeps their length', () => {
+    const layers = [
+      { id: 'a', src: 'a.png', timing: { start: 0, end: 2 } },
+      { id: 'title', text: { content: 'Hi' }, timing: { start: 1, end: 4 } },
+    ];
+    const edit = { op: 'transition', from: 'a', to: 'title', type: 'push-left' };
+    const { project: open } = applyPatch(short(layers), edit);
+    expect(clip(open, 'title').transitionIn).toEqual({ from: 'a', type: 'push-left' });
+    expect(open).not.toHaveProperty('durationInFrames');
+    expect(applyPatch(short(layers, { duration: 8 }), edit).project).not.toHaveProperty('durationInFrames');
+    const grown = applyPatch(short(layers, { duration: 3 }), edit).project;
+    expect(grown.durationInFrames).toBe(120);
+  });
+
+  test('a sound is known by its file', () => {
+    const layers = [{ ...film, id: 'voice', src: 'media/voice.mp3', timing: { start: 0, end: 9 } }];
+    expect(() => applyPatch(short(layers), { op: 'freeze', clip: 'voice', at: 1, duration: 1 })).toThrow(
+      'op 0: A frame hold needs a plain video clip',
+    );
+  });
+
+  test('a hold keeps effect ranges that count from their clip’s start', () => {
+    const layers = [{ ...film, trackId: 't', timing: { start: 0, end: 6 } }];
+    const effect = { preset: 'fade' };
+    const lane = { id: 'fx', effects: [{ id: 'r', clipId: 'film', at: 1, duration: 4, effect }] };
+    const { project: result, changed } = applyPatch(
+      short(layers, { tracks: [{ id: 't', effectTracks: [lane] }] }),
+      { op: 'freeze', clip: 'film', at: 3, duration: 1 },
+    );
+    expect(changed).toEqual(['froze clip film at 3s for 1s: hold film-hold, rest film-after']);
+    expect(result.tracks![0]!.effectTracks![0]!.effects).toMatchObject([
+      { id: 'r', clipId: 'film', start: 1, end: 3 },
+      { clipId: 'film-after', start: 4, end: 6 },
+    ]);
+  });
+
+  test('a scene of the library can be placed beside texts, which are stored without a picture', () => {
+    const layers = [
+      { id: 'title', text: { content: 'Hi' }, timing: { start: 0, end: 4 } },
+      { ...film, timing: { start: 1, end: 3 } },
+    ];
+    const scenes = [{ id: 's', name: 'S', start: 1, end: 3 }];
+    const { project: result } = applyPatch(short(layers, { duration: 10, scenes }), [
+      { op: 'register', scene: 's' },
+      { op: 'store', scene: 's' },
+    ]);
+    const asset = result.assets!.find(({ kind }) => kind === 'scene')!;
+    const placed = applyPatch(result, { op: 'place-scene', asset: asset.id, at: 5 }).project;
+    expect(placed.scenes).toMatchObject([{ id: 's' }, { name: 'S', start: 5, end: 7, assetId: asset.id }]);
+    expect(placed.layers).toHaveLength(4);
+  });
+});

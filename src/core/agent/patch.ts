@@ -1,0 +1,86 @@
+/**
+ * The patch language: small edits by id, with which agents change an open project in place of writing it anew. A patch
+ * is all or nothing, and the document it is applied to never changes.
+ */
+import { isRecord } from '../document/checks.ts';
+import { clone } from '../document/clone.ts';
+import { assertScenes } from '../document/scene-model.ts';
+import type { Project } from '../document/types.ts';
+import type { StoredProject } from '../formats/package.ts';
+import { AgentFailure } from './failure.ts';
+import { contour, reframe, shift } from './patch-canvas.ts';
+import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
+import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
+import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
+import { closeGap, freeze, transition } from './patch-timing.ts';
+import { registerStoredMedia } from './stored-documents.ts';
+
+const EDITS = new Map<string, Edit>([
+  ['set', set],
+  ['effects', replaceEffects],
+  ['add', add],
+  ['remove', remove],
+  ['move', move],
+  ['transition', transition],
+  ['freeze', freeze],
+  ['close-gap', closeGap],
+  ['contour', contour],
+  ['reframe', reframe],
+  ['shift', shift],
+]);
+
+export interface PatchResult {
+  project: Project;
+  /** What each operation did. */
+  changed: string[];
+}
+
+/** `operations` is a list, or a single one. */
+export function applyPatch(document: StoredProject, operations: unknown): PatchResult {
+  const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
+  registerStoredMedia(project);
+  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  const changed = list.flatMap((operation, index) => {
+    try {
+      return applyOperation(project, operation);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      const details = error instanceof AgentFailure ? error.details : {};
+      throw new AgentFailure(`op ${index}: ${reason}`, 'PATCH_INVALID', { op: index, ...details });
+    }
+  });
+  assertScenes(project);
+  return { project, changed };
+}
+
+function isOperation(value: unknown): value is Operation {
+  return isRecord(value) && typeof value.op === 'string';
+}
+
+function applyOperation(project: Project, operation: unknown): string | string[] {
+  if (!isOperation(operation)) return fail('each operation is an object with "op"');
+  const { op, scene, marker } = operation;
+  if (op === 'place-scene') return placeScene(project, operation);
+  if (scene !== undefined) return editScenes(project, operation);
+  if (marker !== undefined) return editMarkers(project, operation);
+  const edit = EDITS.get(op);
+  if (!edit) return fail(`unknown op ${JSON.stringify(op)} (${[...EDITS.keys()].join(', ')})`);
+  return edit(project, withPlainText(withMarkerTime(project, operation)));
+}
+
+function withMarkerTime(project: Project, operation: Operation): Operation {
+  const { op, toMarker } = operation;
+  if (op !== 'move' || toMarker === undefined) return operation;
+  const marker = project.markers?.find((other) => other.id === toMarker);
+  if (!marker) fail(`no marker ${JSON.stringify(toMarker)}`, { reason: 'NOT_FOUND' });
+  return { ...operation, to: marker.time };
+}
+
+/** A clip's text may be written as a plain string, as the editor's state shows it. */
+function withPlainText(operation: Operation): Operation {
+  const { op, clip, value } = operation;
+  const written = op === 'add' ? clip : op === 'set' && clip !== undefined ? value : undefined;
+  if (!isRecord(written) || typeof written.text !== 'string') return operation;
+  const text = { content: written.text };
+  return { ...operation, [op === 'add' ? 'clip' : 'value']: { ...written, text } };
+}

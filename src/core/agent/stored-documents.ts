@@ -1,0 +1,82 @@
+/**
+ * Running the editor's own operations on documents as they are stored: media are paths, texts have no pictures, effect
+ * ranges may count from their clip's start, and whatever follows from the rest may be missing.
+ */
+import { canvasConfig } from '../document/canvas.ts';
+import { isFiniteNumber } from '../document/checks.ts';
+import { clone } from '../document/clone.ts';
+import { GROUP_SOURCE } from '../document/group-model.ts';
+import { normalizeProject } from '../document/project.ts';
+import { absoluteEffectRanges } from '../document/project-validation.ts';
+import type { Layer, Project } from '../document/types.ts';
+import { isForeignSource, type StoredProject, sourcesOf } from '../formats/package.ts';
+import { mediaTypeOf } from '../media/media-index.ts';
+import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
+import { expandAgentProject, type ImportedSource } from './agent-project.ts';
+import { withEffectIds } from './patch-records.ts';
+
+/** What a document without a length lasts when it holds nothing that ends. */
+const USUAL_SECONDS = 5;
+/** For videos that nobody has measured yet. */
+const UNKNOWN_SECONDS = 24 * 3600;
+const UNKNOWN_SIZE = { width: 1024, height: 576 };
+
+const SOUND_FILE = /\.(mp3|wave?|m4a|aac|og[ga]|opus|flac|weba)$/i;
+
+/** Whether a clip is only heard: the name of its file tells. */
+export function soundOnly({ src }: Partial<Layer>): boolean {
+  return typeof src === 'string' && (src.endsWith(SOUND) || SOUND_FILE.test(src.replace(/\?.*$/s, '')));
+}
+
+/** Tells the operations which kind of media stands behind each path. */
+export function registerStoredMedia(project: StoredProject): void {
+  const sounds = (project.layers ?? []).filter(soundOnly).map((clip) => clip.src);
+  for (const source of [...sourcesOf(project), ...sounds]) {
+    if (isForeignSource(source)) continue;
+    const type = source.endsWith(SOUND) ? 'audio/mp4' : mediaTypeOf(source.replace(/[?#].*$/s, ''));
+    registerRemote(source, { type, size: 0 });
+  }
+}
+
+/** Fills in what an operation needs, and takes out again what it left as it was. */
+export function onWholeProject<Result>(project: Project, run: () => Result): Result {
+  Object.assign(project, absoluteEffectRanges(project));
+  const { duration } = project as { duration?: unknown };
+  const canvas = canvasConfig(project);
+  const ends = project.layers.map((clip) => clip.timing?.end ?? 0);
+  const seconds = isFiniteNumber(duration) ? duration : Math.max(0, ...ends) || USUAL_SECONDS;
+  const durationInFrames = Math.max(1, Math.round(seconds * canvas.fps));
+  const filled = { ...canvas, durationInFrames, scenes: [] };
+  const missing = Object.entries(filled).filter(([key]) => Reflect.get(project, key) == null);
+  Object.assign(project, Object.fromEntries(missing));
+  const result = run();
+  for (const [key, value] of missing) {
+    const now: unknown = Reflect.get(project, key);
+    // Without a length of its own, a document goes on lasting as long as what it holds.
+    const follows = key === 'durationInFrames' && !isFiniteNumber(duration);
+    if (follows || now === value || (Array.isArray(now) && !now.length)) Reflect.deleteProperty(project, key);
+  }
+  return result;
+}
+
+/** The document as the editor opens it, without its sounds: paths stand for loaded media. */
+export function openedDocument(document: StoredProject): Project {
+  const saved = withEffectIds(clone(document));
+  registerStoredMedia(saved);
+  const media = new Map<string, ImportedSource>();
+  for (const src of sourcesOf(saved)) media.set(src, { src, dimensions: UNKNOWN_SIZE });
+  for (const { src, dimensions, video } of [...(saved.layers ?? []), ...(saved.assets ?? [])]) {
+    const known = media.get(src);
+    if (!known) continue;
+    if (dimensions) known.dimensions = dimensions;
+    if (!video && !mediaType(src).startsWith('video/')) continue;
+    const duration = video?.duration ?? known.video?.duration ?? UNKNOWN_SECONDS;
+    known.video = { duration, fps: video?.fps ?? 30, hasAudio: false };
+  }
+  const texts = new Map(
+    (saved.layers ?? []).map(({ id, dimensions = UNKNOWN_SIZE }) => [id, { src: GROUP_SOURCE, dimensions }]),
+  );
+  const layers = (saved.layers ?? []).filter((clip) => !soundOnly(clip));
+  const { assets: _, ...expanded } = expandAgentProject({ ...saved, layers, assets: [] }, { media, texts });
+  return normalizeProject(expanded);
+}

@@ -14,7 +14,7 @@ import {
   splitAtPlayhead,
 } from '../session/clip-commands.ts';
 import { finishEdit, removeClips, selectedClipIds } from '../session/commands.ts';
-import { chooseGroup, makeGroup, relocateMembers, ungroup } from '../session/group-commands.ts';
+import { chooseGroup, groupTargets, makeGroup, relocateMembers, ungroup } from '../session/group-commands.ts';
 import { panels } from '../session/panels.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
@@ -171,7 +171,11 @@ function groupEntries(clip: Layer, ids: readonly string[], { x, y, page }: MenuP
       label: t('그룹에서 꺼내기'),
       run: () => relocateMembers(ids, parent?.groupId ?? null),
     }),
-    { label: t('그룹으로 이동…'), run: () => chooseGroup(ids, x, y, page) },
+    {
+      label: t('그룹으로 이동…'),
+      disabled: groupTargets(ids).length === 1 && t('옮겨 넣을 그룹이 없습니다.'),
+      run: () => chooseGroup(ids, x, y, page),
+    },
   ];
 }
 

@@ -17,6 +17,8 @@ let menu: HTMLElement;
 let trigger: HTMLElement | null = null;
 /** Had the focus when the menu opened. */
 let origin: HTMLElement | null = null;
+/** The person's last press was one of the pointer. */
+let byPointer = false;
 
 /** The control whose menu is shown. */
 export function menuTrigger(): HTMLElement | null {
@@ -45,6 +47,7 @@ export function openMenu(
     button.addEventListener('click', () => choose(actions[index]!));
   }
   menu.classList.toggle('has-effects', menu.querySelector('.menu-effects') !== null);
+  menu.classList.toggle('by-pointer', byPointer);
   menu.hidden = false;
   menu.scrollTop = 0;
   const { innerWidth, innerHeight } = page.defaultView ?? window;
@@ -84,6 +87,7 @@ export function installPopupMenu(): void {
     document,
     'pointerdown',
     ({ target }) => {
+      byPointer = true;
       if (menu.hidden || !isElement(target)) return;
       if (!menu.contains(target) && !trigger?.contains(target)) closeMenu();
     },
@@ -93,6 +97,8 @@ export function installPopupMenu(): void {
     document,
     'keydown',
     (event) => {
+      byPointer = false;
+      menu.classList.remove('by-pointer');
       if (event.key !== 'Escape' || menu.hidden) return;
       event.preventDefault();
       event.stopImmediatePropagation();

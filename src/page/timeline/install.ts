@@ -8,7 +8,7 @@ import { rememberExpandedTrack } from './open-lanes.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
-import { refreshTimelineMedia, renderTimeline, showRows } from './render.ts';
+import { focusSelectedBar, refreshTimelineMedia, renderTimeline, showRows } from './render.ts';
 import { installRowActions } from './row-actions.ts';
 import { renderTimelineTicks } from './ticks.ts';
 import { installTrackButtons } from './track-buttons.ts';
@@ -45,6 +45,7 @@ export function installTimeline(): void {
     followGesture: showRows,
     placePlayhead: updateTimelinePlayhead,
     revealPlayhead,
+    focusSelection: focusSelectedBar,
     settleZoom: () => stopTimelineZoom(),
     layOut() {
       syncTimelinePanes();

@@ -177,12 +177,28 @@ function rememberFocus(): { restore(): void } {
   return {
     restore() {
       const next = bar.isConnected ? bar : findBar(root, rangeId, layerId);
-      if (!next) return;
+      if (!next) {
+        // The keys go on with what is selected now.
+        (selectedBar(root) ?? root).focus({ preventScroll: true });
+        return;
+      }
       if (next !== bar) next.focus({ preventScroll: true });
       const scroller = next.closest('.dock') ?? root;
       scroller.scrollTop += next.getBoundingClientRect().top - top;
     },
   };
+}
+
+function selectedBar(root: HTMLElement): HTMLElement | undefined {
+  const { selectedEffectId, selectedId } = session;
+  return findBar(root, selectedEffectId ?? CLIP_RANGE, selectedId ?? '');
+}
+
+export function focusSelectedBar(): void {
+  const root = control('effectTimeline');
+  const { activeElement } = root.ownerDocument;
+  if (!isElement(activeElement) || !activeElement.matches('.timeline-bar')) return;
+  selectedBar(root)?.focus();
 }
 
 function findBar(root: HTMLElement, rangeId: string, layerId: string): HTMLElement | undefined {

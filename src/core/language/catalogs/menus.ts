@@ -256,4 +256,5 @@ export const menus: Texts = {
   트랜지션: ['Transition', 'トランジション'],
   '트랜지션 해제': ['Remove transition', 'トランジションを解除'],
   '트랜지션을 해제했습니다.': ['Removed the transition.', 'トランジションを解除しました。'],
+  '옮겨 넣을 그룹이 없습니다.': ['There is no group to move into.', '移動先のグループがありません。'],
 };

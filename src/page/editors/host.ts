@@ -19,6 +19,7 @@ import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { canvasOrigin, type Origin, toCanvasPoint, viewScale } from '../stage/geometry.ts';
 import { stagePreview } from '../stage/preview.ts';
+import type { Outline, SnapLineOptions, SnapLines } from '../stage/snap-lines.ts';
 
 export interface EditorHost {
   /** The live document. Editors change its records in place and then call `commit`. */
@@ -237,8 +238,9 @@ export interface TransformHost
   extends Common<
     'getState' | 'active' | 'frame' | 'commit' | 'draw' | 'status' | 'canvasOrigin' | 'syncControls' | 'hasGl'
   > {
-  snapTargets(clipId: string): { x: number[]; y: number[] };
-  showSnapBoxes(clipIds: readonly string[]): void;
+  /** `elementSnapLines` and `showSnapBoxes` of the stage. */
+  snapTargets(options?: Pick<SnapLineOptions, 'skip' | 'skipShadowOf'>): SnapLines;
+  showSnapBoxes(outlines: readonly Outline[]): void;
 }
 
 export interface FrameZoomHost

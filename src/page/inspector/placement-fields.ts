@@ -46,7 +46,7 @@ export function installPlacementFields(): void {
   );
   for (const key of ['flipX', 'flipY'] as const) {
     control(key).addEventListener('click', () =>
-      edit((clip) => placed(clip, { [key]: !clip.placement[key] }, session.state)),
+      edit((clip) => placed(clip, { [key]: !clip.placement[key] || undefined }, session.state)),
     );
   }
   control('resetPlacement').addEventListener('click', () =>

@@ -103,11 +103,9 @@ export function splitAtPlayhead(): void {
   session.effectClipTimes.delete(clip.id);
   session.selectedId = right.id;
   session.selectedEffectId = null;
-  commit();
-  rebuild();
-  panels.inspector?.showTab(right.video ? 'video' : 'timing');
-  draw();
-  status(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'));
+  finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), {
+    tab: right.video ? 'video' : 'timing',
+  });
 }
 
 /** Moves later clips as planned. Tells whether the document allowed it. */
@@ -154,8 +152,7 @@ export function setLayerName(record: NameFields, text: string, kind: string = t(
   const name = text.trim().slice(0, MAX_NAME);
   if (name && name !== record.name) {
     setCustomName(record, name);
-    commit();
-    status(t('{0} 이름을 "{1}"(으)로 바꿨습니다.', kind, name));
+    if (commit()) status(t('{0} 이름을 "{1}"(으)로 바꿨습니다.', kind, name));
   }
   // An empty name gives way to the old one again.
   refreshNames();

@@ -10,12 +10,13 @@ import { showError, status } from './status.ts';
 
 /** The common end of an edit: records the undo step, then shows what changed everywhere. */
 export function finishEdit(message?: string | null, { tab }: { tab?: TabName } = {}): void {
-  commit();
+  const stands = commit();
   rebuild();
   syncControls();
   if (tab) panels.inspector?.showTab(tab);
   draw();
-  if (message) status(message);
+  // The reason for an edit that was taken back must stay readable.
+  if (message && stands) status(message);
 }
 
 /** Runs an edit that may refuse. A refusal shows its reason and records nothing. */

@@ -22,9 +22,9 @@ export const SAVE_HISTORY = 'vimbrel.saveHistory';
 
 /**
  * Records the live document as one undo step. An edit that breaks a rule of the document is taken back whole, with the
- * rule's message in the status line; one that changed nothing records nothing.
+ * rule's message in the status line; one that changed nothing records nothing. Tells whether the edit stands.
  */
-export function commit(): void {
+export function commit(): boolean {
   panels.timeline?.dropPlacementPreview();
   const before = currentEntry();
   try {
@@ -37,12 +37,12 @@ export function commit(): void {
   } catch (error) {
     rollBack(before);
     showError(error);
-    return;
+    return false;
   } finally {
     session.sceneTimingResolved = false;
   }
   const step = snapshot();
-  if (before && same(step, before)) return;
+  if (before && same(step, before)) return true;
   const kept = session.historyIndex + 1;
   const entries = [...session.history.slice(0, kept), step];
   const meta = [
@@ -54,6 +54,7 @@ export function commit(): void {
   session.historyIndex = session.history.length - 1;
   updateUndo();
   panels.library?.scheduleRefresh();
+  return true;
 }
 
 /** Commands make clips with as little as they need; the rest of the page relies on more. */

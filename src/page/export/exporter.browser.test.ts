@@ -205,7 +205,7 @@ test('a graphics context lost in the middle costs no picture', async () => {
 });
 
 test('where the GPU does not convert, the canvas itself is encoded', async () => {
-  const readPixels = vi
+  const refused = vi
     .spyOn(WebGL2RenderingContext.prototype, 'copyTexSubImage2D')
     .mockImplementation(function (this: WebGL2RenderingContext) {
       this.enable(0);

@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { normalizeVideo } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { normalizeText } from '#core/graphics/text.ts';
+import type { Panels } from '../session/panels.ts';
+import { select } from '../session/selection.ts';
+import { session } from '../session/session.ts';
+import { blindStage, clip, layer, messages, openProject } from '../session/testing.ts';
+import { clipMenu, groupSpeedMenu } from './clip-menu.ts';
+import { effectMenu, emptyMenu } from './effect-menu.ts';
+import type { MenuCommand, MenuEntry } from './menu-entry.ts';
+
+const place = { x: 0, y: 0, at: 1, page: {} as Document };
+const FILM = 'data:video/mp4;base64,AAAA';
+const SOUND = 'data:audio/wav;base64,AAAA';
+const video = normalizeVideo({ duration: 4, start: 0, end: 4, hasAudio: true });
+
+function command(entries: readonly MenuEntry[], label: string): MenuCommand | undefined {
+  return entries.find(
+    (entry): entry is MenuCommand => entry !== '-' && 'label' in entry && entry.label === label,
+  );
+}
+
+const labels = (entries: readonly MenuEntry[]) =>
+  entries.flatMap((entry) => (entry !== '-' && 'label' in entry ? [entry.label] : []));
+const effectsOf = (entries: readonly MenuEntry[]) =>
+  entries.flatMap((entry) => (entry !== '-' && 'effects' in entry ? entry.effects.map(([id]) => id) : []));
+
+/** All editors that menus lead to. Nothing here presses what belongs to them. */
+const editors = Object.fromEntries(
+  ['textEditor', 'cropEditor', 'autoSubtitles', 'scriptEditor', 'clipSound', 'clipMerge'].map((name) => [
+    name,
+    {},
+  ]),
+) as Panels;
+
+function menuOf(fields: Partial<Layer>, parts: Panels = editors): MenuEntry[] {
+  openProject([clip('a', 0, 4, fields)], {}, parts);
+  select('a');
+  return clipMenu(layer('a'), place);
+}
+
+test('a menu offers what suits its clip', () => {
+  const picture = labels(menuOf({}));
+  expect(picture).toContain('자르기…');
+  expect(picture).not.toContain('재생 위치에서 분할');
+  expect(labels(menuOf({ text: normalizeText({ content: 'a' }) }))).toEqual(
+    expect.arrayContaining(['텍스트 박스 편집', '선택한 텍스트 박스를 SRT로 내보내기', '재생 위치에서 분할']),
+  );
+  expect(labels(menuOf({ src: FILM, video }))).toEqual(
+    expect.arrayContaining(['자동 자막…', '대본으로 편집…', '프레임 정지 삽입…', '자르기…']),
+  );
+  const sound = menuOf({ src: SOUND, video });
+  expect(labels(sound)).toEqual(
+    expect.arrayContaining(['무음 지우기 (자리 유지)', '무음 지우고 붙이기', '자동 자막…']),
+  );
+  expect(labels(sound)).not.toContain('트랜지션…');
+  expect(effectsOf(sound)).toEqual(['duck', 'gate', 'eq', 'compressor', 'reverb']);
+});
+
+test('what belongs to editors that are not there is not offered', () => {
+  const film = labels(menuOf({ src: FILM, video, text: normalizeText({ content: 'a' }) }, {}));
+  for (const label of ['자르기…', '텍스트 박스 편집', '자동 자막…', '대본으로 편집…', '선택 합치기']) {
+    expect(film).not.toContain(label);
+  }
+});
+
+test('a menu of several clips has what acts on all of them', () => {
+  openProject([clip('a', 0, 4), clip('b', 0, 4)], {}, { ...editors, stage: blindStage() });
+  select('a');
+  session.multiSelection = new Set(['a', 'b']);
+  const menu = clipMenu(layer('b'), place);
+  expect(menu[0]).toEqual({ title: '클립 2개' });
+  expect(labels(menu)).toEqual([
+    ...['복사', '잘라내기', '붙여넣기', '복제', '그룹으로 묶기', '그룹으로 이동…', '선택 합치기'],
+    ...['리플 삭제', '리플 삭제 (모든 트랙)', '2개 삭제'],
+  ]);
+  command(menu, '그룹으로 묶기')!.run();
+  const group = layer(session.selectedId!);
+  expect(labels(clipMenu(group, place))).toEqual(
+    expect.arrayContaining(['그룹 배속…', '그룹 음소거', '그룹 전체 해제']),
+  );
+});
+
+test('deleting takes a group with all that it holds', () => {
+  openProject([clip('a', 0, 4), clip('b', 0, 4), clip('c', 0, 4)], {}, { stage: blindStage() });
+  select('a');
+  session.multiSelection = new Set(['a', 'b']);
+  command(clipMenu(layer('a'), place), '그룹으로 묶기')!.run();
+  const group = layer(session.selectedId!);
+  select('c');
+  expect(command(clipMenu(layer('c'), place), '그룹으로 이동…')!.disabled).toBe(false);
+  select(group.id);
+  command(clipMenu(group, place), '삭제')!.run();
+  expect(session.state.layers.map(({ id }) => id)).toEqual(['c']);
+  expect(session.state.tracks!.filter(({ groupId }) => groupId)).toEqual([]);
+  expect(messages.at(-1)).toBe('삭제했습니다.');
+});
+
+test('a faster group is shorter, and gets its length back', () => {
+  openProject([clip('a', 0, 10, { group: true, src: GROUP_SOURCE, groupSpeed: 1 })]);
+  const choose = (label: string) => command(groupSpeedMenu(layer('a')), label)!.run();
+  choose('2×');
+  expect(layer('a').timing).toEqual({ start: 0, end: 5 });
+  expect(command(groupSpeedMenu(layer('a')), '2×')!.checked).toBe(true);
+  choose('1×');
+  expect(layer('a').timing).toEqual({ start: 0, end: 10 });
+});
+
+test('a clip goes into the scenes that it crosses, and out again', () => {
+  const scene = (id: string, start: number, end: number) => ({ id, name: id, start, end });
+  openProject([clip('a', 1, 3)], { durationInFrames: 300, scenes: [scene('one', 0, 4), scene('two', 4, 8)] });
+  const menu = () => clipMenu(layer('a'), place);
+  select('a');
+  expect(labels(menu()).filter((label) => label.includes('씬'))).toEqual(['현재 영역 one 씬에 넣기']);
+  command(menu(), '현재 영역 one 씬에 넣기')!.run();
+  expect(layer('a').sceneId).toBe('one');
+  select('a');
+  expect(command(menu(), '경계 넘기 허용')!.checked).toBe(false);
+  command(menu(), '씬에서 제외')!.run();
+  expect(layer('a').sceneId).toBeUndefined();
+  expect(session.selectedId).toBeNull();
+});
+
+test('empty space takes a group, and an effect where a clip is', () => {
+  openProject([clip('a', 1, 3)]);
+  const [trackA] = session.state.tracks!;
+  const menu = emptyMenu(2, trackA);
+  expect(menu[0]).toEqual({ title: `${trackA!.name} · 2.00초` });
+  expect(command(menu, '에셋 추가…')!.disabled).toBe(true);
+  command(menu, '빈 그룹 만들기')!.run();
+  expect(layer(session.selectedId!).timing!.start).toBe(2);
+});
+
+test('an effect range is switched off and deleted', () => {
+  const effect = { ...layer('a').effect, preset: 'shake' as const };
+  const range = { id: 'r', clipId: 'a', start: 1, end: 2, enabled: true, effect };
+  openProject([clip('a', 0, 4)], {
+    tracks: [{ id: 'a', name: 'a', effectTracks: [{ id: 'l', name: 'l', effects: [range] }] }],
+  });
+  const live = () => session.state.tracks![0]!.effectTracks![0]!.effects;
+  command(effectMenu(live()[0]!), '끄기')!.run();
+  expect(live()[0]!.enabled).toBe(false);
+  command(effectMenu(live()[0]!), '삭제')!.run();
+  expect(live()).toEqual([]);
+});

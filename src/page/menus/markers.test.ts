@@ -1,0 +1,57 @@
+import { beforeEach, expect, test } from 'vitest';
+import { session } from '../session/session.ts';
+import { clip, layer, messages, openProject } from '../session/testing.ts';
+import { markerMenu, rulerMenu, toggleMarkerAtPlayhead } from './markers.ts';
+import type { MenuCommand, MenuEntry } from './menu-entry.ts';
+import { transitionMenu, transitionSource } from './transition-menu.ts';
+
+const command = (entries: readonly MenuEntry[], label: string) =>
+  entries.find((entry): entry is MenuCommand => entry !== '-' && 'label' in entry && entry.label === label)!;
+const markers = () => session.state.markers?.map(({ time }) => time);
+
+beforeEach(() => {
+  openProject([clip('a', 0, 2), clip('b', 4, 6, { trackId: 'a' }), clip('c', 1, 5)], {
+    durationInFrames: 300,
+  });
+});
+
+test('the key sets a marker, or takes the one within half a frame', () => {
+  command(rulerMenu(1.013), '여기에 마커 추가').run();
+  session.frame = 30;
+  toggleMarkerAtPlayhead();
+  expect(markers()).toBeUndefined();
+  command(rulerMenu(1.02), '여기에 마커 추가').run();
+  toggleMarkerAtPlayhead();
+  expect(markers()).toEqual([1, 1.02]);
+});
+
+test('a clip moves to a marker past others, but never onto one', () => {
+  const move = (time: number) =>
+    command(markerMenu({ id: 'm', time }), '선택한 클립을 이 마커로 옮기기').run();
+  session.selectedId = null;
+  expect(command(markerMenu({ id: 'm', time: 0 }), '선택한 클립을 이 마커로 옮기기').disabled).toBeTruthy();
+  session.selectedId = 'a';
+  move(3);
+  expect(messages.at(-1)).toBe('그 자리에 다른 클립이 있어 옮길 수 없습니다.');
+  expect(layer('a').timing).toEqual({ start: 0, end: 2 });
+  move(6);
+  expect(layer('a').timing).toEqual({ start: 6, end: 8 });
+});
+
+test('a clip takes over from the latest one that it overlaps', () => {
+  expect(transitionSource(layer('a'))).toBeUndefined();
+  expect(transitionSource(layer('c'))?.id).toBe('a');
+  expect(transitionSource(layer('b'))?.id).toBe('c');
+  command(transitionMenu(layer('b')), '디졸브').run();
+  expect(layer('b').transitionIn).toEqual({ from: 'c', type: 'dissolve' });
+  const menu = transitionMenu(layer('b'));
+  expect(command(menu, '디졸브').checked).toBe(true);
+  command(menu, '트랜지션 해제').run();
+  expect(layer('b').transitionIn).toBeUndefined();
+});
+
+test('a clip without an end of its own can be taken over from', () => {
+  openProject([clip('a', 0, null), clip('b', 1, 3)], { durationInFrames: 150 });
+  command(transitionMenu(layer('b')), '위로 밀어내기').run();
+  expect(layer('b').transitionIn?.from).toBe('a');
+});

@@ -34,7 +34,7 @@ export function sendJson(response: ServerResponse, status: number, value: unknow
 }
 
 /** The body piece by piece. When the reader gives up, the rest is let go, so that the answer still arrives. */
-async function* pieces(request: IncomingMessage): AsyncGenerator<Buffer> {
+export async function* pieces(request: IncomingMessage): AsyncGenerator<Buffer> {
   try {
     yield* request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>;
   } finally {

@@ -7,13 +7,14 @@ import { mkdir, readFile, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import type { ServiceInfo } from '#core/agent/types.ts';
+import type { AgentOp, CommandArgs, ServiceInfo } from '#core/agent/types.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
 import { createAgentLog } from './agent-log.ts';
-import { type AgentAnswer, type CreateAgentSide, withoutAgents } from './agent-side.ts';
+import { createAgentSession } from './agent-session.ts';
+import type { AgentAnswer } from './agent-side.ts';
 import { type DeletionOutcome, resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
@@ -78,8 +79,6 @@ export interface ServiceOptions {
   stageLegacy?: boolean;
   onProgress?: (progress: StartProgress) => void;
   signal?: AbortSignal;
-  /** Brings the relay of agent commands. */
-  agents?: CreateAgentSide;
 }
 
 export interface ProjectService {
@@ -96,7 +95,7 @@ export interface ProjectService {
   server: Server;
   hasEditor(): boolean;
   /** Relays a command to the connected editor. */
-  request(op: string, args?: object): Promise<AgentAnswer>;
+  request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
   exportFile(
@@ -179,8 +178,8 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       audio: vectors(AUDIO_VECTORS),
       assetAudio: vectors(ASSET_AUDIO_VECTORS),
     },
-    agents: (options.agents ?? withoutAgents)({
-      ...{ root, projectPath, projectId, cache, serviceInfo, log },
+    agents: createAgentSession({
+      ...{ root, projectPath, projectId, serviceInfo, log },
       clients: events.clients,
       announce: events.announce,
       reopen: () => options.reopen ?? `vimbrel open ${JSON.stringify(root)}`,
@@ -235,7 +234,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     packageFile: staged.packageFile,
     sourceFile: staged.sourceFile ?? projectPath,
     hasEditor: () => events.clients.size > 0,
-    request: (op, args = {}) => service.agents.request(op, args),
+    request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),

@@ -1,0 +1,54 @@
+/** What every answer to an agent carries, and what it can do about a failure. */
+import type { AgentContext, Recovery } from '#core/agent/types.ts';
+import type { AgentHost } from './agent-side.ts';
+
+const RECOVERY_STEPS = new Map([
+  [
+    'CONFLICT_PENDING',
+    'Resolve the conflicts shown in the editor. Keep the project open in VIMBREL; then retry save and state.',
+  ],
+  ['SYNC_FAILED', 'Read syncError, fix the save failure, then run save and state again.'],
+  ['SYNC_PENDING', 'Wait for the editor to load the saved revision, then retry state.'],
+  ['MULTIPLE_EDITORS', 'Close extra editor tabs connected to this project, then retry.'],
+]);
+const USUAL_STEPS = [
+  'Open the project in the VIMBREL app (run the open command), then retry state.',
+  'Do not replace editor verification or export with an external renderer.',
+];
+
+/** A failure with an HTTP status of its own; all others are answered with 422. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly code: string;
+
+  constructor(status: number, code: string, message: string) {
+    super(message);
+    this.status = status;
+    this.code = code;
+  }
+}
+
+export function createAnswers(host: AgentHost, activeExport: () => AgentContext['activeExport']) {
+  const { root, projectId, projectPath, clients, serviceInfo } = host;
+
+  function context(): AgentContext {
+    const running = activeExport();
+    return {
+      projectId,
+      workdir: root,
+      projectFile: projectPath.slice(root.length + 1),
+      app: serviceInfo,
+      editor: { connected: clients.size === 1, connections: clients.size, open: host.reopen() },
+      ...(running && { activeExport: running }),
+    };
+  }
+
+  function recovery(code: string): Recovery {
+    const step = RECOVERY_STEPS.get(code);
+    return { code, open: host.reopen(), keepAppOpen: true, steps: step ? [step] : USUAL_STEPS };
+  }
+
+  const failure = (code: string, error: string) => ({ error, code, ...context(), recovery: recovery(code) });
+
+  return { context, recovery, failure };
+}

@@ -4,8 +4,8 @@ import type { CurveName, Effect } from '#core/effects/types.ts';
 import { onLocaleChange } from '#core/language/i18n.ts';
 import { showControl } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
+import { recordEdit } from '../session/commands.ts';
 import { editingEffect } from '../session/live-clips.ts';
-import { placementChanged } from '../session/placements.ts';
 import { active } from '../session/session.ts';
 
 type CurveField =
@@ -68,7 +68,7 @@ function fillPicker(holder: HTMLElement, { field, read }: Picker): void {
         const effect = read();
         if (!effect) return;
         effect[field] = curve;
-        placementChanged();
+        recordEdit();
       });
       return button;
     }),

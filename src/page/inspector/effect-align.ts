@@ -8,6 +8,7 @@ import { rangeFrames } from '#core/effects/time-range.ts';
 import type { EffectSegment, Point, ZoomAnchor } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { selectedTab } from '../kit/elements.ts';
+import { recordEdit } from '../session/commands.ts';
 import type { AlignMode } from '../session/editor-handles.ts';
 import { selectedSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
@@ -16,7 +17,6 @@ import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { boundsOf } from '../stage/snap-lines.ts';
 import { MAX_DISTANCE, type MovePatch, setMove, wholeAngle } from './move-effect.ts';
-import { effectChanged } from './range-motion.ts';
 import { pivotOf, setPivot } from './rotate-effect.ts';
 import { setZoomSize } from './zoom-effect.ts';
 
@@ -65,7 +65,7 @@ export function alignEffectTarget(mode: AlignMode): boolean {
 }
 
 function finish(message: string): void {
-  effectChanged();
+  recordEdit();
   status(message);
 }
 

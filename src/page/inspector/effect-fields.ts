@@ -14,9 +14,9 @@ import { t } from '#core/language/i18n.ts';
 import { showControls } from '../kit/control-states.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { icon } from '../kit/icons.ts';
+import { recordEdit } from '../session/commands.ts';
 import { commit } from '../session/history.ts';
 import { editingEffect } from '../session/live-clips.ts';
-import { placementChanged } from '../session/placements.ts';
 import { draw } from '../session/refresh.ts';
 import { active } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -37,7 +37,7 @@ export function installEffectFields(): void {
       if (effect?.preset !== 'enter' && effect?.preset !== 'exit') return;
       effect.transitionMotion = motion.value as TransitionMotion;
       effect.transitionFade = fade.checked;
-      placementChanged();
+      recordEdit();
     });
   }
 
@@ -78,7 +78,7 @@ function editEffect(id: string, read: (field: HTMLInputElement) => Partial<Effec
     const effect = editingEffect();
     if (!effect) return;
     Object.assign(effect, read(field));
-    placementChanged();
+    recordEdit();
   });
 }
 
@@ -94,7 +94,7 @@ function setEntry(side: 'start' | 'end', patch: { motion?: EntryMotion; fade?: b
   if (!clip) return;
   const { motion, fade } = { ...entrySide(clip.effect, side), ...patch };
   Object.assign(clip.effect, { [`${side}Animation`]: motion, [`${side}Fade`]: fade });
-  placementChanged();
+  recordEdit();
 }
 
 /** The motions read differently for an entrance and an exit. */

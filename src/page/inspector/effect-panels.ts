@@ -3,6 +3,8 @@
  * empty. A panel shows while the edited effect's preset has its option.
  */
 import type { Effect, EffectSegment } from '#core/effects/types.ts';
+import { showControl } from '../kit/control-states.ts';
+import { control } from '../kit/elements.ts';
 import type { EffectOption } from './effect-details.ts';
 
 export interface EffectPanel {
@@ -18,15 +20,14 @@ export function addEffectPanel(option: EffectOption, panel: EffectPanel): void {
   effectPanels.set(option, panel);
 }
 
-/** Shows the panels of these options and hides the others. */
-export function showEffectPanels(
-  options: readonly EffectOption[],
-  range: EffectSegment | null,
-  hide: (element: string, hidden: boolean) => void,
-): void {
+/** Shows the panels of these options and hides the others. Tells whether there was one to show. */
+export function showEffectPanels(options: readonly EffectOption[], range: EffectSegment | null): boolean {
+  let any = false;
   for (const [option, { element, sync }] of effectPanels) {
     const shown = range !== null && options.includes(option);
-    hide(element, !shown);
+    showControl(control(element), { hidden: !shown });
     if (shown) sync(range.effect, range);
+    any ||= shown;
   }
+  return any;
 }

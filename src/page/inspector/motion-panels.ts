@@ -3,15 +3,15 @@ import { t } from '#core/language/i18n.ts';
 import { heldRotation, heldZoom } from '../editors/live-edits.ts';
 import { showControls } from '../kit/control-states.ts';
 import { control, isElement } from '../kit/elements.ts';
+import { recordEdit } from '../session/commands.ts';
 import { commit } from '../session/history.ts';
 import { editingEffect } from '../session/live-clips.ts';
-import { placementChanged } from '../session/placements.ts';
 import { syncControls } from '../session/refresh.ts';
 import { active } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { addEffectPanel } from './effect-panels.ts';
 import { MAX_DISTANCE, type MovePatch, moveStates, setMove, wholeAngle } from './move-effect.ts';
-import { editedSide, effectChanged, previewSide, type Side, spanOf } from './range-motion.ts';
+import { editedSide, previewSide, type Side, spanOf } from './range-motion.ts';
 import {
   currentTurns,
   MAX_ANGLE,
@@ -83,7 +83,7 @@ const ZOOM_PERCENT = [10, 1000] as const;
 
 function installZoom(): void {
   const finish = (patch: ZoomPatch) => {
-    if (setZoomSize(patch)) placementChanged();
+    if (setZoomSize(patch)) recordEdit();
   };
   for (const [id, key, side] of [
     ['zoomFrom', 'zoomFrom', 'from'],
@@ -95,7 +95,7 @@ function installZoom(): void {
       const fits = percent >= ZOOM_PERCENT[0] && percent <= ZOOM_PERCENT[1];
       if (fits && setZoomSize({ [key]: percent / 100 })) previewSide('zoom', side);
     });
-    onNumber(id, ZOOM_PERCENT, () => t('크기는 10~1000% 사이로 입력하세요.'), placementChanged);
+    onNumber(id, ZOOM_PERCENT, () => t('크기는 10~1000% 사이로 입력하세요.'), recordEdit);
   }
   control('previewZoomFrom').addEventListener('click', () => previewSide('zoom', 'from'));
   control('previewZoomTo').addEventListener('click', () => previewSide('zoom', 'to'));
@@ -113,7 +113,7 @@ function installZoom(): void {
 
 function installRotation(): void {
   const finish = (patch: RotatePatch) => {
-    if (setRotate(patch)) effectChanged();
+    if (setRotate(patch)) recordEdit();
   };
   const edited = () => {
     const effect = editingEffect();
@@ -139,7 +139,7 @@ function installRotation(): void {
   speed.addEventListener('change', () => setTurnSpeed(numberIn(speed)));
   onChoice('rotatePivot', (place) => {
     const [x, y] = place.split(',').map(Number) as [number, number];
-    if (setPivot(x, y)) effectChanged();
+    if (setPivot(x, y)) recordEdit();
   });
   const hold = input('rotateHold');
   hold.addEventListener('change', () => finish({ rotateHold: hold.checked ? undefined : false }));
@@ -167,7 +167,7 @@ function installRotation(): void {
         if (!effect) return;
         const pivot = pivotOf(effect, active());
         pivot[axis] = percent / 100;
-        if (setPivot(...pivot)) effectChanged();
+        if (setPivot(...pivot)) recordEdit();
       },
     );
   }
@@ -175,7 +175,7 @@ function installRotation(): void {
 
 function installMove(): void {
   const finish = (patch: MovePatch) => {
-    if (setMove(patch)) effectChanged();
+    if (setMove(patch)) recordEdit();
   };
   for (const [id, side] of Object.entries({ previewMoveFrom: 'from', previewMoveTo: 'to' })) {
     control(id).addEventListener('click', () => previewSide('move', side as Side));

@@ -6,8 +6,9 @@ import { MAX_SECONDS } from '#core/document/limits.ts';
 import { preserveSelectionCenter } from '#core/document/placement.ts';
 import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
+import { recordEdit } from '../session/commands.ts';
 import { basePlacement, editingEffect, effPlacement } from '../session/live-clips.ts';
-import { placementChanged, setPlacement } from '../session/placements.ts';
+import { setPlacement } from '../session/placements.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -154,5 +155,5 @@ function finishSetting(id: SettingId, input: HTMLInputElement): void {
     syncControls();
     return;
   }
-  placementChanged();
+  recordEdit();
 }

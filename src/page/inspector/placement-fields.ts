@@ -7,15 +7,10 @@ import type { Layer } from '#core/document/types.ts';
 import { textPlacement } from '#core/graphics/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, isElement } from '../kit/elements.ts';
+import { recordEdit } from '../session/commands.ts';
 import type { AlignMode } from '../session/editor-handles.ts';
 import { panels } from '../session/panels.ts';
-import {
-  alignClips,
-  mirrorPicked,
-  placementChanged,
-  setPlacement,
-  turnPicked,
-} from '../session/placements.ts';
+import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../session/placements.ts';
 import { draw } from '../session/refresh.ts';
 import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -36,7 +31,7 @@ export function installPlacementFields(): void {
     });
     field.addEventListener('change', () => {
       bakeTextBox(active());
-      placementChanged();
+      recordEdit();
     });
   }
 
@@ -99,7 +94,7 @@ function edit(next: (clip: Layer) => Layer['placement']): void {
   const clip = active();
   if (!clip) return;
   setPlacement(clip, next(clip));
-  placementChanged();
+  recordEdit();
 }
 
 function showWholeGroup(): void {
@@ -108,7 +103,7 @@ function showWholeGroup(): void {
   const { placement } = restoreGroupFrame({ placement: clip.placement, frame: clip.frame }, session.state);
   delete clip.frame;
   setPlacement(clip, placement);
-  placementChanged();
+  recordEdit();
   status(t('그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.'));
 }
 

@@ -12,8 +12,8 @@ import type { EffectSegment, TimeRange } from '#core/effects/types.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { showControls } from '../kit/control-states.ts';
 import { control, qsa } from '../kit/elements.ts';
+import { recordEdit } from '../session/commands.ts';
 import { effectLane, selectedSegment } from '../session/live-clips.ts';
-import { placementChanged } from '../session/placements.ts';
 import { draw, renderTimeline, syncControls } from '../session/refresh.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
@@ -52,7 +52,7 @@ export function installRangeFields(): void {
     input.addEventListener('blur', () => {
       clipOrigin = null;
       const clip = active();
-      if (clip && isGroup(clip)) placementChanged();
+      if (clip && isGroup(clip)) recordEdit();
     });
   }
   for (const [id, field] of Object.entries(EFFECT_FIELDS)) {
@@ -75,7 +75,7 @@ export function installRangeFields(): void {
     const range = selectedSegment();
     if (!range) return;
     range.enabled = control<HTMLInputElement>('effectEnabled').checked;
-    placementChanged();
+    recordEdit();
   });
   control('removeEffect').addEventListener('click', removeRange);
 }
@@ -123,7 +123,7 @@ function finishClipRange(field: RangeField, typed: number): void {
     status(t('다른 클립과 겹치지 않고 지원하는 시간 안에 들도록 가능한 범위로 맞췄습니다.'));
   }
   rememberClip(clip);
-  placementChanged();
+  recordEdit();
 }
 
 function typeEffectRange(field: RangeField, typed: number): void {
@@ -163,7 +163,7 @@ function finishEffectRange(field: RangeField, typed: number): void {
     );
   }
   effectOrigin = copyOf(range);
-  placementChanged();
+  recordEdit();
 }
 
 function drawToEnd(): void {
@@ -177,7 +177,7 @@ function drawToEnd(): void {
   const end = checked && clip ? clipEnd(clip, seconds) : free;
   const next = clip && rangeToEnd(session.state, clip, lane, range, end);
   if (next) setSpan(range, next.start, next.end);
-  placementChanged();
+  recordEdit();
 }
 
 function removeRange(): void {
@@ -186,7 +186,7 @@ function removeRange(): void {
   if (!range || !lane) return;
   lane.effects = lane.effects.filter((other) => other !== range);
   session.selectedEffectId = lane.effects[0]?.id ?? null;
-  placementChanged();
+  recordEdit();
 }
 
 /** While a range is typed its bar and the picture follow. */

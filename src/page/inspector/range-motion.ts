@@ -3,7 +3,6 @@ import { rangeFrames } from '#core/effects/time-range.ts';
 import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/effects/types.ts';
 import { seekSide } from '../editors/live-edits.ts';
 import { selectedSegment } from '../session/live-clips.ts';
-import { placementChanged } from '../session/placements.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 
@@ -58,9 +57,4 @@ export function patchEffect(effect: Effect, patch: Partial<Effect>): void {
     if (value === undefined) Reflect.deleteProperty(effect, key);
     else Reflect.set(effect, key, value);
   }
-}
-
-/** One undo step. The effect's bar shows the new values. */
-export function effectChanged(): void {
-  placementChanged();
 }

@@ -152,8 +152,9 @@ function syncEffect(): void {
   );
   if (effect) setIcon(control('effectTitle'), effectIcon(effect.preset));
   showControls(loopStates(effect));
-  const options = (effect && effectDetails[effect.preset]?.options) ?? [];
-  showEffectPanels(options, motion, (id, hidden) => showControls({ [id]: { hidden } }));
+  const { options = [], strength } = (effect && effectDetails[effect.preset]) || {};
+  const adjusts = showEffectPanels(options, motion) || strength !== undefined || panels.motionEditor;
+  showControls({ effectAdjust: { hidden: !adjusts } });
 }
 
 function syncGesture(): void {

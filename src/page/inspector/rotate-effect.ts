@@ -10,12 +10,13 @@ import { rotationSummary } from '#core/language/editor-copy.ts';
 import { localized, t } from '#core/language/i18n.ts';
 import { heldRotation } from '../editors/live-edits.ts';
 import type { ControlStates } from '../kit/control-states.ts';
+import { recordEdit } from '../session/commands.ts';
 import { editingEffect, effectLane, selectedSegment } from '../session/live-clips.ts';
 import { syncControls } from '../session/refresh.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { effectChanged, patchEffect, spanOf } from './range-motion.ts';
+import { patchEffect, spanOf } from './range-motion.ts';
 
 export type RotatePatch = Partial<
   Pick<
@@ -144,7 +145,7 @@ export function setTurns(turns: number): void {
     return;
   }
   setRotate({ rotateTo: roundTo(end, 1e6) });
-  effectChanged();
+  recordEdit();
 }
 
 /** Fractions of the picture, from its centre. */
@@ -178,8 +179,7 @@ export function setTurnSpeed(speed: number): void {
     return;
   }
   Object.assign(range, fitted);
-  effectChanged();
-  if (Math.abs(fitted.end - end) <= 1 / fps) return;
+  if (!recordEdit() || Math.abs(fitted.end - end) <= 1 / fps) return;
   status(
     t(
       '클립 끝이나 다음 효과 때문에 {0}초까지만 늘렸습니다. 속도가 그만큼 빨라집니다.',

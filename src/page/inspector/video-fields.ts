@@ -6,8 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { setPlaying } from '../session/clock.ts';
-import { finishEdit } from '../session/commands.ts';
-import { placementChanged } from '../session/placements.ts';
+import { finishEdit, recordEdit } from '../session/commands.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { active, playheadTime, session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
@@ -40,13 +39,13 @@ export function installVideoFields(): void {
   for (const [id, read] of Object.entries(FIELDS)) {
     const field = control<HTMLInputElement>(id);
     field.addEventListener('input', () => applyField(field, read));
-    field.addEventListener('change', placementChanged);
+    field.addEventListener('change', recordEdit);
   }
   const pan = control<HTMLInputElement>('videoPan');
   pan.addEventListener('dblclick', () => {
     pan.value = '0';
     applyField(pan, FIELDS.videoPan!);
-    placementChanged();
+    recordEdit();
   });
   control('videoReset').addEventListener('click', resetPlayback);
   control('videoFit').addEventListener('click', fitToPlayback);
@@ -92,7 +91,7 @@ function change(clip: Layer, patch: Partial<VideoSettings>): boolean {
 /** The whole source at its own speed. */
 function resetPlayback(): void {
   const clip = videoClip();
-  if (clip && change(clip, { start: 0, end: clip.video.duration, speed: 1 })) placementChanged();
+  if (clip && change(clip, { start: 0, end: clip.video.duration, speed: 1 })) recordEdit();
 }
 
 function fitToPlayback(): void {
@@ -100,8 +99,7 @@ function fitToPlayback(): void {
   if (!clip) return;
   fitDisplay(session.state, clip);
   setPlaying(false);
-  placementChanged();
-  status(t('선택한 영상 구간과 배속에 표시 길이를 맞췄습니다.'));
+  if (recordEdit()) status(t('선택한 영상 구간과 배속에 표시 길이를 맞췄습니다.'));
 }
 
 async function askForHold(): Promise<void> {

@@ -19,6 +19,14 @@ export function finishEdit(message?: string | null, { tab }: { tab?: TabName } =
   if (message && stands) status(message);
 }
 
+/** The end of an edit that leaves every clip on its track and its source. Tells whether it stands. */
+export function recordEdit(): boolean {
+  const stands = commit();
+  syncControls();
+  draw();
+  return stands;
+}
+
 /** Runs an edit that may refuse. A refusal shows its reason and records nothing. */
 export function markerEdit(edit: () => void, message?: string): void {
   try {

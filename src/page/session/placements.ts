@@ -3,10 +3,8 @@ import { flipGroup, groupBounds, moveGroup, type Placements, rotateGroup } from 
 import { type Box, normalizePlacement, withinReach } from '#core/document/placement.ts';
 import type { Layer, Placement, Size } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
-import { selectedClipIds } from './commands.ts';
+import { recordEdit, selectedClipIds } from './commands.ts';
 import type { AlignMode } from './editor-handles.ts';
-import { commit } from './history.ts';
-import { draw, syncControls } from './refresh.ts';
 import { clipById, selectionSet } from './selection-sets.ts';
 import { session } from './session.ts';
 
@@ -44,13 +42,6 @@ function boundsOf(ids: readonly string[]): Box {
   );
 }
 
-/** One undo step, and the result everywhere. */
-export function placementChanged(): void {
-  commit();
-  syncControls();
-  draw();
-}
-
 /** Turns the picked clips about their common middle, clockwise on the screen. */
 export function turnPicked(degrees: number): void {
   changePicked((placements, middle) => rotateGroup(placements, degrees, middle, session.state));
@@ -65,7 +56,9 @@ function changePicked(change: (placements: Placements, middle: Point) => Placeme
   if (placements.size < 2) return;
   const { cx, cy } = selectedGroupBounds();
   applyGroup(change(placements, { x: cx, y: cy }));
-  placementChanged();
+  // Each has its own new place already: that of the primary clip must not reach the others.
+  session.bulkEdit = null;
+  recordEdit();
 }
 
 /** How far a box moves to line up with the canvas. */
@@ -91,5 +84,5 @@ export function alignClips(mode: AlignMode): void {
   const { x, y } = alignOffset(boundsOf(ids), mode, session.state);
   applyGroup(moveGroup(placementsOf(ids), x, y, session.state));
   session.guides = [];
-  placementChanged();
+  recordEdit();
 }

@@ -139,7 +139,6 @@ export function removeSelected(): void {
   if (!clip) return;
   session.selectedTrackId = clipTrackId(clip);
   removeClips([clip.id]);
-  session.demo = false;
   commit();
   rebuild();
   draw();

@@ -98,23 +98,25 @@ test('without a GPU there are no groups', () => {
 });
 
 test('picked clips line up, turn and mirror as one piece', () => {
-  const before = places();
+  layer('a').placement.rotation = 30;
   pick('a', 'b', 'c');
   alignClips('left');
-  // Each is 102 px wide: the leftmost edge has come to the canvas's.
-  expect(places()).toEqual([
-    [-589, 0],
-    [-289, 50],
-    [-389, 200],
-  ]);
+  // The turned clip is the leftmost: its edge has come to the canvas's.
+  const [[left], [middle], [right]] = places() as [number[], number[], number[]];
+  expect([left! < -570, middle! - left!, right! - left!]).toEqual([true, 300, 200]);
   alignClips('centerX');
   alignClips('top');
   const placed = places();
-  for (const degrees of [90, 90, -90, -90]) turnPicked(degrees);
+  const turns = () => session.state.layers.map(({ placement }) => placement.rotation ?? 0);
+  // As a button of the inspector does it, whose other edits reach all picked clips alike.
+  session.bulkEdit = 'clip';
+  turnPicked(90);
+  expect(turns()).toEqual([120, 90, 90]);
+  for (const degrees of [90, -90, -90]) turnPicked(degrees);
+  expect(turns()).toEqual([30, 0, 0]);
   mirrorPicked('x');
   expect(places()).not.toEqual(placed);
   mirrorPicked('x');
   expect(places()).toEqual(placed);
-  expect(before).not.toEqual(placed);
   savable(session.state);
 });

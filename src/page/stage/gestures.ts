@@ -31,7 +31,7 @@ import {
 import { sharedStageMatrix } from './draw.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapClipBox, snapOn, snapReach } from './snapping.ts';
-import { previewTextBox } from './text-box.ts';
+import { keepTextPicture, previewTextBox } from './text-box.ts';
 import { applyView } from './view.ts';
 
 /** A press that travels less, in screen pixels, moves nothing. */
@@ -160,10 +160,16 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
     return snap.drag;
   }
 
+  const restore = keepRecords([active.id]);
+  // Texts flow anew and groups are cropped freely.
+  const isFree = Boolean(active.text?.box) || (isGroup(active) && isEdge(handle));
   return {
     pointerId: press.pointerId,
-    snaps: !inGroup,
-    revert: keepRecords([active.id]),
+    snaps: !inGroup && !isFree,
+    revert() {
+      restore();
+      keepTextPicture(active);
+    },
     move(pointer) {
       clearSnaps();
       const clip = clipById(active.id);

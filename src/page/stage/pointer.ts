@@ -2,7 +2,7 @@
  * Runs the stage's gestures: at most one move for each displayed frame, one undo step when it ends, and an end however
  * the pointer goes away. The wheel moves and zooms the view.
  */
-import { activeElement, control, isElement, listen, qs, windowOf } from '../kit/elements.ts';
+import { activeElement, control, isElement, listen, qs, styleOf, windowOf } from '../kit/elements.ts';
 import { createFrameBatch } from '../kit/frame-batch.ts';
 import { commit } from '../session/history.ts';
 import { draw, syncControls } from '../session/refresh.ts';
@@ -66,8 +66,9 @@ function press(event: PointerEvent): void {
   session.drag = gesture;
   stage.classList.add(gesture.pan ? 'panning' : 'dragging');
   stage.classList.toggle('snapping', gesture.snaps === true);
-  const { target } = event;
-  if (!gesture.pan && isElement(target)) stage.style.cursor = target.closest('button')?.style.cursor ?? '';
+  // The handle's cursor stays for the whole drag.
+  const handle = isElement(event.target) && event.target.closest('button');
+  if (handle && !gesture.pan) stage.style.cursor = styleOf(handle).cursor;
   try {
     stage.setPointerCapture(event.pointerId);
   } catch {

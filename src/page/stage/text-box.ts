@@ -13,6 +13,11 @@ export function previewTextBox(clip: Layer): void {
   outdated.add(clip.id);
 }
 
+/** The clip has its old box again, and with it the right picture. */
+export function keepTextPicture({ id }: Layer): void {
+  outdated.delete(id);
+}
+
 /** Draws the clip's picture anew if its box has changed. */
 export function bakeTextBox(clip: Layer | undefined): void {
   if (!clip || !outdated.delete(clip.id) || !clip.text) return;

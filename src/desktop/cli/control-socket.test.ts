@@ -1,0 +1,60 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, describe, expect, test } from 'vitest';
+import { controlRequest, controlSocketPath, type SocketPlace } from './control-socket.ts';
+
+const long = `/run/${'a'.repeat(115)}`;
+
+test.each<[SocketPlace, string]>([
+  [{ platform: 'linux' }, '/home/min/.config/VIMBREL/vimbrel.sock'],
+  [{ platform: 'linux', env: { XDG_CONFIG_HOME: '/etc/min' } }, '/etc/min/VIMBREL/vimbrel.sock'],
+  [{ platform: 'darwin' }, '/home/min/Library/Application Support/VIMBREL/vimbrel.sock'],
+  [{ platform: 'win32', user: 'Min Jun/2' }, '\\\\.\\pipe\\vimbrel-Min_Jun_2'],
+  [{ platform: 'win32', env: { VIMBREL_SOCKET: long } }, long],
+  [{ platform: 'linux', env: { VIMBREL_SOCKET: long.slice(0, 99) } }, long.slice(0, 99)],
+  [{ platform: 'linux', env: { VIMBREL_SOCKET: long } }, '/tmp/vimbrel-cb42bac838d7902d.sock'],
+])('%j', (place, path) => {
+  expect(controlSocketPath({ home: '/home/min', tmp: '/tmp', env: {}, ...place })).toBe(path);
+});
+
+describe('a request to the application', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'control-'));
+  const socketPath = join(folder, 'app.sock');
+  const server = createServer((request, response) => {
+    if (request.url === '/silent') return;
+    const [, status, text] = request.url!.split('/');
+    response.writeHead(Number(status)).end(decodeURIComponent(text!));
+  }).listen(socketPath);
+  afterAll(() => {
+    server.close();
+    server.closeAllConnections();
+    rmSync(folder, { recursive: true });
+  });
+  const failing = (path: string, options = {}) =>
+    controlRequest('GET', path, { socketPath, ...options }).catch(({ message, code, details }) => ({
+      message,
+      code,
+      details,
+    }));
+
+  test('answers with JSON', async () => {
+    expect(await controlRequest('GET', '/200/[1]', { socketPath })).toEqual([1]);
+    expect(await controlRequest('GET', '/200/', { socketPath })).toBeNull();
+  });
+
+  test('fails with what the application says', async () => {
+    const busy = { error: 'Busy', more: 1 };
+    expect(await failing(`/422/${encodeURIComponent(JSON.stringify(busy))}`)).toEqual({
+      message: 'Busy',
+      details: busy,
+    });
+    expect(await failing('/500/broken')).toMatchObject({ message: 'broken' });
+    expect(await failing('/500/')).toMatchObject({ message: 'App request failed (500)' });
+    expect(await failing('/silent', { timeout: 20 })).toMatchObject({ code: 'APP_TIMEOUT' });
+    expect(await failing('/', { socketPath: join(folder, 'none.sock') })).toMatchObject({
+      code: 'APP_NOT_RUNNING',
+    });
+  });
+});

@@ -206,3 +206,8 @@ function writeStyle(
     style.removeProperty(name);
   }
 }
+
+/** Sets a custom property unless it has the value: writing it would have the styles below worked out anew. */
+export function writeVariable({ style }: HTMLElement, name: string, value: string): void {
+  if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
+}

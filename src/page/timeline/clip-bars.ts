@@ -21,11 +21,13 @@ import {
 } from './bar-chips.ts';
 import { type Cluster, findClusters } from './clusters.ts';
 import { clipEffectCount, type GroupStats, groupStats } from './counts.ts';
-import { barPlace, CLIP_RANGE, lengthText, rangeBar, spanText } from './range-bar.ts';
+import { barPlace, CLIP_RANGE, lengthText, rangeBar, shownSpan, spanText } from './range-bar.ts';
 import { classes } from './row.ts';
 import type { TimelineState } from './timeline-state.ts';
 
 const OPEN: TimeRange = { start: 0, end: null };
+/** Below this width, in pixels, a bar has no room for more than its name. */
+const NARROW_TEXT = 90;
 
 /** The bars of a track with their chips and tools. `hasMedia`: its row is tall enough for pictures and waveforms. */
 export function fillBars(clips: readonly Layer[], state: TimelineState, hasMedia: boolean): View[] {
@@ -55,7 +57,7 @@ export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boole
   const showsCurve = kind === 'audio' && !!state.curves?.(clip.trackId ?? clip.id);
   const scene = sceneColor(project, clip);
   const { transitionIn: transition } = clip;
-  const { start } = clip.timing ?? OPEN;
+  const shown = shownSpan(clip.timing ?? OPEN, seconds);
 
   const bar = rangeBar(
     {
@@ -71,9 +73,10 @@ export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boole
         'focus-range': kind === 'focus',
         'scene-member': scene !== null,
         'has-curve': showsCurve,
+        'narrow-bar': (shown.end - shown.start) * state.pixelsPerSecond < NARROW_TEXT,
       }),
       props: { 'data-media': kind },
-      style: { '--at': String(start / seconds), ...(scene !== null && { '--scene-color': scene }) },
+      style: { '--at': String(shown.start / seconds), ...(scene !== null && { '--scene-color': scene }) },
       media: hasMedia && mediaHolder(kind),
       text: [kindIcon(kind), ...barText(clip, project, seconds, stats)],
       title: transition && transitionTitle(project, transition),

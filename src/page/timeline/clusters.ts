@@ -8,6 +8,8 @@ import { isPicked, type TimelineState } from './timeline-state.ts';
 /** In pixels. */
 const NARROW = 48;
 const MOST_APART = 5;
+/** Times in seconds become pixels with an error. */
+const ROUNDING = 1e-6;
 
 export interface Cluster {
   /** In the order of their starts. */
@@ -33,7 +35,7 @@ export function findClusters(clips: readonly Layer[], state: TimelineState): Clu
     const start = clipStart(clip);
     const kind = clipMediaKind(clip);
     const narrow = isNarrow(clip);
-    const joins = narrow && kind === run.kind && (start - run.end) * pixelsPerSecond <= MOST_APART;
+    const joins = narrow && kind === run.kind && (start - run.end) * pixelsPerSecond <= MOST_APART + ROUNDING;
     if (run.clips.length && !joins) finish();
     if (!narrow) continue;
     if (!run.clips.length) Object.assign(run, { kind, start, end: endOf(clip) });

@@ -2,13 +2,16 @@
 import { clipEnd } from '#core/document/clips.ts';
 import type { Output } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { control, isElement, qs } from '../kit/elements.ts';
+import { showControl } from '../kit/control-states.ts';
+import { control, isElement } from '../kit/elements.ts';
+import { writeVariable } from '../kit/view.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
 import { commit } from '../session/history.ts';
 import { type OutputOptions, outputRange, setOutput } from '../session/output-range.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { formatTime } from '../session/time-format.ts';
+import { percent } from './range-bar.ts';
 import { timelineSeconds } from './space.ts';
 
 /** What was drawn last, and on which ruler. */
@@ -16,37 +19,43 @@ let drawn: { key: string; ruler: Element | null } = { key: '', ruler: null };
 
 /** Places the bar, the flags, the shades and the range's text; without `force` only when something changed. */
 export function updateOutputMarkers(force = false): void {
-  const ruler = qs('.timeline-ruler');
-  const body = qs('.timeline-body');
-  if (!ruler || !body) return;
+  const { start, end } = outputRange();
+  const key = `${timelineSeconds()}|${start}|${end}`;
+  if (force || drawn.key !== key || !drawn.ruler?.isConnected) placeOutputMarkers()();
+}
+
+/** Measures, and returns what then writes the styles: so several such steps can share one look at the layout. */
+export function placeOutputMarkers(): () => void {
+  const root = control('effectTimeline');
+  const ruler = root.querySelector<HTMLElement>('.timeline-ruler');
+  const body = root.querySelector<HTMLElement>('.timeline-body');
+  if (!ruler || !body) return () => {};
   const seconds = timelineSeconds();
   const { start, end } = outputRange();
-  const key = `${seconds}|${start}|${end}`;
-  if (!force && drawn.ruler === ruler && drawn.key === key) return;
-  drawn = { key, ruler };
-  // Every box is read before any style is written.
   const box = ruler.getBoundingClientRect();
   const left = box.left - body.getBoundingClientRect().left;
   const a = start / seconds;
   const b = end / seconds;
-
-  place(ruler.querySelector('.range-bar'), { left: percent(a), width: percent(b - a) });
-  place(ruler.querySelector('.range-edge.start'), { left: percent(a) });
-  place(ruler.querySelector('.range-edge.end'), { left: percent(b) });
-  const [before, after] = shades(body);
-  place(before, { left: `${left}px`, width: `${box.width * a}px` });
-  place(after, { left: `${left + box.width * b}px`, width: `${box.width * (1 - b)}px` });
-  const { style } = control('effectTimeline');
-  style.setProperty('--out-a', percent(a));
-  style.setProperty('--out-b', percent(b));
-  control('outputText').textContent =
-    `${formatTime(start)} ~ ${formatTime(end)} · ${formatTime(end - start)}`;
+  return () => {
+    drawn = { key: `${seconds}|${start}|${end}`, ruler };
+    place(ruler.querySelector('.range-bar'), { left: percent(a), width: percent(b - a) });
+    place(ruler.querySelector('.range-edge.start'), { left: percent(a) });
+    place(ruler.querySelector('.range-edge.end'), { left: percent(b) });
+    const [before, after] = shades(body);
+    place(before, { left: `${left}px`, width: `${box.width * a}px` });
+    place(after, { left: `${left + box.width * b}px`, width: `${box.width * (1 - b)}px` });
+    writeVariable(root, '--out-a', percent(a));
+    writeVariable(root, '--out-b', percent(b));
+    const text = `${formatTime(start)} ~ ${formatTime(end)} · ${formatTime(end - start)}`;
+    showControl(control('outputText'), { text });
+  };
 }
 
-const percent = (share: number) => `${share * 100}%`;
-
-function place(element: HTMLElement | null, style: Partial<CSSStyleDeclaration>): void {
-  if (element) Object.assign(element.style, style);
+function place(element: HTMLElement | null, { left, width }: { left: string; width?: string }): void {
+  if (!element) return;
+  const { style } = element;
+  if (style.left !== left) style.left = left;
+  if (width !== undefined && style.width !== width) style.width = width;
 }
 
 /** Exactly two, whatever a rebuild of the rows left there. */

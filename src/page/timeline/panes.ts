@@ -1,51 +1,59 @@
 /**
  * What on the timeline is placed by measuring: the least height of its panes, the grip on the docked section's head,
- * the gap that the head leaves in the playhead, the shades outside of the output range, and the ruler's marks.
+ * the gap that the head leaves in the playhead, the shades outside of the output range, the chips on bars, and the
+ * ruler's marks.
  */
 import { control, styleOf, windowOf } from '../kit/elements.ts';
-import { updateOutputMarkers } from './output-flags.ts';
-import { updatePlayheadGap } from './playhead.ts';
+import { writeVariable } from '../kit/view.ts';
+import { fillBarMedia } from './bar-media.ts';
+import { placeOutputMarkers } from './output-flags.ts';
+import { placePlayheadGap } from './playhead.ts';
 import { runningGestures } from './running-gestures.ts';
 import { measureView } from './space.ts';
+import { placeChips } from './sticky-chips.ts';
 import { renderTimelineTicks } from './ticks.ts';
 
 let pending: { readonly win: Window; readonly id: number } | null = null;
 
-function writeVariable({ style }: HTMLElement, name: string, value: string): void {
-  if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
-}
-
-/** One pass over everything that is measured, now. */
+/** One pass over everything that is measured, now. It looks at the layout first and writes afterwards. */
 export function syncTimelinePanes(): void {
   measureView();
-  updateOutputMarkers(true);
+  const steps = [placeOutputMarkers(), placePanes(), placeGrip(), placePlayheadGap(), placeChips()];
+  for (const write of steps) write();
+}
+
+function placePanes(): () => void {
   const root = control('effectTimeline');
   const { paddingTop, paddingBottom } = styleOf(root);
   const height = root.clientHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
-  writeVariable(root, '--tl-vh', `${Math.max(0, height || 0)}px`);
+  const { scrollLeft } = root;
   const dock = root.querySelector<HTMLElement>('.timeline-body > .dock');
-  if (dock) writeVariable(dock, '--scrolled', `${root.scrollLeft}px`);
-  updateStripGrip();
+  return () => {
+    writeVariable(root, '--tl-vh', `${Math.max(0, height || 0)}px`);
+    if (dock) writeVariable(dock, '--scrolled', `${scrollLeft}px`);
+  };
 }
 
-/** Puts the grip onto the head of the docked section, or out of sight without one. */
-export function updateStripGrip(): void {
-  updatePlayheadGap();
+/** The grip lies on the head of the docked section, or out of sight without one. */
+function placeGrip(): () => void {
   const root = control('effectTimeline');
-  const split = root.parentElement;
+  const split = root.parentElement!;
   const head = root.querySelector('.timeline-body .section-head');
-  if (!split) return;
-  if (!head) {
-    writeVariable(split, '--strip-y', '-99px');
-    return;
-  }
+  if (!head) return () => writeVariable(split, '--strip-y', '-99px');
   const { top, height } = head.getBoundingClientRect();
   const style = styleOf(root);
   const right = Number.parseFloat(style.paddingRight) - Number.parseFloat(style.getPropertyValue('--tl-pl'));
   const y = top - split.getBoundingClientRect().top + height / 2;
   const taken = root.offsetWidth - root.clientWidth + right;
-  writeVariable(split, '--strip-y', `${Math.round(y)}px`);
-  writeVariable(split, '--strip-r', `${Math.round(taken)}px`);
+  return () => {
+    writeVariable(split, '--strip-y', `${Math.round(y)}px`);
+    writeVariable(split, '--strip-r', `${Math.round(taken)}px`);
+  };
+}
+
+/** After the docked section's head has moved. */
+export function updateStripGrip(): void {
+  for (const write of [placeGrip(), placePlayheadGap(), placeChips()]) write();
 }
 
 /** One pass in the next frame, however often it is asked for. */
@@ -59,6 +67,8 @@ export function scheduleTimelineGeometry(): void {
     pending = null;
     syncTimelinePanes();
     renderTimelineTicks();
+    // Very long bars show their pictures around the view only.
+    fillBarMedia();
   });
   pending = { win, id };
 }

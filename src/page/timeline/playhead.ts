@@ -3,7 +3,6 @@ import { control, windowOf } from '../kit/elements.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { updateOutputMarkers } from './output-flags.ts';
 import { measureTimeline, timelineSeconds } from './space.ts';
-import { stickGroupToggles } from './sticky-chips.ts';
 
 /** How long the view waits after the person scrolled, and between two looks at the layout, in milliseconds. */
 const WAIT = { afterScroll: 3000, between: 200 };
@@ -62,12 +61,11 @@ export function revealPlayhead(): void {
   root.scrollLeft = Math.max(0, root.scrollLeft + x - (box.viewLeft + box.viewRight) / 2);
 }
 
-/** The line leaves out the head of the docked section. */
-export function updatePlayheadGap(): void {
-  stickGroupToggles();
+/** Measures where the line crosses the head of the docked section, and returns what leaves the line out there. */
+export function placePlayheadGap(): () => void {
   const root = control('effectTimeline');
   const mark = root.querySelector<HTMLElement>('.timeline-playhead');
-  if (!mark) return;
+  if (!mark) return () => {};
   const strip = root.querySelector('.timeline-body .section-head')?.getBoundingClientRect();
   let background = '';
   if (strip?.height) {
@@ -76,7 +74,9 @@ export function updatePlayheadGap(): void {
     const color = 'var(--danger)';
     background = `linear-gradient(${color} 0 ${from}px, #0000 ${from}px ${to}px, ${color} ${to}px)`;
   }
-  if (gap.mark === mark && gap.background === background) return;
-  gap = { mark, background };
-  mark.style.background = background;
+  return () => {
+    if (gap.mark === mark && gap.background === background) return;
+    gap = { mark, background };
+    mark.style.background = background;
+  };
 }

@@ -6,17 +6,22 @@ export const MIN_CLIP_TOGGLE = 96;
 export const MIN_GROUP_TOOLS = 110;
 
 export function stickGroupToggles(): void {
+  placeChips()();
+}
+
+/** Measures every bar and chip, and returns what then moves them. */
+export function placeChips(): () => void {
   const root = control('effectTimeline');
   const chips = root.querySelectorAll<HTMLElement>('.group-clip-toggle');
   const tools = root.querySelectorAll<HTMLElement>('.group-clip-tools');
-  if (!chips.length && !tools.length) return;
-  // Every box is read before any style is written. All track cells share one place and width.
+  // All track cells share one place and width.
+  const cell = [...chips, ...tools].find((part) => part.parentElement?.clientWidth)?.parentElement;
+  if (!cell) return () => {};
   const names = root.querySelector('.timeline-names-body')?.getBoundingClientRect();
   const box = root.getBoundingClientRect();
   const viewLeft = names?.right ?? box.left;
   const viewRight = box.left + root.clientWidth;
-  const cell = [...chips, ...tools].find((part) => part.parentElement?.clientWidth)?.parentElement;
-  const { left = 0, width = 0 } = cell?.getBoundingClientRect() ?? {};
+  const { left, width } = cell.getBoundingClientRect();
 
   const barOf = ({ dataset }: HTMLElement) => {
     const from = Number(dataset.from ?? Number.NaN) * width;
@@ -27,22 +32,22 @@ export function stickGroupToggles(): void {
   const places = Array.from(chips, (chip) => {
     const { from, to, seen } = barOf(chip);
     const start = from + Number(chip.dataset.inset ?? 4);
-    if (chip.dataset.anchor === 'left') return { chip, seen, x: Math.max(start, viewLeft - left) };
+    const isHidden = seen < MIN_CLIP_TOGGLE;
+    if (chip.dataset.anchor === 'left') return { chip, isHidden, x: Math.max(start, viewLeft - left) };
     const end = Math.min(to, viewRight - left) - chip.offsetWidth - Number(chip.dataset.gap ?? 6);
-    return { chip, seen, x: Math.max(start, end) };
+    return { chip, isHidden, x: Math.max(start, end) };
   });
-  const strips = Array.from(tools, (strip) => ({ strip, hidden: !(barOf(strip).seen >= MIN_GROUP_TOOLS) }));
+  const strips = Array.from(tools, (strip) => ({ strip, isHidden: !(barOf(strip).seen >= MIN_GROUP_TOOLS) }));
 
-  let isNew = false;
-  for (const { chip, seen, x } of places) {
-    if (!cell || !Number.isFinite(x)) continue;
-    const hidden = seen < MIN_CLIP_TOGGLE;
-    if (chip.hidden && !hidden) isNew = true;
-    if (chip.hidden !== hidden) chip.hidden = hidden;
-    const place = `${x}px`;
-    if (!hidden && chip.style.left !== place) chip.style.left = place;
-  }
-  for (const { strip, hidden } of strips) if (strip.hidden !== hidden) strip.hidden = hidden;
-  // A hidden chip has no width; now that it shows it can be placed by its end.
-  if (isNew) stickGroupToggles();
+  return () => {
+    for (const { chip, isHidden, x } of places) {
+      if (!Number.isFinite(x)) continue;
+      // Out of sight they keep their width, by which they are placed when there is room again.
+      const visibility = isHidden ? 'hidden' : '';
+      if (chip.style.visibility !== visibility) chip.style.visibility = visibility;
+      const place = `${x}px`;
+      if (!isHidden && chip.style.left !== place) chip.style.left = place;
+    }
+    for (const { strip, isHidden } of strips) if (strip.hidden !== isHidden) strip.hidden = isHidden;
+  };
 }

@@ -109,7 +109,7 @@ export const timeline: Texts = {
   '행 높이: 항상 펼침': ['Row height: always expanded', '行の高さ: 常に展開'],
   펼침: ['Expanded', '展開'],
   '{0} 아래에 효과 트랙 추가': ['Add an effect track below {0}', '{0}の下にエフェクトトラックを追加'],
-  '＋ 효과 트랙 추가': ['＋ Add effect track', '＋ エフェクトトラックを追加'],
+  '＋ 효과 트랙 추가': ['＋ Add effect track', '＋ エフェクトトラック'],
   '각 구간은 바로 위에서 선택한 클립 안에서만 적용 · 더블클릭: 효과 트랙 이름 변경': [
     'Applies only inside the clip selected above · Double-click to rename effect track',
     '各範囲はすぐ上で選択したクリップの中だけに適用 · ダブルクリック: エフェクトトラックの名前を変更',

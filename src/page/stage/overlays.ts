@@ -101,8 +101,8 @@ function drawCanvasHandles(): void {
 }
 
 /** Below these lengths, in screen pixels, a side has no room for its handle, and a clip for more than one. */
-const SIDE_ROOM = 36;
-const CORNER_ROOM = 18;
+const SIDE_ROOM = 48;
+const CORNER_ROOM = 30;
 
 /** Leaves so many handles to the selected clip that it can still be taken hold of itself. */
 function fitClipHandles(): void {

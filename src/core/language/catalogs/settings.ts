@@ -311,4 +311,70 @@ export const settings: Texts = {
   '볼륨 곡선 {0}개 지점': ['Volume curve points: {0}', '音量カーブ {0}点'],
   '음높이 곡선 {0}개 지점': ['Pitch curve points: {0}', '音の高さカーブ {0}点'],
   '구간 {0}s → {1}s': ['Segment {0} s → {1} s', '区間 {0}s → {1}s'],
+
+  밝기: ['Brightness', '明るさ'],
+  대비: ['Contrast', 'コントラスト'],
+  채도: ['Saturation', '彩度'],
+  색조: ['Hue', '色相'],
+  '색온도 (따뜻하게 +)': ['Temperature (warmer +)', '色温度（暖かく +）'],
+  '틴트 (자홍 +)': ['Tint (magenta +)', 'ティント（マゼンタ +）'],
+  'LUT 강도': ['LUT strength', 'LUTの強さ'],
+  '투명하게 할 범위': ['Keyed range', '透明にする範囲'],
+  '가장자리 부드럽게': ['Edge softness', '縁をなめらかに'],
+  '색 번짐 제거': ['Spill removal', '色かぶり除去'],
+  '이 막대 동안 기준보다 작은 소리(숨소리·잡음)를 줄입니다.': [
+    'During this bar, sounds quieter than the threshold (breaths, hiss) are turned down.',
+    'このバーの間、基準より小さい音（息・雑音）を下げます。',
+  ],
+  '이보다 작으면 잡음으로 봄': ['Treat quieter than this as noise', 'これより小さいと雑音とみなす'],
+  '잡음 줄이는 양': ['Noise reduction', '雑音を下げる量'],
+  '이 막대 동안 저음·중음·고음 크기를 바꿉니다. 웅웅거리면 저음 자르기를 올리세요.': [
+    'During this bar, changes bass, mid and treble. If it rumbles, raise the low cut.',
+    'このバーの間、低音・中音・高音の大きさを変えます。こもるときは低音カットを上げてください。',
+  ],
+  '저음 자르기 (0 = 끔)': ['Low cut (0 = off)', '低音カット（0 = オフ）'],
+  '저음 (120 Hz)': ['Bass (120 Hz)', '低音（120 Hz）'],
+  '중음 (1 kHz)': ['Mid (1 kHz)', '中音（1 kHz）'],
+  '고음 (6 kHz)': ['Treble (6 kHz)', '高音（6 kHz）'],
+  '이 막대 동안 큰 소리는 누르고 전체를 키워 크기를 고르게 맞춥니다.': [
+    'During this bar, holds loud parts down and raises the whole, for an even level.',
+    'このバーの間、大きい音を抑えて全体を上げ、大きさをそろえます。',
+  ],
+  '기준 크기 (이보다 크면 누름)': [
+    'Threshold (louder than this is held down)',
+    '基準の大きさ（これより大きいと抑える）',
+  ],
+  '누르는 정도': ['Ratio', '抑える強さ'],
+  '전체 키우기': ['Makeup gain', '全体を上げる'],
+  '이 막대 동안 방이나 홀에서 울리는 느낌을 더합니다. 막대가 끝나도 울림은 자연스럽게 사라집니다.': [
+    'During this bar, adds the echo of a room or hall. It fades out naturally after the bar.',
+    'このバーの間、部屋やホールで響く感じを加えます。バーが終わっても響きは自然に消えます。',
+  ],
+  '울림 양': ['Echo amount', '響きの量'],
+  '공간 크기': ['Room size', '空間の大きさ'],
+  먹먹함: ['Damping', 'こもり'],
+  '키프레임으로 조절 중입니다. 키프레임 값을 수정하세요.': [
+    'Animated by keyframes. Edit the keyframe values.',
+    'キーフレームで調整中です。キーフレームの値を直してください。',
+  ],
+  'LUT 파일이 너무 큽니다.': ['The LUT file is too large.', 'LUTファイルが大きすぎます。'],
+  'LUT를 가져왔습니다.': ['LUT imported.', 'LUTを読み込みました。'],
+
+  '음성 트랙의 클립에는 덕킹이 동작하지 않습니다. 배경음악·효과음 클립에 넣으세요.': [
+    'Ducking does nothing on clips of a voice track. Put it on a music or sound-effect clip.',
+    '音声トラックのクリップではダッキングは働きません。BGM・効果音のクリップに入れてください。',
+  ],
+  "말소리를 찾을 트랙이 없습니다. 믹서(재생 버튼 옆)에서 대사 트랙의 역할을 '음성'으로 정하세요.": [
+    'There is no track to find speech on. In the mixer (beside the play button), give the dialogue track the role “Voice”.',
+    '話し声を探すトラックがありません。ミキサー（再生ボタンの横）でセリフのトラックの役割を「音声」にしてください。',
+  ],
+  '꺼져 있습니다.': ['It is switched off.', 'オフになっています。'],
+  '이 막대 안의 말소리 {0}구간에서 줄어듭니다.': [
+    'Turned down during speech inside this bar. Passages: {0}',
+    'このバーの中の話し声{0}か所で下がります。',
+  ],
+  '이 막대 안에는 말소리가 없어 지금은 줄어드는 곳이 없습니다.': [
+    'There is no speech inside this bar, so nothing is turned down now.',
+    'このバーの中には話し声がないので、今は下がるところがありません。',
+  ],
 };

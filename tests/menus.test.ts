@@ -1,0 +1,120 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+const bars = (page: Page) => page.locator('.timeline-bar[data-range-id="display"]');
+const focused = (page: Page) => page.evaluate(() => (document.activeElement as HTMLElement).dataset.layerId);
+const message = (page: Page) => page.locator('#status').textContent();
+const entry = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true });
+
+/** The menu of the dog's clip, by keys alone. */
+async function openClipMenu(page: Page): Promise<void> {
+  await bars(page).first().focus();
+  await page.keyboard.press('ContextMenu');
+  await entry(page, '이름 변경').waitFor();
+}
+
+test('the keyboard alone names, copies and deletes a clip, and never loses its place', async () => {
+  const page = await editor.open();
+  await openClipMenu(page);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('One dog');
+  await page.keyboard.press('Enter');
+  expect(await message(page)).toContain('"One dog"');
+  expect(await focused(page)).toBe('demo-dog');
+
+  await page.keyboard.press('Control+c');
+  await page.keyboard.press('Control+v');
+  await expect.poll(() => bars(page).count()).toBe(3);
+  const pasted = await focused(page);
+  expect(pasted).not.toBe('demo-dog');
+  await page.keyboard.press('Control+d');
+  expect(await bars(page).count()).toBe(4);
+  await page.keyboard.press('Delete');
+  expect(await bars(page).count()).toBe(3);
+  expect(await focused(page)).toBeDefined();
+
+  // Space plays while a bar has the focus, and again stops.
+  await page.keyboard.press('Space');
+  await expect.poll(() => page.locator('#play').textContent()).toBe('일시정지');
+  await page.keyboard.press('Space');
+  await expect.poll(() => page.locator('#play').textContent()).toBe('재생');
+});
+
+test('the menu bar by arrow keys and by pointer', async () => {
+  const page = await editor.open();
+  await openClipMenu(page);
+  await page.keyboard.press('Escape');
+  await page.focus('[data-menu="file"]');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('ArrowUp');
+  const active = () => page.evaluate(() => document.activeElement?.textContent);
+  expect(await active()).toContain('삭제');
+  await page.keyboard.press('ArrowRight');
+  expect(await active()).toContain('확대');
+  await page.keyboard.press('Escape');
+  expect(await active()).toBe('보기');
+
+  await bars(page).first().focus();
+  await page.click('[data-menu="view"]');
+  await page.hover('[data-menu="edit"]');
+  await entry(page, '복제 Ctrl+D').click();
+  expect(await bars(page).count()).toBe(3);
+  await page.click('[data-menu="options"]');
+  await page.getByRole('menuitemcheckbox', { name: '드라큘라' }).click();
+  expect(await page.evaluate(() => document.documentElement.dataset.palette)).toBe('dracula');
+});
+
+test('menus, questions and keys in a timeline that has a window of its own', async () => {
+  const page = await editor.open();
+  const [popup] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.click('.timeline-card > .panel-window-action'),
+  ]);
+  await openClipMenu(popup);
+  await entry(popup, '초기화').click();
+  expect(await focused(popup)).toBe('demo-dog');
+  await popup.keyboard.press('m');
+  await popup.locator('[data-marker-id]').click({ button: 'right' });
+  await entry(popup, '이름 변경').click();
+  await popup.getByRole('dialog').getByRole('textbox').fill('Beat');
+  await popup.keyboard.press('Enter');
+  await expect.poll(() => message(page)).toBe('마커 이름을 바꿨습니다.');
+  await popup.locator('[data-marker-id]').click({ button: 'right' });
+  // A press in the other window closes the menu too.
+  await page.locator('#stage').click({ position: { x: 5, y: 5 } });
+  expect(await popup.locator('#editorContextMenu').isVisible()).toBe(false);
+});
+
+test('Space and a drag move the view, and nothing else', async () => {
+  const page = await editor.open();
+  const place = () => page.evaluate(() => document.getElementById('canvas')!.getBoundingClientRect().x);
+  const before = await place();
+  const stage = (await page.locator('#stage').boundingBox())!;
+  const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2];
+  await page.mouse.move(x, y);
+  await page.keyboard.down('Space');
+  await page.mouse.down();
+  await page.mouse.move(x + 40, y, { steps: 2 });
+  await page.keyboard.up('Space');
+  await page.mouse.move(x + 50, y);
+  await page.mouse.up();
+  expect(await place()).toBeCloseTo(before + 50, 0);
+  expect(await page.locator('#play').textContent()).toBe('재생');
+  expect(await page.locator('#undo').isDisabled()).toBe(true);
+});
+
+test('F10 opens the first menu on the desktop, also while typing', async () => {
+  const bridge = 'window.vimbrelDesktop = { showSettings() { window.asked = true; } };';
+  const page = await editor.open({ before: bridge });
+  await page.focus('#frameNumber');
+  await page.keyboard.press('F10');
+  await entry(page, '설정').click();
+  expect(await page.evaluate(() => (window as { asked?: boolean }).asked)).toBe(true);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('frameNumber');
+  await page.keyboard.press('F10');
+  await page.keyboard.press('F10');
+  expect(await page.locator('#editorContextMenu').isVisible()).toBe(false);
+});

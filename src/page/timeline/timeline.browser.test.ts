@@ -1,0 +1,245 @@
+import { beforeAll, expect, test } from 'vitest';
+import { createGroup } from '#core/document/group-edit.ts';
+import type { Layer } from '#core/document/types.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { control, popups, qs, qsa } from '../kit/elements.ts';
+import { detach, dock } from '../kit/panel-windows.ts';
+import { seekTo } from '../session/clock.ts';
+import { finishEdit } from '../session/commands.ts';
+import { type Panels, panels } from '../session/panels.ts';
+import { renderTimeline } from '../session/refresh.ts';
+import { select } from '../session/selection.ts';
+import { session } from '../session/session.ts';
+import { clip, layer, openProject, track } from '../session/testing.ts';
+import { setTrackOpen } from './open-lanes.ts';
+import { runningGestures } from './running-gestures.ts';
+import { measureTimeline, space, timeAtPoint, timelineSeconds } from './space.ts';
+import { putTimelineIntoPage } from './testing.ts';
+import { fitTimeline, zoomTimelineBy } from './zoom.ts';
+
+let installed: Panels;
+
+beforeAll(() => {
+  setLocale('ko');
+  putTimelineIntoPage();
+  installed = { ...panels };
+});
+
+function open(...layers: Layer[]): void {
+  openProject(layers, {}, installed);
+  renderTimeline();
+}
+const root = () => control('effectTimeline');
+const bar = (id: string) => qs(`[data-range-id="display"][data-layer-id="${id}"]`)!;
+const frames = async (count = 2, win: Window = window) => {
+  for (let frame = 0; frame < count; frame++) await new Promise((run) => win.requestAnimationFrame(run));
+};
+/** A busy machine draws few frames, and a zoom glides from one to the next. */
+const reached = (zoom: number) => expect.poll(() => space.zoom, { timeout: 10_000 }).toBeCloseTo(zoom);
+/** Resolves when the rows have followed a zoom. */
+const settled = () => expect.poll(() => runningGestures.zoom, { timeout: 10_000 }).toBe(false);
+async function zoomTo(zoom: number): Promise<void> {
+  fitTimeline();
+  zoomTimelineBy(zoom);
+  await reached(zoom);
+  await settled();
+}
+const wheel = (clientX: number, deltaY: number) =>
+  root().dispatchEvent(
+    new WheelEvent('wheel', { clientX, deltaY, ctrlKey: true, bubbles: true, cancelable: true }),
+  );
+const pointer = (type: string, init: PointerEventInit) =>
+  new PointerEvent(type, { bubbles: true, cancelable: true, buttons: 1, pointerId: 1, ...init });
+
+test('an edit leaves every other bar as it is, and the edited one the same element', () => {
+  open(clip('a', 0, 2), clip('b', 3, 5), clip('c', 3, 4));
+  const [a, b] = [bar('a'), bar('b')];
+  const observer = new MutationObserver(() => {});
+  observer.observe(a, { subtree: true, childList: true, characterData: true, attributes: true });
+  layer('b').timing = { start: 4, end: 6 };
+  finishEdit();
+  expect(bar('b')).toBe(b);
+  expect(b.textContent).toBe('b · 4초 – 6초');
+  expect(observer.takeRecords()).toEqual([]);
+});
+
+test('a zoom keeps the time under the pointer, also once the pane has its new length', async () => {
+  open(clip('a', 0, 90));
+  fitTimeline();
+  const seconds = timelineSeconds();
+  const timeUnder = (x: number) => timeAtPoint(measureTimeline()!, x);
+  const before = timeUnder(700);
+  for (let turn = 0; turn < 5; turn++) wheel(700, -50);
+  // The first step comes at once, the rows only when the input has stopped.
+  expect(space.zoom).toBeGreaterThan(1.1);
+  expect(timelineSeconds()).toBe(seconds);
+  await settled();
+  // However fast the wheel turns, the target is never more than three times what is seen.
+  expect(space.zoom).toBeGreaterThan(3);
+  expect(space.zoom).toBeLessThan(3.5);
+  expect(control('timelineZoomLevel').textContent).toBe(`${Math.round(space.zoom * 100)}%`);
+  expect(timelineSeconds()).toBeLessThan(seconds);
+  expect(timeUnder(700)).toBeCloseTo(before, 1);
+
+  control('timelineZoomLevel').click();
+  expect([space.zoom, root().scrollLeft]).toEqual([1, 0]);
+  const { left, width, viewRight } = measureTimeline()!;
+  expect(left + (width * 90) / timelineSeconds()).toBeLessThan(viewRight);
+});
+
+test('nothing zooms while a clip is dragged', () => {
+  session.timelineDrag = {};
+  zoomTimelineBy(2);
+  session.timelineDrag = null;
+  expect(space.zoom).toBe(1);
+});
+
+test('the ruler keeps its marks while one scrolls within what it has made', async () => {
+  open(clip('a', 0, 300));
+  await zoomTo(3);
+  const ticks = () => qsa('.tick').map((tick) => tick.textContent);
+  const before = ticks();
+  expect(before).toContain('0초');
+  root().scrollLeft += 300;
+  await frames();
+  expect(ticks()).toEqual(before);
+  root().scrollLeft += 3000;
+  await frames();
+  expect(ticks()).not.toContain('0초');
+  fitTimeline();
+});
+
+test('rows that are far away get their bars when one scrolls to them', async () => {
+  open(...Array.from({ length: 120 }, (_, index) => clip(`far${index}`, 0, 2)));
+  const bars = () => qsa('.layer-range').length;
+  expect(bars()).toBeGreaterThan(10);
+  expect(bars()).toBeLessThan(60);
+  // The first clip lies at the very back, so its row is the last.
+  expect(qs('[data-layer-id="far0"]')).toBeNull();
+  root().scrollTop = 1e6;
+  await expect.poll(() => qs('[data-layer-id="far0"]')).not.toBeNull();
+  root().scrollTop = 0;
+});
+
+test('a bar with the focus keeps it on its way to another lane', () => {
+  open(clip('a', 0, 5));
+  const effects = [{ id: 'float', clipId: 'a', start: 1, end: 2, effect: layer('a').effect, enabled: true }];
+  track('a').effectTracks = [
+    { id: 'one', name: 'one', effects },
+    { id: 'two', name: 'two', effects: [] },
+  ];
+  setTrackOpen('a', true);
+  qs('[data-range-id="float"]')!.focus();
+  const [one, two] = track('a').effectTracks!;
+  two!.effects = one!.effects.splice(0);
+  renderTimeline();
+  const { activeElement } = document;
+  expect(activeElement?.getAttribute('data-range-id')).toBe('float');
+  expect(activeElement?.getAttribute('data-effect-track-id')).toBe('two');
+  setTrackOpen('a', false);
+});
+
+test('a group opens by its switch, and its rows are made once', () => {
+  open(clip('a', 0, 4), clip('b', 1, 3));
+  createGroup(session.state, ['a', 'b'], { id: 'group', name: '그룹' });
+  finishEdit();
+  const members = () => qs('.timeline-body [data-group-id="group"]')!;
+  expect([members().hidden, members().querySelector('.group-child')]).toEqual([true, null]);
+  const toggle = qs('[data-group-toggle="group"]')!;
+  toggle.click();
+  const row = members().querySelector('.group-child');
+  expect([members().hidden, row !== null, toggle.ariaExpanded]).toEqual([false, true, 'true']);
+  expect(qs('[data-group-clock="group"]')!.textContent).toContain('0초');
+  expect(bar('a')).not.toBeNull();
+  toggle.click();
+  toggle.click();
+  expect(members().querySelector('.group-child')).toBe(row);
+  // It closes when a clip outside of it is selected.
+  finishEdit();
+  select('group');
+  expect(session.expandedGroups.size).toBe(1);
+  toggle.click();
+});
+
+test('a switch on a bar rides on what is seen of the bar', async () => {
+  open(clip('a', 0, 40), clip('b', 0, 1));
+  const effects = [{ id: 'float', clipId: 'a', start: 1, end: 2, effect: layer('a').effect, enabled: true }];
+  track('a').effectTracks = [{ id: 'one', name: 'one', effects }];
+  renderTimeline();
+  await zoomTo(3);
+  const chip = qs('[data-lanes-toggle="a"]')!;
+  const { viewRight } = measureTimeline()!;
+  expect(chip.getBoundingClientRect().right).toBeCloseTo(viewRight - 13, 0);
+  root().scrollLeft = 1e6;
+  await frames();
+  const end = bar('a').getBoundingClientRect().right;
+  expect(chip.getBoundingClientRect().right).toBeCloseTo(Math.min(end, measureTimeline()!.viewRight) - 13, 0);
+  fitTimeline();
+});
+
+test("the docked section's head resizes it, folds it at the bottom, and keeps its height", () => {
+  open(clip('a', 0, 2));
+  qs('[data-do="add-audio-track"]')!.click();
+  renderTimeline();
+  const docked = () => qs('.timeline-body .dock')!;
+  expect(docked().offsetHeight).toBe(110);
+  const grip = qs('.section-grip')!;
+  const drag = (...ys: number[]) => {
+    grip.dispatchEvent(pointer('pointerdown', { clientY: 300, button: 0 }));
+    for (const clientY of ys) window.dispatchEvent(pointer('pointermove', { clientY }));
+    window.dispatchEvent(pointer('pointerup', { clientY: ys.at(-1), buttons: 0 }));
+  };
+  drag(280);
+  expect([docked().offsetHeight, localStorage.getItem('vimbrel.audio-h')]).toEqual([130, '130']);
+  drag(-500);
+  expect(docked().offsetHeight).toBe(200);
+  drag(460);
+  expect([docked().classList.contains('collapsed'), localStorage.getItem('vimbrel.audio-collapsed')]).toEqual(
+    [true, '1'],
+  );
+  drag(250, 190);
+  expect([docked().classList.contains('collapsed'), docked().offsetHeight]).toEqual([false, 110]);
+});
+
+test('while it plays, the view turns its page with the playhead, but not right after a scroll', async () => {
+  open(clip('a', 0, 60));
+  await zoomTo(3);
+  const now = performance.now();
+  const clock = performance.now.bind(performance);
+  session.playing = true;
+  seekPlaying(900);
+  await frames();
+  expect(root().scrollLeft).toBeLessThan(100);
+  performance.now = () => now + 10_000;
+  seekPlaying(901);
+  await frames();
+  const { left, width, viewLeft } = measureTimeline()!;
+  expect(left + (width * 901) / 30 / timelineSeconds() - viewLeft).toBeCloseTo(30, 0);
+  performance.now = clock;
+  session.playing = false;
+  seekTo(0);
+  fitTimeline();
+});
+
+function seekPlaying(frame: number): void {
+  session.frame = frame;
+  panels.timeline!.placePlayhead();
+}
+
+test('it works the same in a window of its own', async () => {
+  open(clip('a', 0, 20));
+  const panel = qs('.timeline-card')!;
+  expect(detach('timeline', panel, { title: 'Timeline', width: 900, height: 400 })).toBe(true);
+  const { win } = popups.get('timeline')!;
+  session.state.layers.push(clip('new', 2, 4, { trackId: 'a2' }));
+  finishEdit();
+  expect(bar('new').ownerDocument).toBe(win.document);
+  await frames(3, win);
+  const before = timeAtPoint(measureTimeline()!, 500);
+  wheel(500, -50);
+  await reached(Math.exp(0.3));
+  expect(timeAtPoint(measureTimeline()!, 500)).toBeCloseTo(before, 0);
+  dock('timeline');
+  fitTimeline();
+  expect(bar('new').ownerDocument).toBe(document);
+});

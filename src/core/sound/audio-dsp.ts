@@ -11,6 +11,7 @@ export const CURVES: readonly CurveShape[] = ['linear', 'smooth'];
 /** The fader scale in decibels. What is quieter than its foot is silence. */
 export const VOLUME_FLOOR_DB = -40;
 export const VOLUME_TOP_DB = 20 * Math.log10(2);
+const VOLUME_FLOOR = 0.01;
 
 export const DUCK_DEFAULTS = { amount: -12, attack: 0.3, release: 0.6 } as const;
 /** Semitones either way. */
@@ -69,26 +70,30 @@ export function levelVolume(level: number): number {
 /** The value of a curve at a time. Volumes move along the fader scale, so that a line sounds as it looks. */
 export function envelopeAt(keys: readonly CurveKey[], time: number, field: CurveField): number {
   const first = keys[0]!;
-  const last = keys.at(-1)!;
+  const last = keys[keys.length - 1]!;
   if (time <= first.time) return first[field]!;
   if (time >= last.time) return last[field]!;
-  const next = keys.findIndex((key, index) => index > 0 && time <= key.time);
+  let next = 1;
+  while (time > keys[next]!.time) next++;
   const a = keys[next - 1]!;
   const b = keys[next]!;
   const u = (time - a.time) / Math.max(1e-9, b.time - a.time);
   const progress = segmentShape(a, b, u, field);
   if (field !== 'volume') return a[field]! + (b[field]! - a[field]!) * progress;
   if (progress >= 1) return b.volume!;
-  const from = volumeLevel(a.volume!);
-  return levelVolume(from + (volumeLevel(b.volume!) - from) * progress);
+  // Even steps of decibels are even factors. The scale has nothing between its foot and silence.
+  const from = Math.max(VOLUME_FLOOR, a.volume!);
+  const to = Math.max(VOLUME_FLOOR, b.volume!);
+  if (from === VOLUME_FLOOR && to === VOLUME_FLOOR) return 0;
+  return from === to ? from : from * (to / from) ** progress;
 }
 
 /** How far a clip is pulled down while speech plays. Of overlapping passages the deepest counts. */
 export function duckGain(duck: Partial<Duck> | null | undefined, time: number): number {
   if (!duck?.ranges || duck.enabled === false) return 1;
-  const own = { ...DUCK_DEFAULTS, ...duck };
+  const { amount: ownAmount, attack: ownAttack, release: ownRelease } = { ...DUCK_DEFAULTS, ...duck };
   let depth = 0;
-  for (const [start, end, amount = own.amount, attack = own.attack, release = own.release] of duck.ranges) {
+  for (const [start, end, amount = ownAmount, attack = ownAttack, release = ownRelease] of duck.ranges) {
     if (time < start - attack || time > end + release) continue;
     let u = 1;
     if (time < start) u = (time - (start - attack)) / Math.max(1e-9, attack);
@@ -99,17 +104,49 @@ export function duckGain(duck: Partial<Duck> | null | undefined, time: number): 
   return depth ? dbToGain(depth) : 1;
 }
 
+type Gains = Pick<VideoSettings, 'volumeKeys' | 'duck' | 'fadeIn' | 'fadeOut'>;
+
 /** Curve, ducking and fades together; the clip's own volume and its track's gain come on top. */
 export function clipGain(
-  video: Pick<VideoSettings, 'volumeKeys' | 'duck' | 'fadeIn' | 'fadeOut'>,
+  { volumeKeys, duck, fadeIn = 0, fadeOut = 0 }: Gains,
   time: number,
   length: number,
 ): number {
-  const { volumeKeys, duck, fadeIn = 0, fadeOut = 0 } = video;
   let gain = (volumeKeys?.length ? envelopeAt(volumeKeys, time, 'volume') : 1) * duckGain(duck, time);
   if (fadeIn > 0 && time < fadeIn) gain *= Math.max(0, time / fadeIn);
   if (fadeOut > 0 && length - time < fadeOut) gain *= Math.max(0, (length - time) / fadeOut);
   return gain;
+}
+
+/**
+ * What of a clip's gain changes between two times, or null when all of it stays at 1. `clipGain` reads it just the
+ * same, and much faster where it is asked for every sample.
+ */
+export function gainsWithin(
+  { volumeKeys = [], duck, fadeIn = 0, fadeOut = 0 }: Gains,
+  from: number,
+  to: number,
+  length: number,
+): Gains | null {
+  const gains: Gains = {};
+  if (fadeIn > from) gains.fadeIn = fadeIn;
+  if (fadeOut > length - to) gains.fadeOut = fadeOut;
+  if (volumeKeys.length) {
+    const first = Math.max(
+      0,
+      volumeKeys.findLastIndex((key) => key.time <= from),
+    );
+    const last = volumeKeys.findIndex((key) => key.time >= to);
+    gains.volumeKeys = volumeKeys.slice(first, last < 0 ? undefined : last + 1);
+  }
+  if (duck && duck.enabled !== false) {
+    const ranges = duck.ranges.filter(
+      ([start, end, , attack = duck.attack, release = duck.release]) =>
+        start - attack <= to && end + release >= from,
+    );
+    if (ranges.length) gains.duck = { ...duck, ranges };
+  }
+  return Object.keys(gains).length ? gains : null;
 }
 
 /** Semitones. */

@@ -33,11 +33,14 @@ export interface PlayedStretch {
   lead: number;
 }
 
-/** Plays a stretch of a source and cuts off what was decoded before it. */
+/**
+ * Plays a stretch of a source and cuts off what was decoded before it. At its own speed the sound passes no tempo
+ * filter: also one that changes nothing moves beats by up to 12 ms.
+ */
 export function stretchFilters({ speed, rate, pitch, lead }: PlayedStretch): string {
   return [
     ...(pitch ? [pitchFilters(pitch, rate)] : []),
-    atempoChain(speed),
+    ...(speed === 1 ? [] : [atempoChain(speed)]),
     `aresample=${decimal(rate)}`,
     `atrim=start=${decimal(lead / speed)}`,
     'asetpts=PTS-STARTPTS',

@@ -69,10 +69,11 @@ test('the menu bar by arrow keys and by pointer', async () => {
 
 test('menus, questions and keys in a timeline that has a window of its own', async () => {
   const page = await editor.open();
-  const [popup] = await Promise.all([
-    page.waitForEvent('popup'),
-    page.click('.timeline-card > .panel-window-action'),
-  ]);
+  await page.focus('.timeline-card > .panel-window-action');
+  const [popup] = await Promise.all([page.waitForEvent('popup'), page.keyboard.press('Enter')]);
+  await expect
+    .poll(() => popup.evaluate(() => document.activeElement?.className))
+    .toContain('panel-window-action');
   await openClipMenu(popup);
   await entry(popup, '초기화').click();
   expect(await focused(popup)).toBe('demo-dog');

@@ -80,6 +80,12 @@ async function contentVersion(folder) {
   return `v-${hash.digest('hex').slice(0, 16)}`;
 }
 
+/** Where the help menu sends suggestions: a setting of the build. Without it the menu has no such entry. */
+function feedbackAddress() {
+  const address = process.env.VIMBREL_FEEDBACK;
+  return address ? new URL(address).href : '';
+}
+
 /** @param {string} site @param {string} version */
 async function writePages(site, version) {
   /** @param {string} path */
@@ -89,6 +95,7 @@ async function writePages(site, version) {
   const source = await joinPage(join(projectRoot, 'src/page/page.html'), {
     build: `/image-effects/${version}`,
     colors: `<style>${themeStyles()}</style>`,
+    feedback: feedbackAddress(),
   });
   for (const { path, html } of localizedPages(source)) {
     const folder = join(site, path, 'edit');

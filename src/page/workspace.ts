@@ -6,7 +6,6 @@ import { installThemes, updateThemeButton } from './kit/themes.ts';
 import { desktop } from './session/desktop.ts';
 import { panels } from './session/panels.ts';
 import { draw, renderTimeline, syncControls } from './session/refresh.ts';
-import { session } from './session/session.ts';
 import { status } from './session/status.ts';
 import { fitToPanels } from './stage/main-window.ts';
 
@@ -38,6 +37,8 @@ export function installPanelWindows(): void {
       if (key === 'timeline') panels.timeline?.settleZoom();
     },
     onMove(key, detached) {
+      // A glide runs on the frames of the window that the panel has left.
+      if (key === 'timeline') panels.timeline?.reset(false);
       if (key === 'preview') panels.library?.previewMoved(detached);
     },
     onSettled: fitToPanels,

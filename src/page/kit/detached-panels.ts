@@ -98,7 +98,11 @@ export function installDetachedPanels(given: DetachedPanelsOptions): void {
     button.type = 'button';
     button.className = 'small text-btn detach-btn';
     button.dataset.detach = key;
-    button.addEventListener('click', () => togglePanel(key));
+    button.addEventListener('click', ({ detail }) => {
+      togglePanel(key);
+      // A move costs the focus, which whoever pressed a key needs again.
+      if (!detail) button.focus({ preventScroll: true });
+    });
     panel.classList.add('window-panel');
     setPanelWindowAction(button, false);
     panel.append(button);

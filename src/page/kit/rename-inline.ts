@@ -41,7 +41,7 @@ export function renameInline(
     finish(event.key === 'Enter' ? field.value : null, { focusBack: true });
   });
   field.addEventListener('blur', () => finish(field.value));
-  for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) {
+  for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick', 'contextmenu'] as const) {
     field.addEventListener(type, (event) => event.stopPropagation());
   }
   label.replaceWith(field);

@@ -5,6 +5,7 @@ import { panels } from '../session/panels.ts';
 import { pickEffect, select } from '../session/selection.ts';
 import { clipById, findSegment } from '../session/selection-sets.ts';
 import { active, playheadTime, session } from '../session/session.ts';
+import { isPresenting } from '../stage/geometry.ts';
 import { dropTime } from '../timeline/drop-time.ts';
 import { CLIP_RANGE } from '../timeline/range-bar.ts';
 import { clipMenu, type MenuPlace } from './clip-menu.ts';
@@ -44,7 +45,8 @@ function openTimelineMenu(event: MouseEvent): void {
 function openStageMenu(event: MouseEvent): void {
   const { target, clientX: x, clientY: y } = event;
   event.preventDefault();
-  if (!isElement(target)) return;
+  // Nothing is edited in the player, and the menu would lie behind it.
+  if (!isElement(target) || isPresenting()) return;
   const place = { x, y, at: playheadTime(), page: target.ownerDocument };
   const clip = clipById(target.closest<HTMLElement>('[data-layer-id]')?.dataset.layerId);
   if (clip) openClipMenu(clip, place);

@@ -64,7 +64,7 @@ export function emptyMenu(at: number, track?: Track): MenuEntry[] {
       label: t('여기에 붙여넣기'),
       keys: shortcut('V'),
       disabled: nothingToPaste(),
-      run: () => pasteClipboard({ at, track: track?.id ?? null, clip: track ? clipOn(track, at) : null }),
+      run: () => pasteClipboard({ at, track: track?.id, clip: track ? clipOn(track, at) : null }),
     },
     {
       label: t('에셋 추가…'),

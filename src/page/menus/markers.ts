@@ -45,7 +45,7 @@ export function markerMenu({ id, name, time }: Marker, page?: Document): MenuEnt
   const edit = (change: Partial<Marker>, message: string) =>
     markerEdit(() => editMarker(session.state, id, change), message);
   return [
-    { title: name || formatTime(time), accent: !!name },
+    { title: name || formatTime(time) },
     { label: t('여기로 이동'), run: () => jumpToMarker(id) },
     {
       label: t('재생 위치로 옮기기'),

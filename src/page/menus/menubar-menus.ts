@@ -190,7 +190,7 @@ function languageEntries(): MenuEntry[] {
 
 function helpMenu(): MenuEntry[] {
   const { diagnostics } = panels;
-  const feedback = control<HTMLAnchorElement>('feedbackLink');
+  const feedback = control('feedbackLink');
   return parts(
     desktop && diagnostics
       ? [
@@ -200,7 +200,7 @@ function helpMenu(): MenuEntry[] {
       : [],
     [
       { label: t('도움말'), run: press('openAbout') },
-      feedback.href !== '' && { label: t('건의하기'), run: () => feedback.click() },
+      !!feedback.getAttribute('href') && { label: t('건의하기'), run: () => feedback.click() },
     ],
   );
 }

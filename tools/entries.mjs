@@ -15,6 +15,7 @@ export const pageEntries = {
 /** Programs, worker threads and modules that Node runs, by their name in `dist/desktop`. */
 export const nodeEntries = {
   main: 'src/desktop/main.ts',
+  vimbrel: 'src/desktop/cli/vimbrel.ts',
   'page-server': 'src/desktop/app/page-server.ts',
   'project-service': 'src/desktop/service/project-service.ts',
   'media-worker': 'src/desktop/service/media-worker.ts',

@@ -1,0 +1,40 @@
+/** Applying a whole document that an agent wrote. */
+import { readFile } from 'node:fs/promises';
+import { AgentFailure } from '#core/agent/failure.ts';
+import { openProject } from './open-projects.ts';
+import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { applyDocument } from './service-client.ts';
+import type { Command } from './surroundings.ts';
+
+export const applyCommand: Command = async (args) => {
+  const options = readOptions(args, {
+    switches: ['--no-compare'],
+    values: [...PROJECT_OPTIONS, '--revision', '--project-id', '--comparison'],
+  });
+  const [file, unexpected] = options.words;
+  if (unexpected !== undefined) throw new Error(`Unexpected argument: ${unexpected}`);
+  const folder = optionValue(options, '--project') ?? optionValue(options, '--folder');
+  const projectId = optionValue(options, '--project-id');
+  const baseRevision = optionValue(options, '--revision');
+  if (file === undefined || !folder || !projectId || !baseRevision) {
+    throw new Error(
+      'apply requires --folder <exact-workdir> --project-id <state.projectId> --revision <diskRevision>',
+    );
+  }
+  const comparison = optionValue(options, '--comparison');
+  const isUnseen = options.switches.has('--no-compare');
+  if (comparison && isUnseen) throw new Error('Use either --comparison or --no-compare');
+  if (!comparison && !isUnseen) {
+    throw new Error(
+      'apply requires --comparison <comparisonId>. Use --no-compare only for deliberate metadata edits without visual comparison.',
+    );
+  }
+  const project = await openProject(folder, true);
+  if (project.projectId !== projectId) {
+    throw new AgentFailure('Project ID does not match the selected work folder', 'PROJECT_MISMATCH');
+  }
+  // A comparison is bound to the very bytes that it showed.
+  const applied = await applyDocument(project, await readFile(file), { baseRevision, projectId, comparison });
+  const { diskRevision, waitRevision, ...merge } = applied;
+  return { projectId, workdir: project.root, diskRevision, waitRevision, pendingChanges: true, ...merge };
+};

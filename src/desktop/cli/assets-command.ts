@@ -1,0 +1,191 @@
+/** The media library of the open project. Only the person can delete from it. */
+import { createReadStream, createWriteStream } from 'node:fs';
+import { mkdir, rm, stat } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { tmpdir } from 'node:os';
+import { basename, dirname, extname, join, resolve } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { AgentFailure } from '#core/agent/failure.ts';
+import { soundOnly } from '#core/agent/stored-documents.ts';
+import type { Asset } from '#core/document/types.ts';
+import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
+import { chosenProject, type OpenProject } from './open-projects.ts';
+import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { callService, readJson, readRevision, sendCommand } from './service-client.ts';
+import type { Command, Surroundings } from './surroundings.ts';
+
+export interface AssetRequest {
+  options: Options;
+  project: OpenProject;
+  around: Surroundings;
+}
+
+type Operation = (request: AssetRequest, ...words: string[]) => Promise<object>;
+
+const OPERATIONS = new Map<string, Operation>([
+  ['list', list],
+  ['search', search],
+  ['inspect', async ({ project }, id) => findAsset(project, id)],
+  ['preview', preview],
+  ['export', exportAsset],
+  ['import', (request, file) => upload(request, 'import', file)],
+  ['replace', (request, id, file) => upload(request, 'replace', file, id)],
+  ['remove', removeAsset],
+  ['deletion-requests', listDeletions],
+  ['deletion-status', deletionStatus],
+]);
+
+export const assetsCommand: Command = async ([name = '', ...args], around) => {
+  const options = readOptions(args, {
+    switches: ['--wait', '--unused', '--brief'],
+    values: [...PROJECT_OPTIONS, '--output', '--name', '--limit', '--kind'],
+  });
+  const operation = OPERATIONS.get(name);
+  if (!operation) {
+    throw new Error('Choose assets list, search, inspect, preview, export, import, replace or remove');
+  }
+  return operation({ options, project: await chosenProject(options), around }, ...options.words);
+};
+
+type ListedAsset = Asset & { used: boolean };
+
+const KINDS = ['image', 'video', 'audio', 'font'];
+
+async function list({ options, project }: AssetRequest): Promise<object> {
+  const kind = optionValue(options, '--kind');
+  if (kind !== undefined && !KINDS.includes(kind)) {
+    throw new Error('--kind must be image, video, audio or font');
+  }
+  const words = optionValue(options, '--name')?.toLowerCase().split(/\s+/) ?? [];
+  const answer = await callService(project, 'assets');
+  const library = await readJson<{ assets: ListedAsset[] }>(answer);
+  const assets = library.assets.filter((asset) => {
+    const text = [asset.name, asset.folder, asset.src].join(' ').toLowerCase();
+    const isWanted = kind === undefined || assetKind(asset) === kind;
+    return (
+      isWanted &&
+      !(asset.used && options.switches.has('--unused')) &&
+      words.every((word) => text.includes(word))
+    );
+  });
+  const total = library.assets.length;
+  return {
+    ...library,
+    assets: options.switches.has('--brief') ? assets.map(briefAsset) : assets,
+    ...(assets.length < total && { total }),
+  };
+}
+
+function assetKind(asset: Asset): string {
+  if (asset.kind === 'scene' || asset.scene) return 'scene';
+  if (soundOnly(asset)) return 'audio';
+  if (/\.(ttf|otf|woff2?)$/i.test(asset.src.replace(/[?#].*$/s, ''))) return 'font';
+  return asset.video ? 'video' : 'image';
+}
+
+function briefAsset(asset: ListedAsset): object {
+  const { id, name, src, used, folder, video, dimensions } = asset;
+  return {
+    ...{ id, name, kind: assetKind(asset), src, used },
+    ...(folder && { folder }),
+    ...(video?.duration && { duration: video.duration }),
+    ...(dimensions && { width: dimensions.width, height: dimensions.height }),
+  };
+}
+
+async function search({ options, project }: AssetRequest, ...words: string[]): Promise<object> {
+  if (!words.length) {
+    const message = 'Give the words to search for: vimbrel assets search "sunset at the beach"';
+    throw new AgentFailure(message, 'QUERY_REQUIRED');
+  }
+  if (!project.editorConnected) {
+    const message = 'AI search runs in the editor window; open the project in VIMBREL first';
+    throw new AgentFailure(message, 'EDITOR_NOT_CONNECTED');
+  }
+  const limit = optionValue(options, '--limit');
+  if (limit !== undefined && !(Number(limit) > 0 && Number.isFinite(Number(limit)))) {
+    throw new Error('--limit needs a positive number');
+  }
+  const kind = optionValue(options, '--kind');
+  return sendCommand(project, 'search', {
+    query: words.join(' '),
+    ...(limit !== undefined && { limit: Number(limit) }),
+    ...(kind !== undefined && { kind }),
+  });
+}
+
+async function findAsset(project: OpenProject, id: string | undefined): Promise<ListedAsset> {
+  if (id === undefined) throw new Error('An asset id is required');
+  return readJson(await callService(project, `assets/${encodeURIComponent(id)}`));
+}
+
+const VIDEO_FILE = /\.(mp4|mov|webm|mkv|m4v)$/i;
+
+/** Where an asset's file can be read, and what it is then called. */
+function contentOf(asset: Asset): { route: string; extension: string } {
+  const route = `assets/${encodeURIComponent(asset.id)}/content`;
+  if (asset.scene) return { route, extension: '.vbrv' };
+  return { route, extension: extname(asset.src.replace(/#audio$/, '')) };
+}
+
+async function preview(request: AssetRequest, id?: string): Promise<object> {
+  const { options, project } = request;
+  const asset = await findAsset(project, id);
+  const still = new URLSearchParams({ path: asset.src, time: '0', width: '960' });
+  const { route, extension } = VIDEO_FILE.test(asset.src)
+    ? { route: `local/frame?${still}`, extension: '.png' }
+    : contentOf(asset);
+  const folder = join(tmpdir(), 'vbrv-previews', project.projectId);
+  const target = optionValue(options, '--output') ?? join(folder, `${asset.id}-${Date.now()}${extension}`);
+  return fetchFile(request, asset, route, target);
+}
+
+async function exportAsset(request: AssetRequest, id?: string): Promise<object> {
+  const asset = await findAsset(request.project, id);
+  const target = optionValue(request.options, '--output');
+  if (target === undefined) throw new Error('assets export requires --output <file>');
+  return fetchFile(request, asset, `${contentOf(asset).route}?original=1`, target);
+}
+
+async function fetchFile(
+  { project, around }: AssetRequest,
+  asset: Asset,
+  route: string,
+  target: string,
+): Promise<object> {
+  const path = resolve(target);
+  const content: IncomingMessage = await callService(project, route);
+  await mkdir(dirname(path), { recursive: true });
+  await pipeline(content, createWriteStream(path, { flags: 'wx' })).catch(async (error) => {
+    if (error.code !== 'EEXIST') await rm(path, { force: true });
+    throw error;
+  });
+  around.note(path);
+  return { assetId: asset.id, path, name: asset.name };
+}
+
+async function upload(
+  { options, project }: AssetRequest,
+  change: 'import' | 'replace',
+  typed: string | undefined,
+  id?: string,
+): Promise<object> {
+  const revision = await readRevision(project);
+  const file = resolve(typed ?? '');
+  if (typed === undefined || !(await stat(file)).isFile()) throw new Error('Choose an asset file');
+  const displayName = optionValue(options, '--name');
+  const named = displayName && (extname(displayName) ? displayName : displayName + extname(file));
+  const query = new URLSearchParams({
+    name: named ?? basename(file),
+    ...(change === 'replace' && { id: id!, ...(displayName !== undefined && { displayName }) }),
+  });
+  const answer = await callService(project, `assets/${change}?${query}`, {
+    method: 'POST',
+    headers: { 'If-Match': revision },
+    body: createReadStream(file),
+  });
+  const result = await readJson<{ revision: string }>(answer);
+  if (!project.editorConnected) return result;
+  const { ready } = await sendCommand(project, 'wait', { revision: result.revision });
+  return { ...result, ready };
+}

@@ -1,0 +1,20 @@
+/** The sizes at which clips are drawn, which saved documents leave out: without them clips can't be placed. */
+import type { ClipState } from '#core/agent/types.ts';
+import type { Size } from '#core/document/types.ts';
+import type { StoredProject } from '#core/formats/package.ts';
+import type { OpenProject } from './open-projects.ts';
+import { sendCommand } from './service-client.ts';
+
+/** Fills them in, in place: as the editor draws the clips or, without one, as the library knows their files. */
+export async function fillClipSizes(document: StoredProject, project: OpenProject): Promise<void> {
+  const state = await sendCommand(project, 'state').catch(() => null);
+  const drawn = new Map<string, Size>();
+  for (const { id, size } of (state?.clips ?? []) as ClipState[]) {
+    if (size) drawn.set(id, { width: size[0], height: size[1] });
+  }
+  const files = new Map(document.assets?.map(({ src, dimensions }) => [src, dimensions]));
+  for (const clip of document.layers ?? []) {
+    const size = drawn.get(clip.id) ?? (clip.text ? undefined : files.get(clip.src));
+    if (size && (clip.text || !clip.dimensions)) clip.dimensions = size;
+  }
+}

@@ -1,0 +1,48 @@
+/** How the tool tells an agent that a command failed, and what to do next. */
+import { AgentFailure } from '#core/agent/failure.ts';
+import { isRecord } from '#core/document/checks.ts';
+
+const OPEN_IN_APP = 'ask the person to open the project in VIMBREL (vimbrel open <file.vbrv>)';
+
+const NEXT = new Map([
+  ['APP_NOT_RUNNING', 'vimbrel open <file.vbrv>'],
+  ['PROJECT_NOT_OPEN', 'vimbrel open <file.vbrv>, then repeat the command'],
+  ['AMBIGUOUS_PROJECT', 'add --project <file.vbrv>, or set VIMBREL_PROJECT=<file.vbrv> for this shell'],
+  ['MODE_REQUIRED', 'add --compare to look first (or --dry-run to check only)'],
+  [
+    'PATCH_INVALID',
+    'fix the operation named in the error; vimbrel help patch lists them; check with --dry-run',
+  ],
+  ['REVISION_CHANGED', 'vimbrel state --brief, then run the same patch again'],
+  ['REVISION_NOT_LOADED', 'vimbrel wait --latest, then repeat the command'],
+  ['COMPARISON_STALE', 'run the same patch with --compare again and use the new comparisonId'],
+  ['MEDIA_MISMATCH', 'vimbrel refresh-media <path from the error>, then compare again'],
+  ['EDITOR_DISCONNECTED', OPEN_IN_APP],
+  ['EDITOR_NOT_CONNECTED', OPEN_IN_APP],
+  ['COMMAND_TIMEOUT', 'vimbrel state --brief to check the editor, then retry'],
+  ['QUERY_REQUIRED', 'give the words to search for'],
+  ['SEMANTIC_SEARCH_OFF', 'ask the person to start embedding in the asset panel (⋯ > AI search)'],
+  ['UNKNOWN_COMMAND', 'vimbrel --help'],
+  ['UNKNOWN_PRESET', 'vimbrel help effects lists the presets'],
+  ['UNKNOWN_SCHEMA_PART', 'vimbrel schema clip (or effect, text, shape, placement, track, project)'],
+  ['NOT_FOUND', 'vimbrel state --brief lists clip and track ids'],
+  [
+    'REVISION_UNKNOWN',
+    'use baseRevision from a patch result of this app session, or vimbrel state for the current one',
+  ],
+]);
+
+export type FailureRecord = { error: unknown; code: unknown; next?: unknown } & Record<string, unknown>;
+
+export function failureRecord(error: unknown): FailureRecord {
+  const { code, details } = error instanceof AgentFailure ? error : {};
+  const failure: FailureRecord = {
+    error: error instanceof Error ? error.message : String(error),
+    code: code ?? 'COMMAND_FAILED',
+    ...details,
+  };
+  const { next, recovery } = failure;
+  const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
+  const step = NEXT.get(String(failure.code));
+  return isHelped || step === undefined ? failure : { ...failure, next: step };
+}

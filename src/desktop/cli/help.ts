@@ -1,0 +1,49 @@
+/** The tool's own help, for agents. */
+import { AgentFailure } from '#core/agent/failure.ts';
+import { appVersion } from '../app/version.ts';
+import { HELP_TOPICS } from './help-topics.ts';
+
+const HELP_OPTIONS = ['--help', '-h'];
+
+/** The text that these arguments ask for, or null when they ask for none. */
+export function helpText([command, ...rest]: readonly string[]): string | null {
+  if (command === undefined || HELP_OPTIONS.includes(command)) return usage();
+  if (command === 'help') {
+    const [topic] = rest;
+    if (topic === undefined) return usage();
+    const text = HELP_TOPICS.get(topic);
+    if (text !== undefined) return text;
+    const topics = [...HELP_TOPICS.keys()].join(', ');
+    throw new AgentFailure(`No help for ${topic}. Topics: ${topics}`, 'UNKNOWN_COMMAND');
+  }
+  const isAsked = rest.some((word) => HELP_OPTIONS.includes(word));
+  return (isAsked && HELP_TOPICS.get(command)) || null;
+}
+
+const usage = () => `vimbrel ${appVersion()} — work with projects open in the VIMBREL desktop app
+
+  vimbrel open <file.vbrv | legacy project>     open a project in the app (starts the app if needed)
+  vimbrel projects                               projects open in the app
+  vimbrel assets list | inspect <id> | preview <id> [--output <file>]
+  vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   find pictures, videos and audio by content (AI search)
+  vimbrel assets import <file> [--name <display-name>] | replace <id> <file> | remove <id>
+  vimbrel assets deletion-requests | deletion-status <request-id> [--wait]
+  vimbrel assets export <id> --output <file>       copy an original asset out of the document
+  vimbrel project inspect                         read the saved document as JSON
+  vimbrel project export <file.vbrv> [--used-only] [--include-history]
+       asset/project commands select the open document with --project <file.vbrv>
+  vimbrel validate [project.vimbrel]             check a project file offline (no app needed)
+  vimbrel layout <s> [--all]                     where each visible clip is drawn at that moment (canvas px boxes, cut edges)
+  vimbrel timeline index | status | cancel | search <query> | seek <kind> <id> --time <s>
+  vimbrel state [--brief] | frame <s> [--width px] [--revision <hash>] | sheet [from] [to] | media [name…] | audio [clip…] [--axis relative|timeline] [--from s --to s] | show <s> [--note text]
+  vimbrel save | refresh-media [path…] | wait (--revision <hash> | --latest)
+  vimbrel patch <ops.json | - | '[{"op":…}]'> [--folder <workdir>] (--compare [--time s | --from s --to s --count n] | --comparison <id> | --no-compare | --dry-run)
+       edits by id on the current revision: set, effects, add, remove, move, contour, reframe, shift — validated, applied and loaded in one step;
+       every result has a text summary of the changes; --compare applies at once when no change can alter a frame
+  vimbrel export --format mp4|prores-mov|png-zip|wav|mp3 [--project <file.vbrv>]   the open project's current saved revision
+  vimbrel cancel-export
+
+Choosing the project: --project <file.vbrv> on a command, or once per shell VIMBREL_PROJECT=<file.vbrv>; otherwise the
+project open in (or beside) the current folder, or the only project open in the app.
+vimbrel help <command> explains one command (patch, reframe, layout, effects, assets, state, frame, sheet, audio, export, search) with examples;
+Legacy whole-document commands: compare / apply proposal.json (use patch instead).`;

@@ -1,0 +1,36 @@
+/** Opening a project in the application, which is started when it doesn't run. */
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { AgentFailure } from '#core/agent/failure.ts';
+import { controlRequest } from './control-socket.ts';
+import type { Command } from './surroundings.ts';
+
+/** The application answers once the editor is ready, for which it has three minutes. */
+const OPEN_MS = 200_000;
+const ATTEMPTS = 120;
+const PAUSE_MS = 250;
+
+const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_RUNNING';
+
+export const openCommand: Command = async ([typed], { launch }) => {
+  if (typed === undefined) throw new Error('Name a project folder or .vimbrel file');
+  const target = resolve(typed);
+  if (!existsSync(target)) throw new AgentFailure(`Not found: ${target}`, 'NOT_FOUND');
+  const open = () => controlRequest<object>('POST', '/open', { body: { target }, timeout: OPEN_MS });
+  try {
+    return await open();
+  } catch (error) {
+    if (!isAbsent(error)) throw error;
+  }
+  launch(target);
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    await wait(PAUSE_MS);
+    try {
+      return await open();
+    } catch (error) {
+      if (!isAbsent(error)) throw error;
+    }
+  }
+  throw new AgentFailure('The VIMBREL app did not start', 'APP_NOT_RUNNING');
+};

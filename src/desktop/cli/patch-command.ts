@@ -1,0 +1,178 @@
+/** Changing the open project by small edits, while the person goes on editing it. */
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { AgentFailure } from '#core/agent/failure.ts';
+import { applyPatch } from '#core/agent/patch.ts';
+import { withEffectIds } from '#core/agent/patch-records.ts';
+import { describeChanges } from '#core/agent/patch-summary.ts';
+import { frameZoomNotes, inactiveEffects, unknownFields } from '#core/agent/patch-warnings.ts';
+import { isRecord } from '#core/document/checks.ts';
+import { BLANK_PNG } from '#core/document/reframe.ts';
+import type { Project } from '#core/document/types.ts';
+import { fillClipSizes } from './clip-sizes.ts';
+import { ask, isSuccess } from './http-client.ts';
+import { chosenProject, type OpenProject } from './open-projects.ts';
+import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { applyDocument, readSavedProject, sendCommand } from './service-client.ts';
+import type { Command, Surroundings } from './surroundings.ts';
+
+const COMPARED_FRAMES = ['--time', '--from', '--to', '--count'];
+const ATTEMPTS = 3;
+
+interface Patch {
+  operations: unknown;
+  options: Options;
+  project: OpenProject;
+}
+
+const NO_OPERATIONS = 'Give the operations: a JSON file, - for stdin, or inline JSON';
+
+export const patchCommand: Command = async ([source, ...rest], around) => {
+  if (source?.startsWith('--')) throw new Error(NO_OPERATIONS);
+  const options = readOptions(rest, {
+    switches: ['--compare', '--no-compare', '--dry-run', '--no-wait'],
+    values: [...PROJECT_OPTIONS, '--comparison', ...COMPARED_FRAMES, '--every', '--cols'],
+  });
+  const [unexpected] = options.words;
+  if (unexpected !== undefined) throw new Error(`Unexpected argument: ${unexpected}`);
+  const comparison = optionValue(options, '--comparison');
+  const modes = ['--compare', '--no-compare', '--dry-run'].filter((mode) => options.switches.has(mode));
+  if (modes.length + Number(comparison !== undefined) !== 1) {
+    const message =
+      'patch needs one of --compare (look first), --comparison <id> (apply what you compared), --no-compare (apply without a visual check) or --dry-run';
+    throw new AgentFailure(message, 'MODE_REQUIRED');
+  }
+  const operations = await readOperations(source, around);
+  const patch = { operations, options, project: await chosenProject(options) };
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await patchOnce(patch, attempt, around);
+    } catch (error) {
+      // What was compared is gone with its revision; anything else can be done again to the new one.
+      const isRepeatable = (error as AgentFailure).code === 'REVISION_CHANGED' && comparison === undefined;
+      if (!isRepeatable || attempt === ATTEMPTS - 1) throw error;
+    }
+  }
+};
+
+async function readOperations(source: string | undefined, { readInput }: Surroundings): Promise<unknown> {
+  if (source === undefined) throw new Error(NO_OPERATIONS);
+  const isInline = /^\s*[[{]/.test(source);
+  const text = source === '-' ? await readInput() : isInline ? source : await readFile(source, 'utf8');
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    throw new AgentFailure(`Operations are not valid JSON: ${(error as Error).message}`, 'PATCH_INVALID');
+  }
+}
+
+async function patchOnce(patch: Patch, attempt: number, around: Surroundings): Promise<object> {
+  const { operations, options, project } = patch;
+  const { projectId, root: workdir } = project;
+  const { document, revision: baseRevision } = await readSavedProject(project);
+  const before = withEffectIds(document);
+  if (measuresClips(operations)) await fillClipSizes(before, project);
+  const { project: after, changed } = applyPatch(before, operations);
+  await storeBlankPicture(after, project);
+  const proposal = `${JSON.stringify(after, null, 1)}\n`;
+  const { lines, visual, truncated } = describeChanges(before, after);
+  const warnings = [
+    ...unknownFields(before, operations),
+    ...inactiveEffects(before, after),
+    ...frameZoomNotes(before, after),
+  ];
+  const result = {
+    ...{ projectId, workdir, baseRevision, changed, summary: lines },
+    ...(truncated && { summaryTruncated: truncated }),
+    visual,
+    ...(warnings.length && { warnings }),
+    ...(attempt && { retried: attempt }),
+  };
+  if (options.switches.has('--dry-run')) {
+    const { validateProjectFile } = await import('../service/validate-project.ts');
+    const check = await validateProjectFile(after, workdir);
+    const { ok: valid, errors } = check;
+    return { ...result, applied: false, valid, errors, warnings: [...warnings, ...check.warnings] };
+  }
+  const isCompared = options.switches.has('--compare');
+  if (isCompared && visual) {
+    return { ...result, applied: false, ...(await compare(patch, baseRevision, proposal, around)) };
+  }
+  const target = { baseRevision, projectId, comparison: optionValue(options, '--comparison') };
+  const applied = await applyDocument(project, proposal, target).catch((error) => {
+    if (!(error instanceof AgentFailure)) throw error;
+    throw new AgentFailure(error.message, error.code, { ...error.details, changed });
+  });
+  const { waitRevision: diskRevision, merged, conflicts } = applied;
+  const reason =
+    'No change can alter a rendered frame; applied without a visual comparison. Check sound with vimbrel audio when it matters.';
+  return {
+    ...result,
+    applied: true,
+    diskRevision,
+    ...(isCompared && { comparison: { skipped: true, reason } }),
+    ...(merged && { merged, conflicts }),
+    ...(options.switches.has('--no-wait') || !project.editorConnected
+      ? { pendingChanges: true }
+      : await waitForEditor(project, diskRevision)),
+  };
+}
+
+/** Whether an operation depends on how large clips are drawn. */
+function measuresClips(operations: unknown): boolean {
+  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  return list.some((operation) => {
+    if (!isRecord(operation)) return false;
+    const { op, scene } = operation;
+    const isArea = op === 'register' || op === 'store' || op === 'transform';
+    return op === 'reframe' || op === 'place-scene' || (scene !== undefined && isArea);
+  });
+}
+
+/** Rectangles and contours share one picture, which becomes a file of the project. */
+async function storeBlankPicture({ layers }: Project, { base }: OpenProject): Promise<void> {
+  const clips = layers.filter((clip) => clip.src === BLANK_PNG);
+  if (!clips.length) return;
+  const picture = Buffer.from(BLANK_PNG.slice(BLANK_PNG.indexOf(',') + 1), 'base64');
+  const path = `media/${createHash('sha256').update(picture).digest('hex')}.png`;
+  const headers = { 'If-None-Match': '*', 'Content-Type': 'image/png' };
+  const answer = await ask(`${base}files/${path}`, { method: 'PUT', headers, body: picture });
+  answer.resume();
+  const isThere = answer.statusCode === 412;
+  if (!isSuccess(answer) && !isThere) {
+    throw new Error(`Could not store the shape picture: ${answer.statusCode}`);
+  }
+  for (const clip of clips) clip.src = path;
+}
+
+async function compare(
+  { options, project }: Patch,
+  revision: string,
+  proposalText: string,
+  { note }: Surroundings,
+): Promise<object> {
+  const frames: Record<string, number> = {};
+  for (const option of COMPARED_FRAMES) {
+    const value = optionValue(options, option);
+    if (value === undefined) continue;
+    frames[option.slice(2)] = Number(value);
+    if (!Number.isFinite(Number(value))) throw new Error(`${option} needs a number`);
+  }
+  const { projectId, root } = project;
+  const comparison = await sendCommand(project, 'compare', { projectId, revision, proposalText, ...frames });
+  if (typeof comparison.path === 'string') note(join(root, comparison.path));
+  const next = `Read summary first and open the image when it does not settle the change; then run the same patch with --comparison ${comparison.comparisonId}`;
+  return { comparison, next };
+}
+
+/** The change is on the disk already, so that a failure here is only told. */
+async function waitForEditor(project: OpenProject, revision: string): Promise<object> {
+  try {
+    const { editorRevision = null, ready, pendingChanges } = await sendCommand(project, 'wait', { revision });
+    return { editorRevision, ready: ready === true, pendingChanges: pendingChanges === true };
+  } catch (error) {
+    const waitError = (error as Error).message;
+    return { editorRevision: null, ready: false, pendingChanges: true, waitError };
+  }
+}

@@ -1,0 +1,412 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { applyPatch } from '#core/agent/patch.ts';
+import { connectEditor, type FakeEditor } from '../service/testing/fake-editor.ts';
+import { picture, type Served } from '../service/testing/served-project.ts';
+import { HELP_TOPICS } from './help-topics.ts';
+import { createToolbench } from './testing/tool.ts';
+
+// Disks and programs are slow on a busy machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+
+const bench = createToolbench();
+const { run } = bench;
+beforeAll(bench.listen);
+afterAll(bench.close);
+
+const clip = (id: string, more = {}) => ({
+  ...{ id, src: 'media/a.png', dimensions: { width: 100, height: 100 }, timing: { start: 0, end: 2 } },
+  ...more,
+});
+
+let service: Served;
+let count = 0;
+let here: string[];
+beforeEach(async () => {
+  const files = {
+    'project.vimbrel': {
+      ...{ width: 1000, height: 1000, fps: 10, duration: 4 },
+      layers: [clip('a'), { id: 'title', text: { content: 'Hi' }, timing: { start: 0, end: 2 } }],
+      assets: [
+        { id: 'pic', name: 'Beach', src: 'media/a.png', folder: 'Summer' },
+        { id: 'old', name: 'Old', src: 'media/b.png' },
+      ],
+    },
+    'media/a.png': picture('a'),
+    'media/b.png': picture('b'),
+  };
+  service = await bench.open(files, `project-${++count}`);
+  here = ['--project', service.root];
+});
+const saved = async () => (await service.read()).project;
+
+describe('every run ends with one JSON object', () => {
+  test('a result in lines, a failure in one, with what to do next', async () => {
+    const { text, exitCode, result } = await run(['projects']);
+    expect([text, exitCode]).toEqual([JSON.stringify(result, null, 1), 0]);
+    expect(await run(['sing'])).toMatchObject({
+      text: '{"error":"Unknown command: sing. Run vimbrel --help","code":"UNKNOWN_COMMAND","next":"vimbrel --help"}',
+      notes: ['Unknown command: sing. Run vimbrel --help'],
+      exitCode: 1,
+      error: 'UNKNOWN_COMMAND',
+    });
+  });
+
+  test('the service’s own advice stands', async () => {
+    const { result } = await run(['frame', '1', ...here]);
+    expect(result).toMatchObject({ code: 'EDITOR_DISCONNECTED', recovery: { code: 'EDITOR_DISCONNECTED' } });
+    expect(result.next).toBeUndefined();
+  });
+
+  test.each([
+    [['--project', 'a.vbrv'], 'Unknown command: --project. Run vimbrel --help'],
+    [['--project', 'a', '--project', 'b'], 'Unknown command: --project. Run vimbrel --help'],
+    [['patch', '[]'], 'patch needs one of'],
+    [['patch', '[]', '--no-compare', '--compare'], 'patch needs one of'],
+    [['patch', '[', '--dry-run'], 'Operations are not valid JSON'],
+    [['patch', '[]', '--dry-run', 'extra'], 'Unexpected argument: extra'],
+    [['layout'], 'layout needs a time in seconds'],
+    [['layout', '-1'], 'layout needs a time in seconds'],
+    [['layout', '2', 'extra'], 'Unknown option: extra'],
+    [['assets', 'sing'], 'Choose assets list'],
+    [
+      ['apply', 'x.json', '--folder', 'w', '--project-id', 'p', '--revision', 'r'],
+      'apply requires --comparison',
+    ],
+    [['open'], 'Name a project folder or .vimbrel file'],
+    [['open', '/nowhere/at/all'], 'Not found: /nowhere/at/all'],
+  ])('%j', async (args, message) => {
+    const { result, exitCode } = await run(args);
+    expect([result.error.startsWith(message), exitCode]).toEqual([true, 1]);
+  });
+});
+
+describe('help', () => {
+  test('never counts as a result', async () => {
+    const frame = HELP_TOPICS.get('frame');
+    for (const args of [
+      ['help', 'frame'],
+      ['frame', '2', '--help'],
+      ['--project', 'a', 'help', 'frame'],
+    ]) {
+      expect(await run(args)).toEqual({ exitCode: 0, text: '', result: '', notes: [frame] });
+    }
+    expect((await run([])).notes).toEqual((await run(['--help'])).notes);
+    expect((await run(['help', 'nothing'])).result.error).toContain(
+      `Topics: ${[...HELP_TOPICS.keys()].join(', ')}`,
+    );
+    expect((await run(['wait', '--help'])).result.error).toBe('Unknown option: --help');
+  });
+
+  test.each(['reframe', 'effects'])('the example of %s works', (topic) => {
+    const example = /^\[\{[\s\S]*?\}\]$/m.exec(HELP_TOPICS.get(topic)!)![0];
+    const layers = [clip('clip-id', { timing: { start: 0, end: 7 }, trackId: 'subtitles' })];
+    const document = { width: 1920, height: 1080, layers } as never;
+    expect(applyPatch(document, JSON.parse(example)).changed).not.toEqual([]);
+  });
+});
+
+test('the usual project of a shell is taken exactly, and only where one is needed', async () => {
+  vi.stubEnv('VIMBREL_PROJECT', join(service.root, 'media'));
+  expect((await run(['state'])).result.code).toBe('PROJECT_NOT_OPEN');
+  expect((await run(['projects'])).exitCode).toBe(0);
+  vi.stubEnv('VIMBREL_PROJECT', service.root);
+  expect((await run(['state'])).result.projectId).toBe(service.projectId);
+  vi.unstubAllEnvs();
+});
+
+test('opening starts the application when it does not run', async () => {
+  const socket = process.env.VIMBREL_SOCKET!;
+  vi.stubEnv('VIMBREL_SOCKET', `${socket}.none`);
+  const launch = vi.fn(() => vi.stubEnv('VIMBREL_SOCKET', socket));
+  const { result } = await run(['open', service.root], { launch });
+  expect(launch).toHaveBeenCalledWith(service.root);
+  expect([result, bench.requests.at(-1)]).toEqual([
+    { done: '/open' },
+    { url: '/open', body: { target: service.root } },
+  ]);
+  vi.unstubAllEnvs();
+});
+
+describe('with an editor', () => {
+  let editor: FakeEditor;
+  const state = {
+    mediaReady: true,
+    project: 'Summer',
+    playhead: { time: 1.5, frame: 15 },
+    conflicts: [],
+    selection: { clips: [{ id: 'a' }] },
+    clips: [
+      { id: 'a', name: 'A', kind: 'image', track: 'a', start: 0, end: 2, placement: {}, hidden: true },
+      {
+        id: 'title',
+        name: 'Hi',
+        kind: 'text',
+        track: 'title',
+        start: 0,
+        end: 2,
+        text: 'Hi',
+        size: [300, 100],
+      },
+    ],
+    tracks: [
+      { id: 'back', name: 'Back', kind: 'media', visible: true },
+      { id: 'front', name: 'Front', kind: 'media', visible: true },
+    ],
+  };
+  beforeEach(async () => {
+    editor = await connectEditor(service, async (command, self) => {
+      if (command.op === 'state') return state;
+      if (command.op === 'export') void self.export(command, Buffer.from('film'));
+      return command.op === 'export' ? undefined : { ready: true, path: `renders/${command.op}.png` };
+    });
+  });
+  const ops = () => editor.commands.map(({ op }) => op);
+
+  test('comparing a whole document needs to know with what', async () => {
+    const { result } = await run(['compare', 'x.json', ...here]);
+    expect(result.error).toBe('compare proposal.json requires --folder --project-id --revision');
+  });
+
+  test('the brief state names clips and times', async () => {
+    const { result } = await run(['state', '--brief', ...here]);
+    const { revision } = await service.read();
+    expect(result).toEqual({
+      projectId: service.projectId,
+      workdir: service.root,
+      ready: true,
+      ...{ diskRevision: undefined, editorRevision: revision },
+      ...{ pendingChanges: false, unsaved: false, mediaReady: true, project: 'Summer', playhead: 1.5 },
+      selection: ['a'],
+      clips: [
+        { id: 'a', name: 'A', kind: 'image', track: 'a', start: 0, end: 2, visible: false },
+        { id: 'title', name: 'Hi', kind: 'text', track: 'title', start: 0, end: 2, text: 'Hi' },
+      ],
+      tracksOrder: 'front to back',
+      tracks: [
+        { id: 'front', name: 'Front', kind: 'media' },
+        { id: 'back', name: 'Back', kind: 'media' },
+      ],
+    });
+  });
+
+  test('an export takes the saved revision, and says so', async () => {
+    const { revision } = await service.read();
+    await run(['sheet', ...here]);
+    const { result, notes } = await run(['export', '--format', 'wav', ...here]);
+    const target = { projectId: service.projectId, revision };
+    expect(result).toMatchObject({ exported: true, target: { ...target, chosen: 'current saved revision' } });
+    expect(notes).toEqual([join(service.root, result.path)]);
+    expect(readFileSync(notes[0]!, 'utf8')).toBe('film');
+    const pinned = ['--project-id', service.projectId, '--revision', revision];
+    expect((await run(['export', ...pinned, ...here])).result.target).toBeUndefined();
+  });
+
+  test('a patch is applied and loaded', async () => {
+    const operations = [{ op: 'set', clip: 'a', value: { name: 'Cat' } }];
+    const { result } = await run(['patch', '-', '--no-compare', ...here], {
+      input: JSON.stringify(operations),
+    });
+    const { revision, project } = await service.read();
+    expect(project.layers[0].name).toBe('Cat');
+    expect(result).toMatchObject({
+      changed: ['clip a'],
+      summary: ['clip a ("Cat"): name (none) → "Cat"'],
+      visual: false,
+      applied: true,
+      diskRevision: revision,
+      ready: true,
+      pendingChanges: false,
+    });
+    expect(editor.commands).toMatchObject([{ op: 'wait', args: { revision } }]);
+  });
+
+  test('what no frame can show needs no comparison', async () => {
+    const { result } = await run(['patch', '{"op":"add","marker":{"time":1}}', '--compare', ...here]);
+    expect(result).toMatchObject({ applied: true, comparison: { skipped: true } });
+    expect((await saved()).markers).toHaveLength(1);
+  });
+
+  test('a comparison changes nothing, and what it showed can be applied', async () => {
+    const before = await saved();
+    const patch = ['patch', '{"op":"shift","clips":["a"],"x":5}'];
+    const stateHash = 'a'.repeat(64);
+    editor.close();
+    await vi.waitFor(() => expect(service.hasEditor()).toBe(false));
+    await connectEditor(service, ({ op, id }) => {
+      if (op === 'state') return { editorStateHash: stateHash };
+      if (op !== 'compare') return { ready: true };
+      const path = `renders/compare-${id}.png`;
+      bench.write({ [path]: 'picture' }, `project-${count}`);
+      return { path, frames: [], settings: {}, editorStateHash: stateHash };
+    });
+    const { result, notes } = await run([...patch, '--compare', '--time', '1', ...here]);
+    expect([await saved(), existsSync(notes[0]!)]).toEqual([before, true]);
+    const { comparisonId } = result.comparison;
+    expect(result).toMatchObject({
+      applied: false,
+      next: expect.stringContaining(`--comparison ${comparisonId}`),
+    });
+    const applied = await run([...patch, '--comparison', comparisonId, ...here]);
+    expect(applied.result).toMatchObject({ applied: true, ready: true });
+    expect((await run([...patch, '--comparison', comparisonId, ...here])).result.code).toBe(
+      'COMPARISON_STALE',
+    );
+  });
+
+  test('texts are placed by the size that the editor draws them at', async () => {
+    const { result } = await run(['layout', '1', ...here]);
+    expect(result.clips).toMatchObject([{ id: 'title', box: [350, 450, 650, 550] }, { id: 'a' }]);
+    await run(['patch', '{"op":"reframe","width":500,"height":500}', '--no-compare', ...here]);
+    expect((await saved()).layers[1].dimensions).toEqual({ width: 300, height: 100 });
+    expect(ops()).toEqual(['state', 'state', 'wait']);
+  });
+});
+
+describe('a patch without an editor', () => {
+  test('is applied, and waits for nobody', async () => {
+    const { result } = await run(['patch', '{"op":"remove","clip":"title"}', '--no-compare', ...here]);
+    expect(result).toMatchObject({ applied: true, pendingChanges: true });
+    expect(result.ready).toBeUndefined();
+  });
+
+  test('stores the picture of rectangles once', async () => {
+    const rect = { op: 'add', clip: { rect: { x: 0, y: 0, width: 100, height: 100 } } };
+    const patch = ['patch', JSON.stringify([rect, rect]), '--no-compare', ...here];
+    await run(patch);
+    expect((await run(patch)).result.applied).toBe(true);
+    const sources = new Set((await saved()).layers.slice(2).map(({ src }: { src: string }) => src));
+    const [src] = sources;
+    expect([sources.size, src]).toEqual([1, expect.stringMatching(/^media\/[0-9a-f]{64}\.png$/)]);
+    expect(existsSync(join(service.root, src as string))).toBe(true);
+  });
+
+  test('is only checked by a dry run', async () => {
+    const before = await saved();
+    const patch = (value: object) => JSON.stringify({ op: 'set', clip: 'a', value });
+    const good = await run(['patch', patch({ zIndex: 1 }), '--dry-run', ...here]);
+    expect(good.result).toMatchObject({
+      applied: false,
+      valid: true,
+      errors: [],
+      warnings: [expect.stringContaining('zIndex')],
+    });
+    const bad = await run(['patch', patch({ src: 'media/none.png' }), '--dry-run', ...here]);
+    expect([bad.exitCode, bad.result.valid, bad.result.errors[0].code]).toEqual([0, false, 'MEDIA_INVALID']);
+    expect(await saved()).toEqual(before);
+  });
+
+  test('that makes an invalid document is refused with its errors', async () => {
+    const patch = '{"op":"set","clip":"a","value":{"src":"media/none.png"}}';
+    const { result, exitCode } = await run(['patch', patch, '--no-compare', ...here]);
+    expect([exitCode, result]).toMatchObject([1, { code: 'COMMAND_FAILED', ok: false, changed: ['clip a'] }]);
+  });
+
+  test('is done again when the project changed under it, unless it was compared', async () => {
+    const refusals = ['The project changed on disk', 'The project changed during validation'];
+    const busy = createServer((request, response) => {
+      if (request.method === 'GET') response.setHeader('ETag', '"r"').end('{"layers":[]}');
+      else if (refusals.length) response.writeHead(412).end(refusals.shift());
+      else response.writeHead(204, { ETag: '"new"' }).end();
+    });
+    await new Promise<void>((resolve) => busy.listen(0, '127.0.0.1', resolve));
+    const base = `http://127.0.0.1:${(busy.address() as AddressInfo).port}/`;
+    const root = join(bench.folder, 'busy');
+    bench.list({ projectId: 'p', root, name: 'Busy', base, editorConnected: false });
+    const patch = ['patch', '{"op":"add","marker":{"time":1}}', '--project', root];
+    const bound = await run([...patch, '--comparison', 'c']);
+    expect(bound.result).toMatchObject({ error: 'The project changed on disk', code: 'REVISION_CHANGED' });
+    expect((await run([...patch, '--no-compare'])).result).toMatchObject({ retried: 1, diskRevision: 'new' });
+    busy.close();
+  });
+});
+
+test('a whole document is applied to the revision it was made from', async () => {
+  const { project, revision } = await service.read();
+  const file = join(bench.folder, 'proposal.json');
+  writeFileSync(file, JSON.stringify({ ...project, name: 'Mine' }));
+  const target = ['--project-id', service.projectId, '--revision', revision, '--no-compare', ...here];
+  const { result } = await run(['apply', file, ...target]);
+  expect(result).toMatchObject({ diskRevision: (await service.read()).revision, pendingChanges: true });
+  expect((await run(['apply', file, ...target.with(1, 'other')])).result.code).toBe('PROJECT_MISMATCH');
+});
+
+describe('the library', () => {
+  test('is listed by kind and words', async () => {
+    const brief = ['assets', 'list', '--brief', ...here];
+    const { result } = await run([...brief, '--name', 'summer beach']);
+    expect(result.assets).toEqual([
+      { id: 'pic', name: 'Beach', kind: 'image', src: 'media/a.png', used: true, folder: 'Summer' },
+    ]);
+    expect((await run([...brief, '--unused'])).result).toMatchObject({ assets: [{ id: 'old' }], total: 2 });
+    expect((await run([...brief, '--kind', 'scene'])).result.error).toContain('--kind must be');
+  });
+
+  test('gives its files, and takes new ones', async () => {
+    const output = join(bench.folder, `copy-${count}.png`);
+    const exported = ['assets', 'export', 'pic', '--output', output, ...here];
+    expect((await run(exported)).notes).toEqual([output]);
+    expect(readFileSync(output)).toEqual(picture('a'));
+    expect((await run(exported)).exitCode).toBe(1);
+    expect(readFileSync(output)).toEqual(picture('a'));
+    const preview = await run(['assets', 'preview', 'pic', ...here]);
+    expect(readFileSync(preview.result.path)).toEqual(picture('a'));
+
+    const file = join(bench.folder, 'new.png');
+    writeFileSync(file, picture('new'));
+    const { result } = await run(['assets', 'import', file, '--name', 'New', ...here]);
+    expect(result.asset.name).toBe('New.png');
+    expect((await saved()).assets).toHaveLength(3);
+  });
+
+  test('loses nothing without the person', async () => {
+    const removed = await run(['assets', 'remove', 'old', ...here]);
+    const { requestId, statusCommand } = removed.result;
+    expect(removed.result).toMatchObject({ pending: true, code: 'ASSET_DELETION_PENDING', removed: false });
+    expect(statusCommand).toBe(`vimbrel assets deletion-status ${requestId} --project "${service.root}"`);
+    const waiting = run(['assets', 'deletion-status', requestId, '--wait', ...here]);
+    await service.resolveAssetDeletion(requestId, 'deny');
+    expect((await waiting).result).toMatchObject({ code: 'ASSET_DELETION_DENIED', requestId, denied: true });
+  });
+});
+
+test('one clip is shown with everything that acts on it', async () => {
+  const effect = { preset: 'fade' };
+  const document = {
+    layers: [clip('a', { timing: { start: 1, end: 3 }, effects: [{ id: 'own', effect }] })],
+    tracks: [
+      {
+        id: 'a',
+        effectTracks: [
+          { id: 'fx', visible: false, effects: [{ id: 'r', clipId: 'a', start: 1.5, end: 2, effect }] },
+        ],
+      },
+    ],
+  };
+  const { revision } = await service.read();
+  await service.save(document, revision);
+  const { result } = await run(['project', 'inspect', '--clip', 'a', ...here]);
+  expect(result).toMatchObject({
+    effectRanges: [
+      { id: 'own', stored: 'on the clip', active: true },
+      { id: 'r', lane: 'fx', track: 'a', at: 0.5, duration: 0.5, active: false, inactive: 'lane hidden' },
+    ],
+    track: { id: 'a', lanes: [{ id: 'fx', visible: false, ranges: 1 }] },
+  });
+  expect((await run(['project', 'inspect', '--clip', 'b', ...here])).result.error).toBe(
+    'No clip "b". Clips: a',
+  );
+  await run(['project', 'export', 'copy.vbrv', '--used-only', ...here]);
+  expect(bench.requests.at(-1)).toEqual({
+    url: '/export-project',
+    body: {
+      projectId: service.projectId,
+      target: join(process.cwd(), 'copy.vbrv'),
+      usedOnly: true,
+      includeHistory: false,
+    },
+  });
+});

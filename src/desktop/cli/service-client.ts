@@ -1,0 +1,118 @@
+/** Speaking to the service of an open project. */
+import type { IncomingMessage } from 'node:http';
+import { AgentFailure } from '#core/agent/failure.ts';
+import type { AgentContext, AgentOp, CommandArgs } from '#core/agent/types.ts';
+import { isRecord } from '#core/document/checks.ts';
+import type { StoredProject } from '#core/formats/package.ts';
+import { ask, type Call, isSuccess, readText } from './http-client.ts';
+import type { OpenProject } from './open-projects.ts';
+
+export type Answer = Record<string, unknown>;
+
+const unquoted = (tag: string | undefined) => tag?.replaceAll('"', '') ?? '';
+
+/** Has the editor run a command. The service ends each in time, so this waits without a limit. */
+export async function sendCommand(
+  { base }: Pick<OpenProject, 'base'>,
+  op: AgentOp,
+  args: CommandArgs = {},
+): Promise<Answer & Partial<AgentContext>> {
+  const answer = await ask(`${base}agent`, { method: 'POST', json: { op, args } });
+  const status = answer.statusCode ?? 0;
+  const value = record(await readText(answer)) ?? { error: `Bad answer from VIMBREL (${status})` };
+  if (isSuccess(answer) && !value.error) return value;
+  throw new AgentFailure(`${value.error ?? status}`, undefined, value);
+}
+
+function record(text: string): Answer | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+export interface SavedProject {
+  document: StoredProject;
+  revision: string;
+}
+
+export async function readSavedProject({ base }: OpenProject): Promise<SavedProject> {
+  const answer = await ask(`${base}project`);
+  const text = await readText(answer);
+  if (!isSuccess(answer)) throw new Error(`Could not read the project: ${answer.statusCode}`);
+  return { document: JSON.parse(text), revision: unquoted(answer.headers.etag) };
+}
+
+export async function readRevision({ base }: OpenProject): Promise<string> {
+  const answer = await ask(`${base}revision`);
+  const text = await readText(answer);
+  if (!isSuccess(answer)) throw new Error(`Could not read the project revision: ${answer.statusCode}`);
+  return JSON.parse(text).diskRevision;
+}
+
+/** Fails with what the service says; what it answers successfully is still to be read. */
+export async function callService(
+  { base }: OpenProject,
+  route: string,
+  call?: Call,
+): Promise<IncomingMessage> {
+  const answer = await ask(base + route, call);
+  if (isSuccess(answer)) return answer;
+  const text = await readText(answer);
+  const details = record(text) ?? {};
+  throw new AgentFailure(`${details.error ?? text}`, undefined, details);
+}
+
+export const readJson = async <Value>(answer: IncomingMessage): Promise<Value> =>
+  JSON.parse(await readText(answer));
+
+export interface ApplyRequest {
+  baseRevision: string;
+  projectId: string;
+  /** The comparison that showed exactly this document. */
+  comparison?: string;
+}
+
+export interface Applied {
+  diskRevision: string;
+  /** The revision that the editor loads next. */
+  waitRevision: string;
+  /** Only when somebody else had changed the document too. */
+  merged?: true;
+  conflicts?: unknown[];
+}
+
+export async function applyDocument(
+  { base }: OpenProject,
+  document: string | Uint8Array,
+  { baseRevision, projectId, comparison }: ApplyRequest,
+): Promise<Applied> {
+  const answer = await ask(`${base}apply`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      'If-Match': baseRevision,
+      'X-Vimbrel-Project': projectId,
+      ...(comparison !== undefined && { 'X-Vimbrel-Comparison': comparison }),
+    },
+    body: document,
+  });
+  const text = await readText(answer);
+  const status = answer.statusCode;
+  if (!isSuccess(answer)) {
+    const usual = status === 412 ? 'REVISION_CHANGED' : 'APPLY_FAILED';
+    const details = record(text) ?? { error: text, code: usual };
+    const code = details.code ?? (status === 412 ? usual : undefined);
+    throw new AgentFailure(`${details.error ?? text}`, code as string | undefined, details);
+  }
+  const merge = status === 200 ? record(text) : null;
+  const diskRevision = unquoted(answer.headers.etag) || `${merge?.diskRevision}`;
+  const waitRevision = answer.headers['x-vimbrel-wait-revision'];
+  return {
+    diskRevision,
+    waitRevision: typeof waitRevision === 'string' ? waitRevision : diskRevision,
+    ...(merge && { merged: true, conflicts: merge.conflicts as unknown[] }),
+  };
+}

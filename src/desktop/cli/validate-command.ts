@@ -1,0 +1,28 @@
+/** Checking a project file or package without the application. */
+import { existsSync } from 'node:fs';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { isVimbrelFile, PROJECT_FILE } from '#core/formats/package.ts';
+import { projectFileIn, resolveTarget } from '../service/targets.ts';
+import { unpackPackage } from '../service/unpacking.ts';
+import { validateProjectFile } from '../service/validate-project.ts';
+import type { Command } from './surroundings.ts';
+
+export const validateCommand: Command = async ([typed]) => {
+  const file = resolve(typed ?? (await projectFileIn(resolve('.'))) ?? PROJECT_FILE);
+  if (!existsSync(file)) await resolveTarget(file);
+  const isDocument = (await projectFileIn(dirname(file))) === file;
+  if (isDocument || !isVimbrelFile({ name: file })) return check(file);
+  const folder = await mkdtemp(join(tmpdir(), 'vbrv-validate-'));
+  try {
+    await unpackPackage(file, folder);
+    return await check(join(folder, PROJECT_FILE));
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+};
+
+async function check(file: string) {
+  return validateProjectFile(JSON.parse(await readFile(file, 'utf8')), dirname(file));
+}

@@ -1,0 +1,34 @@
+/** The command-line tool through which agents and other programs work on an open project. */
+import { spawn } from 'node:child_process';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { logCall } from './call-log.ts';
+import { runTool } from './run-tool.ts';
+
+const started = new Date();
+const typed = process.argv.slice(2);
+let outputBytes = 0;
+let error: string | undefined;
+
+process.on('exit', (exitCode) => {
+  logCall({ started, typed, outputBytes, exitCode, ...(error !== undefined && { error }) });
+});
+
+const outcome = await runTool(typed, {
+  print(text) {
+    outputBytes += Buffer.byteLength(text) + 1;
+    process.stdout.write(`${text}\n`);
+  },
+  note: (text) => process.stderr.write(`${text}\n`),
+  async readInput() {
+    const parts: Buffer[] = [];
+    for await (const part of process.stdin) parts.push(part as Buffer);
+    return Buffer.concat(parts).toString();
+  },
+  launch(target) {
+    const application = join(dirname(fileURLToPath(import.meta.url)), 'main.js');
+    spawn(process.execPath, [application, target], { detached: true, stdio: 'ignore' }).unref();
+  },
+});
+error = outcome.error;
+process.exitCode = outcome.exitCode;

@@ -1,0 +1,54 @@
+import { execFile, spawn } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createToolbench } from '#desktop/cli/testing/tool.ts';
+import { connectEditor } from '#desktop/service/testing/fake-editor.ts';
+import { picture, type Served } from '#desktop/service/testing/served-project.ts';
+import { bundleDesktop, projectRoot } from '../tools/build.mjs';
+
+const bench = createToolbench();
+const built = join(projectRoot, 'node_modules/.cache/tool-test');
+const log = join(bench.folder, 'cli.jsonl');
+const env = { ...process.env, VIMBREL_CLI_LOG: log };
+let service: Served;
+
+beforeAll(async () => {
+  await Promise.all([bundleDesktop(built), bench.listen()]);
+  const layers = [{ id: 'a', src: 'media/a.png' }];
+  service = await bench.open({ 'project.vimbrel': { layers }, 'media/a.png': picture('a') }, 'project');
+});
+afterAll(bench.close);
+
+const tool = (...args: string[]) =>
+  spawn(process.execPath, [join(built, 'vimbrel.js'), ...args, '--project', service.root], { env });
+
+test('the built tool prints one JSON object and leaves one line in its log', async () => {
+  const args = [join(built, 'vimbrel.js'), 'patch', '-', '--dry-run', '--project', service.root];
+  const run = promisify(execFile)(process.execPath, args, { env });
+  run.child.stdin!.end('[{"op":"set","clip":"a","value":{"name":"Cat"}}]');
+  const { stdout, stderr } = await run;
+  expect(JSON.parse(stdout)).toMatchObject({ changed: ['clip a'], valid: true, applied: false });
+  expect(stderr).toBe('');
+  const line = JSON.parse(readFileSync(log, 'utf8'));
+  expect(line).toMatchObject({ command: 'patch', outputBytes: Buffer.byteLength(stdout), exitCode: 0 });
+});
+
+test('a killed tool takes its export with it', async () => {
+  const editor = await connectEditor(service, ({ op }) => (op === 'export' ? undefined : {}));
+  await new Promise((done) => tool('frame', '0').on('close', done));
+  const exporting = tool('export');
+  await vi.waitFor(() => expect(editor.commands).toHaveLength(2), { timeout: 20_000 });
+  const { id } = editor.commands[1]!;
+  const start = {
+    ...(await editor.current()),
+    ...{ projectId: service.projectId, settings: { format: 'mp4' } },
+    rendererBuild: '/image-effects/exporter.js',
+  };
+  await service.call('POST', `agent-output/${id}/start`, { body: start });
+  const renders = () => readdirSync(join(service.root, 'renders'));
+  expect(renders()).toEqual([`.export-${id}.tmp`]);
+  exporting.kill('SIGKILL');
+  await vi.waitFor(() => expect([editor.cancelled, renders()]).toEqual([[id], []]));
+});

@@ -4,11 +4,14 @@
  */
 import './styles.ts';
 import { installExportDialog } from './export/export-dialog.ts';
-import { installOpenPrompt } from './files/open-prompt.ts';
+import { installDesktopHeader } from './files/desktop-header.ts';
+import { installFiles } from './files/install.ts';
 import { installBulkEditing } from './inspector/bulk-note.ts';
 import { installInspector } from './inspector/install.ts';
 import { installPlacementFields } from './inspector/placement-fields.ts';
 import { control, installWindows } from './kit/elements.ts';
+import { installGestureGate } from './kit/gesture-idle.ts';
+import { installLiveLocale, trackDom } from './kit/live-locale.ts';
 import { createPerformanceOverlay } from './kit/performance-overlay.ts';
 import { installLibrary } from './library/install.ts';
 import { installMedia } from './media/install.ts';
@@ -18,11 +21,14 @@ import { installHistoryDialog } from './menus/history-dialog.ts';
 import { installMenus } from './menus/install.ts';
 import { installPopupMenu } from './menus/popup-menu.ts';
 import { startClock } from './session/clock.ts';
+import { desktop } from './session/desktop.ts';
 import { followLanguage } from './session/follow-language.ts';
 import { panels } from './session/panels.ts';
 import { ready, startsWith } from './session/ready.ts';
 import { draw, rebuild } from './session/refresh.ts';
 import { installCanvasSettings } from './stage/canvas-settings.ts';
+import { installClipMedia } from './stage/clip-media.ts';
+import { installDesktopCanvasSettings } from './stage/desktop-canvas-settings.ts';
 import { installStage } from './stage/install.ts';
 import { installMainWindow } from './stage/main-window.ts';
 import { finishStart, logDiagnostics, openAddress, openFirstDocument } from './start.ts';
@@ -31,6 +37,7 @@ import { installTimeline } from './timeline/install.ts';
 import { installAppearance, installPanelWindows, installPanes } from './workspace.ts';
 
 installWindows();
+installGestureGate();
 installPopupMenu();
 installMedia();
 panels.statusLine = {
@@ -40,9 +47,13 @@ panels.statusLine = {
 };
 void prepareMediaResources();
 logDiagnostics();
+installDesktopHeader(desktop);
+installDesktopCanvasSettings(desktop);
+if (desktop) installLiveLocale();
 openFirstDocument();
 
 installStage();
+installClipMedia();
 installCanvasSettings();
 installClipButtons();
 installInspector();
@@ -51,7 +62,7 @@ installPlacementFields();
 installBulkEditing();
 installHistoryDialog();
 installAboutDialog();
-installOpenPrompt();
+installFiles();
 installExportDialog();
 installTimeline();
 installMenus();
@@ -62,6 +73,8 @@ draw();
 
 installAppearance();
 installPanelWindows();
+// What was built since then follows a change of language too.
+if (desktop) trackDom(document.body);
 followLanguage();
 startsWith(finishStart());
 void ready().then(openAddress);

@@ -71,13 +71,13 @@ export async function finishStart(): Promise<void> {
     session.backupReady = true;
     markSaved();
   } else {
-    await panels.files?.offerRestore();
+    await panels.files?.offerRestore({ resume: startParams.has('resume') });
   }
 }
 
 /** Opens what the address names, or asks for a file where it says so. */
 export function openAddress(): void {
-  void panels.files?.openLinkedProject();
+  void panels.link?.openLinkedProject();
   if (startParams.has('open')) showOpenPrompt();
 }
 

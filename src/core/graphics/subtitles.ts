@@ -197,3 +197,7 @@ function refuseOverlaps(
     ends.set(clip.track, end);
   }
 }
+
+export function isSrtFile({ name, type }: { name: string; type: string }): boolean {
+  return /\.srt$/i.test(name) || type === 'application/x-subrip';
+}

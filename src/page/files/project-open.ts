@@ -20,3 +20,15 @@ export async function selectedProjectDocument(
   if (text !== (await file.text())) throw new Error('PROJECT_FOLDER_MISMATCH');
   return { text, project: JSON.parse(text.trimStart()) as StoredProject };
 }
+
+/** The file at a relative path. With `create` it is made, and the folders around it. */
+export async function fileInFolder(
+  folder: FileSystemDirectoryHandle,
+  path: string,
+  { create = false } = {},
+): Promise<FileSystemFileHandle> {
+  const names = path.split(/[\\/]/).filter(Boolean);
+  let inner = folder;
+  for (const name of names.slice(0, -1)) inner = await inner.getDirectoryHandle(name, { create });
+  return inner.getFileHandle(names.at(-1)!, { create });
+}

@@ -17,6 +17,7 @@ import {
 } from '#core/media/media-index.ts';
 import { downloadSink, type Sink, writeBlocked } from '#page/export/file-sink.ts';
 import { packProject, writeVbrv } from './pack-project.ts';
+import { fileInFolder } from './project-open.ts';
 
 const UNSAFE = /[\\/:*?"<>|\u0000-\u001f]+/g;
 
@@ -183,20 +184,12 @@ async function findFile(dir: FileSystemDirectoryHandle, name: string): Promise<F
   return dir.getFileHandle(name).catch(ignoreMissing);
 }
 
-/** The folder and the name at the end of a relative path. */
-async function locate(dir: FileSystemDirectoryHandle, path: string, create: boolean) {
-  const parts = path.split(/[\\/]/).filter(Boolean);
-  let folder = dir;
-  for (const part of parts.slice(0, -1)) folder = await folder.getDirectoryHandle(part, { create });
-  return folder.getFileHandle(parts.at(-1)!, { create });
-}
-
 async function writeInto(
   dir: FileSystemDirectoryHandle,
   path: string,
   content: Blob | Uint8Array<ArrayBuffer> | string,
 ): Promise<void> {
-  const stream = await (await locate(dir, path, true)).createWritable();
+  const stream = await (await fileInFolder(dir, path, { create: true })).createWritable();
   try {
     await stream.write(content);
     await stream.close();
@@ -208,7 +201,7 @@ async function writeInto(
 
 async function storedFile(dir: FileSystemDirectoryHandle, path: string): Promise<StoredFile | null> {
   try {
-    const file = await (await locate(dir, path, false)).getFile();
+    const file = await (await fileInFolder(dir, path)).getFile();
     return { size: file.size, modified: file.lastModified, type: file.type || mediaTypeOf(path) };
   } catch {
     return null;

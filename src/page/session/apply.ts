@@ -23,7 +23,7 @@ export function apply(project: Project | Snapshot): void {
   const state = { ...canvasConfig(project), ...localizeProjectNames(cloneProject(project)) };
   session.state = state;
   for (const clip of state.layers) prepareLayer(clip);
-  panels.files?.fillLatePosters(state);
+  panels.link?.fillLatePosters(state);
   prepareGraphics(state);
   selectFrom(project);
   session.demo = state.layers.length > 0 && state.layers.every((clip) => isDemo(clip.id));

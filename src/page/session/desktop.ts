@@ -14,6 +14,18 @@ export interface DesktopBridge {
   settings?(changes: { theme?: 'light' | 'dark' }): Promise<unknown>;
   /** Gives a panel's window the frame of a theme, and tells whether it fills the screen. */
   panelWindowTheme?(name: string, theme: 'light' | 'dark'): Promise<{ fullscreen: boolean }>;
+  /** The same for the editor's own window. */
+  windowTheme?(theme: 'light' | 'dark'): Promise<{ fullscreen: boolean }>;
+  /** Renames the project's file. The window opens anew under the new name. */
+  renameProject?(name: string): Promise<unknown>;
+  /** Makes another language the application's. */
+  setLanguage?(language: string): unknown;
+  /** Opens a project in a window of its own. */
+  open?(path: string): Promise<unknown>;
+  /** Where a dropped file lies on the disk. */
+  pathForFile?(file: File): string;
+  /** Lets the person choose a project. */
+  choose?(): unknown;
   showLauncher?(): unknown;
   showSettings?(): unknown;
   /** The machine's processors and memory, and what this window uses. */

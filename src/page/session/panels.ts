@@ -107,7 +107,7 @@ export interface SoundHandle {
   pitchedUrl(src: string, semitones: number): string | null;
   requestPitched(src: string, semitones: number, onReady: () => void): void;
   /** The mixer dialog's rows and the curve pickers, in the current language. */
-  relabel(): void;
+  relabel?(): void;
 }
 
 /** Measuring the selected clip's loudness, and cutting the silence out of sounds. */
@@ -140,11 +140,15 @@ export interface ClipMergeHandle {
 
 /** timeline/ */
 export interface TimelineHandle {
-  /** Draws what changed since the last time; clear `session.timelineKey` to have everything drawn. */
+  /** Draws what changed since the last time. */
   render(): void;
+  /** The same during a gesture: bars follow it, and nothing is measured. */
+  followGesture(): void;
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */
   revealPlayhead(): void;
+  /** A command has selected other clips: a bar that has the focus gives it to the selected one. */
+  focusSelection(): void;
   /** Ends a gliding zoom at once, painted. */
   settleZoom(): void;
   /** Fits panes and ruler to the panel's size. */
@@ -188,13 +192,20 @@ export interface LibraryHandle {
   previewMoved(detached?: boolean): void;
   /** Shows the selected asset in the asset preview. */
   previewSelected(): void;
-  /** Takes files into the library's current folder; nothing while another import runs. */
-  importFiles(files: readonly File[]): void;
+  /** Takes files into the library, by default into its current folder; nothing while another import runs. */
+  importFiles(files: readonly File[], target?: DropTarget): void;
   /** Puts an asset onto the timeline, on a track that suits it. */
   placeAsset(id: string, place: { at: number }): void;
 }
 
-/** files/: names, the window's title, saving and the browser's backup. */
+/** Where dropped files go: to a place on the timeline, or into a folder of the library. */
+export interface DropTarget {
+  /** In seconds. With `auto` a track that suits each file is found. */
+  placement?: { at: number; trackId?: string; auto?: boolean };
+  folderBase?: string;
+}
+
+/** files/: names, the window's title, opening projects and the browser's backup. */
 export interface FilesHandle {
   updateTitle(): void;
   scheduleBackup(delay?: number): void;
@@ -202,16 +213,14 @@ export interface FilesHandle {
   playbackStopped(): void;
   /** From now on backups may be written. */
   allowBackup(): void;
-  /** Offers back what a crashed or closed page left. Doesn't wait for the person's answer. */
-  offerRestore(): Promise<void>;
-  /** Opens what the page's address names: the service's project, or an agent's project in a link. */
-  openLinkedProject(): Promise<void>;
+  /** Offers back what a crashed or closed page left; with `resume` it is restored unasked. Waits for no answer. */
+  offerRestore(options: { resume: boolean }): Promise<void>;
   /** Lets the person choose a project file. */
   openProjectDialog(): void;
   /** Copies the project in the short form that chats with an AI understand. */
   copyForAgent(): void;
-  /** Gives videos without a still picture the one made since they were loaded. */
-  fillLatePosters(project: Project): boolean;
+  /** Opens projects and imports media, whatever the files are. */
+  drop(files: readonly File[], target?: DropTarget): void;
 }
 
 /** files/: the ways to save the project, as the menus offer them. */
@@ -236,11 +245,42 @@ export interface DiagnosticsHandle {
   openDragMenu(): void;
 }
 
-/** link/: the project service behind a desktop window. */
+/** A project that a project service has open for this window. */
+export interface ServiceProject {
+  /** It isn't on screen yet. */
+  readonly isOpening: boolean;
+  /** Older projects are served from a copy: their own file never changes. */
+  readonly storage: 'folder' | 'archive' | 'legacy';
+  /** A live folder. Everything else is a package. */
+  readonly isFolder: boolean;
+  /** Why the last save failed. */
+  readonly saveError: string | null;
+}
+
+/** link/: the project service behind a desktop window, and what the page's address names. */
 export interface LinkHandle {
+  readonly project: ServiceProject | null;
   scheduleAutosave(): void;
+  /** Saves without the pause that follows an edit. */
+  saveNow(): Promise<void>;
+  /** Lets the person choose a file for a package of the project. */
+  exportPackage(options: { usedOnly: boolean }): Promise<void>;
+  /** Another project takes the place of the service's. */
+  disconnect(): void;
+  /** Opens what the page's address names: the service's project, or an agent's project in a link. */
+  openLinkedProject(): Promise<void>;
+  /** Gives videos without a still picture the one made since they were loaded. */
+  fillLatePosters(project: Project): boolean;
   /** What is open there, for the diagnostics log. */
   readonly info: { projectId: string; editorRevision: string | null; diskRevision: string | null } | null;
+}
+
+/** agent/: projects that an AI has written in its short form, and the files that they still need. */
+export interface AgentProjectsHandle {
+  /** Opens one; the person has agreed to leave the live project. `files` may hold its media. */
+  open(project: object, options: { files: readonly File[]; fallbackName: string }): Promise<void>;
+  /** Takes dropped files while it asks for media. Tells whether it did. */
+  takeFiles(files: readonly File[]): boolean;
 }
 
 /** menus/: the undo and redo buttons and the history dialog. */
@@ -300,6 +340,7 @@ export interface Panels extends EditorHandles {
   appOffer?: AppOfferHandle;
   diagnostics?: DiagnosticsHandle;
   link?: LinkHandle;
+  agentProjects?: AgentProjectsHandle;
   history?: HistoryHandle;
   menu?: MenuHandle;
   clipboard?: ClipboardHandle;

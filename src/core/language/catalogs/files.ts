@@ -4,7 +4,7 @@ export const files: Texts = {
   ' 사본': [' copy', ' のコピー'],
   '{0}이(가) 이 폴더에 이미 있습니다.': [
     '{0} is already in this folder.',
-    '{0}はすでにこのフォルダにあります。',
+    '{0}はすでにこのフォルダーにあります。',
   ],
   '더 새 버전의 편집기에서 저장한 파일입니다.': [
     'This file was saved by a newer version of the editor.',
@@ -13,7 +13,7 @@ export const files: Texts = {
   '빔브렐 프로젝트': ['Vimbrel project', 'Vimbrelプロジェクト'],
   '이 파일은 폴더 프로젝트입니다. 미디어가 있는 폴더를 열어 주세요.': [
     'This file belongs to a project folder. Open the folder that holds its media.',
-    'このファイルはフォルダプロジェクトです。メディアのあるフォルダを開いてください。',
+    'このファイルはフォルダープロジェクトです。メディアのあるフォルダーを開いてください。',
   ],
   '저장을 취소했습니다.': ['Saving was canceled.', '保存をキャンセルしました。'],
   '저장할 수 없는 미디어 형식: ': ['This type of media cannot be saved: ', '保存できないメディア形式: '],
@@ -22,10 +22,182 @@ export const files: Texts = {
     'The project holds a type of media that is not supported.',
     '対応していないプロジェクトメディア形式です。',
   ],
-  '폴더를 선택하지 못했습니다.': ['No folder could be chosen.', 'フォルダを選択できませんでした。'],
+  '폴더를 선택하지 못했습니다.': ['No folder could be chosen.', 'フォルダーを選択できませんでした。'],
   프로젝트: ['Project', 'プロジェクト'],
   '프로젝트 파일이 손상되었습니다: ': [
     'The project file is damaged: ',
     'プロジェクトファイルが破損しています: ',
+  ],
+
+  // Where the work stands.
+  '{0}{1} · VIMBREL 편집실': ['{0}{1} · VIMBREL Video Editor', '{0}{1} · VIMBREL 編集室'],
+  저장됨: ['Saved', '保存済み'],
+  '저장 중…': ['Saving…', '保存中…'],
+  '저장 대기': ['Unsaved', '保存待ち'],
+  '임시 저장됨': ['Saved temporarily', '一時保存済み'],
+  '저장 실패 · 다시 시도': ['Not saved · Try again', '保存失敗・再試行'],
+  '저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 자동 백업됨)': [
+    'There are unsaved changes (⌘/Ctrl+S saves them · the browser keeps a backup)',
+    '保存していない変更があります（⌘/Ctrl+Sで保存・ブラウザには自動バックアップ済み）',
+  ],
+  '곧 작업 폴더에 자동 저장됩니다': [
+    'Will be saved to the work folder in a moment',
+    'まもなく作業フォルダーに自動保存されます',
+  ],
+  '작업 폴더에 자동 저장됨': ['Saved to the work folder', '作業フォルダーに自動保存済み'],
+  '편집 내용은 작업 폴더에 자동 저장됩니다 (⌘/Ctrl+S로 바로 저장)': [
+    'Edits are saved to the work folder by themselves (⌘/Ctrl+S saves at once)',
+    '編集内容は作業フォルダーに自動保存されます（⌘/Ctrl+Sですぐに保存）',
+  ],
+  '작업 폴더에 저장하지 못했습니다: ': [
+    'Could not save to the work folder: ',
+    '作業フォルダーに保存できませんでした: ',
+  ],
+  '원본은 변경하지 않습니다. VBRV로 변환하여 저장하세요.': [
+    'The original stays as it is. Convert to VBRV to save.',
+    '元のファイルは変更しません。VBRVに変換して保存してください。',
+  ],
+  '클릭해서 프로젝트 이름(파일 이름)을 바꿉니다': [
+    'Click to rename the project and its file',
+    'クリックしてプロジェクト名（ファイル名）を変更します',
+  ],
+  '프로젝트 이름': ['Project name', 'プロジェクト名'],
+
+  // Saving.
+  'VBRV 사본 저장…': ['Save VBRV copy…', 'VBRVのコピーを保存…'],
+  'VBRV로 변환…': ['Convert to VBRV…', 'VBRVに変換…'],
+  '다른 이름으로 저장…': ['Save as…', '名前を付けて保存…'],
+  '새 파일로 저장하고 이어서 편집': [
+    'Save to a new file and go on editing there',
+    '新しいファイルに保存して編集を続ける',
+  ],
+  '사본 저장…': ['Save a copy…', 'コピーを保存…'],
+  '현재 저장 위치를 유지하고 복사본 만들기': [
+    'Make a copy; the project stays where it is',
+    '現在の保存先のまま、コピーを作成',
+  ],
+  '사용한 에셋만 내보내기…': ['Export with used assets only…', '使用中のアセットのみ書き出す…'],
+  '패키지로 내보내기…': ['Export as package…', 'パッケージとして書き出す…'],
+  '미디어를 모은 .vimbrel.zip · 다른 컴퓨터에서도 열림': [
+    '.vimbrel.zip with all media · opens on other computers too',
+    'メディアをまとめた.vimbrel.zip・ほかのコンピューターでも開けます',
+  ],
+  '편집할 때마다 자동 저장됩니다': ['Every edit is saved by itself', '編集するたびに自動保存されます'],
+  '현재 파일에 변경 내용 저장': ['Save the changes to the current file', '現在のファイルに変更を保存'],
+  '파일 이름과 위치를 정해 저장': ['Choose a file name and a place', 'ファイル名と場所を決めて保存'],
+  '사본 파일 이름': ['File name of the copy', 'コピーのファイル名'],
+  '새 파일 이름': ['New file name', '新しいファイル名'],
+  '폴더에 저장 중…': ['Saving to the folder…', 'フォルダーに保存中…'],
+  '{0}에 저장했습니다. 미디어는 폴더에 그대로 있고 media.index.json만 갱신했습니다.': [
+    'Saved to {0}. The media stay in the folder; only media.index.json was updated.',
+    '{0}に保存しました。メディアはフォルダーにそのまま残り、media.index.jsonのみ更新しました。',
+  ],
+  '"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.': [
+    'Saved the copy "{0}". The project itself stays where it is.',
+    'コピー「{0}」を保存しました。現在のプロジェクトの保存先はそのままです。',
+  ],
+  '"{0}"에 저장했습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.': [
+    'Saved to "{0}". This one file holds all pictures, videos and sounds.',
+    '「{0}」に保存しました。画像・動画・音声はすべてこのファイルに入っています。',
+  ],
+  ' 읽을 수 없는 변경 내역 {0}개는 뺐습니다.': [
+    ' Left out {0} undo steps that could not be read.',
+    ' 読み込めない変更履歴{0}件は除きました。',
+  ],
+  '저장하지 못했습니다: ': ['Could not save: ', '保存できませんでした: '],
+  'AI용 프로젝트 JSON을 복사했습니다. 채팅에 붙여 넣고 바꿀 내용을 적으세요.': [
+    'Copied the project as JSON for AI. Paste it into a chat and write what to change.',
+    'AI用のプロジェクトJSONをコピーしました。チャットに貼り付けて、変更内容を書いてください。',
+  ],
+  '클립보드를 쓸 수 없어 JSON 파일로 내려받았습니다. 채팅에 첨부하거나 내용을 붙여 넣으세요.': [
+    'The clipboard is not available, so a JSON file was downloaded. Attach it to a chat or paste its content.',
+    'クリップボードを使えないため、JSONファイルとしてダウンロードしました。チャットに添付するか、内容を貼り付けてください。',
+  ],
+
+  // Opening.
+  '{0} 여는 중…': ['Opening {0}…', '{0}を開いています…'],
+  '{0}을(를) 열었습니다.': ['Opened {0}.', '{0}を開きました。'],
+  '이전 프로젝트를 열었습니다. 다른 이름으로 저장하면 VBRV로 변환됩니다.': [
+    'Opened an older project. Saving it under a new name converts it to VBRV.',
+    '以前の形式のプロジェクトを開きました。名前を付けて保存するとVBRVに変換されます。',
+  ],
+  '{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.': [
+    'Opened the folder project {0}. Its media stay in the folder.',
+    'フォルダープロジェクト{0}を開きました。メディアはフォルダーにそのまま残ります。',
+  ],
+  '저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)': [
+    'There are unsaved changes. Open another project? (The current work will not be saved)',
+    '保存していない変更があります。別のプロジェクトを開きますか？（現在の作業は保存されません）',
+  ],
+  '선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.': [
+    'Choose the folder that holds the chosen project file.',
+    '選択したプロジェクトファイルがあるフォルダーを選んでください。',
+  ],
+  '프로젝트를 연결해 주세요': ['Connect the project', 'プロジェクトを接続してください'],
+  '프로젝트 연결': ['Connect project', 'プロジェクトを接続'],
+  '{0} 파일은 미디어를 옆 폴더에 보관하는 프로젝트입니다. 이 파일이 들어 있는 폴더를 한 번 선택하면 편집을 시작할 수 있습니다.':
+    [
+      '{0} belongs to a project that keeps its media beside it. Choose the folder that holds this file once, and you can start editing.',
+      '{0}は、メディアを同じフォルダーに保管するプロジェクトです。このファイルが入っているフォルダーを一度選ぶと、編集を始められます。',
+    ],
+  ' 이 브라우저는 폴더 접근을 지원하지 않습니다. Chrome·Edge 또는 데스크톱 앱에서 열어 주세요.': [
+    ' This browser cannot open folders. Use Chrome, Edge or the desktop app.',
+    ' このブラウザはフォルダーへのアクセスに対応していません。Chrome・Edgeまたはデスクトップアプリで開いてください。',
+  ],
+  'AI 에이전트(Claude Code·Codex 등)와 함께 편집하려면 ': [
+    'To edit together with an AI agent (such as Claude Code or Codex), open it in the ',
+    'AIエージェント（Claude Code・Codexなど）と一緒に編集するには、 ',
+  ],
+  'VIMBREL 데스크톱 앱': ['VIMBREL desktop app', 'VIMBRELデスクトップアプリ'],
+  '에서 여세요.': ['.', 'で開いてください。'],
+
+  // The browser's backup.
+  '백업이 취소되었습니다.': ['The backup was canceled.', 'バックアップがキャンセルされました。'],
+  '브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.': [
+    'The browser could not keep a backup. Its storage may be full: save to a file with ⌘/Ctrl+S.',
+    'ブラウザにバックアップできませんでした。保存容量が不足している可能性があります。⌘/Ctrl+Sでファイルに保存してください。',
+  ],
+  '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ':
+    [
+      'The browser backup could not be read, so automatic backups are off. The existing backup was not touched. Reload the page to try again: ',
+      'ブラウザのバックアップを読み込めないため、自動バックアップを停止しました。既存のバックアップはそのままです。ページを再読み込みしてください: ',
+    ],
+  '{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.': [
+    'The browser still has unsaved work on "{1}" from {0}.',
+    '{0}の「{1}」の未保存の作業がブラウザに残っています。',
+  ],
+  '백업에 쓰는 이미지·영상 일부가 브라우저에 없습니다.': [
+    'Some pictures or videos of the backup are no longer in the browser.',
+    'バックアップに必要な画像・動画の一部がブラウザにありません。',
+  ],
+  '복구한 프로젝트': ['Restored project', '復元したプロジェクト'],
+  '브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.': [
+    'Restored from the browser backup. Save it to a file with ⌘/Ctrl+S.',
+    'ブラウザのバックアップから復元しました。⌘/Ctrl+Sでファイルに保存してください。',
+  ],
+  '복구하지 못했습니다: ': ['Could not restore: ', '復元できませんでした: '],
+  '복구하지 못했습니다. 백업은 그대로 두었습니다: ': [
+    'Could not restore. The backup was left as it is: ',
+    '復元できませんでした。バックアップはそのままです: ',
+  ],
+  '백업을 버리고 새로 시작합니다.': [
+    'Discarded the backup; starting afresh.',
+    'バックアップを破棄して、新しく始めます。',
+  ],
+
+  // Changing to the page of another language.
+  '언어 변경 중에는 내보내기를 완료하거나 취소하세요.': [
+    'Finish or cancel the export before changing the language.',
+    '言語を変更する前に、書き出しを完了するかキャンセルしてください。',
+  ],
+  '언어를 바꾸기 전에 백업 복구 여부를 먼저 선택하세요.': [
+    'Choose whether to restore the backup before changing the language.',
+    '言語を変更する前に、バックアップを復元するかどうかを選んでください。',
+  ],
+  '언어 변경을 준비하고 있습니다…': ['Preparing to change the language…', '言語の変更を準備しています…'],
+  '언어를 변경하지 못했습니다: ': ['Could not change the language: ', '言語を変更できませんでした: '],
+  '언어를 바꿨습니다. 작업은 그대로 유지됩니다.': [
+    'Changed the language. Your work is as it was.',
+    '言語を変更しました。作業内容はそのままです。',
   ],
 };

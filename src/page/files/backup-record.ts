@@ -1,0 +1,59 @@
+/** The working state as the browser's backup holds it, and back. */
+import type { Project } from '#core/document/types.ts';
+import { mapSources } from '#core/formats/package.ts';
+import { backupMedia, restoreMedia } from '#core/media/media-items.ts';
+import { dirty, keepHistory } from '../session/history.ts';
+import type { HistoryEntry, Snapshot } from '../session/history-types.ts';
+import { session } from '../session/session.ts';
+import { snapshot } from '../session/snapshot.ts';
+import type { BackupRecord } from './backup.ts';
+import { type WholeHistory, wholeHistory } from './whole-history.ts';
+
+const REFERENCE = 'backup-media:';
+
+/** `unreadable` are the undo steps that were found to be lost, and don't hold the others back. */
+export function backupRecord(
+  withHistory = keepHistory(),
+  unreadable: readonly HistoryEntry[] = [],
+): BackupRecord {
+  const live = snapshot();
+  const history = withHistory ? wholeHistory(unreadable) : null;
+  const references = new Map<string, string>();
+  // Each inline picture is stored once, however many steps show it.
+  const refer = (source: string) => {
+    if (!source.startsWith('data:')) return source;
+    let reference = references.get(source);
+    if (!reference) {
+      reference = REFERENCE + references.size;
+      references.set(source, reference);
+    }
+    return reference;
+  };
+  return {
+    blobs: backupMedia([live, ...(history?.entries ?? [])]),
+    project: mapSources(live, refer),
+    ...(history && {
+      history: { ...history, entries: history.entries.map((entry) => mapSources(entry, refer)) },
+    }),
+    media: Object.fromEntries(Array.from(references, ([source, reference]) => [reference, source])),
+    savedAt: Date.now(),
+    dirty: dirty(),
+    fileName: session.projectName,
+    projectNameIsDefault: session.projectNameIsDefault,
+  };
+}
+
+/** Registers the files anew. The documents still have to be checked. */
+export function fromBackup({ blobs, project, history, media }: BackupRecord): {
+  project: Project;
+  history: WholeHistory | null;
+} {
+  const restored = restoreMedia(blobs);
+  const inline = new Map(Object.entries(media ?? {}));
+  const revive = (state: Snapshot) => mapSources(state, (source) => inline.get(source) ?? restored(source));
+  const usable = history?.entries?.length && history.entries[history.index];
+  return {
+    project: revive(project),
+    history: usable ? { ...history, entries: history.entries.map(revive) } : null,
+  };
+}

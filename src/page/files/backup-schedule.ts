@@ -1,0 +1,74 @@
+/** Writes the browser's backup a little after each change, and never while the project plays. */
+import { t } from '#core/language/i18n.ts';
+import { dirty, expandHistory, keepHistory } from '../session/history.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { writeBackup } from './backup.ts';
+import { backupRecord } from './backup-record.ts';
+
+const PAUSE = 1200;
+
+let timer = 0;
+let waitsForStop = false;
+let isOnHold = false;
+/** What the last backup holds. */
+let written: readonly unknown[] | null = null;
+
+export function scheduleBackup(delay = PAUSE): void {
+  if (!session.backupReady) return;
+  clearTimeout(timer);
+  timer = window.setTimeout(() => void backUp(), delay);
+}
+
+/** Keeps every scheduled backup from being written, until the returned function is called. */
+export function holdBackups(): () => void {
+  isOnHold = true;
+  return () => {
+    isOnHold = false;
+    scheduleBackup();
+  };
+}
+
+export function playbackStopped(): void {
+  if (!waitsForStop) return;
+  waitsForStop = false;
+  scheduleBackup();
+}
+
+async function backUp(): Promise<void> {
+  if (session.playing) {
+    waitsForStop = true;
+    return;
+  }
+  if (written && isSame(written, backupState())) return;
+  const unreadable = await expandHistory();
+  if (isOnHold) return;
+  const state = backupState();
+  if (await writeBackup(backupRecord(keepHistory(), unreadable))) written = state;
+  else
+    status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));
+}
+
+/** Everything that a backup holds, without building one. */
+function backupState(): readonly unknown[] {
+  const { history, historyIndex, savedEntry, projectName, projectNameIsDefault } = session;
+  const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
+  return [
+    history[historyIndex],
+    historyIndex,
+    history.length,
+    savedEntry,
+    projectName,
+    projectNameIsDefault,
+    keepHistory(),
+    dirty(),
+    selectedId,
+    selectedTrackId,
+    selectedEffectTrackId,
+    selectedEffectId,
+  ];
+}
+
+function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {
+  return one.every((value, index) => value === other[index]);
+}

@@ -1,0 +1,72 @@
+/** Takes files that are dropped on the editor, wherever it is, and sends each to where its kind belongs. */
+import { isVimbrelFile } from '#core/formats/package.ts';
+import { isSrtFile } from '#core/graphics/subtitles.ts';
+import { byId, forEachDocument, listen } from '../kit/elements.ts';
+import { desktop } from '../session/desktop.ts';
+import { type DropTarget, panels } from '../session/panels.ts';
+import { showError } from '../session/status.ts';
+import { openProjectFile } from './open.ts';
+
+const MARK = 'file-drop-active';
+
+/** With a target, where the files were dropped, packages become assets; elsewhere they are opened. */
+export function droppedFiles(files: readonly File[], target?: DropTarget): void {
+  if (panels.agentProjects?.takeFiles(files)) return;
+  byId<HTMLDialogElement>('openPromptDialog')?.close();
+  const packed = files.find(isVimbrelFile);
+  if (packed && target) {
+    panels.library?.importFiles(files, target);
+    return;
+  }
+  if (desktop && packed) {
+    void openInWindow(packed);
+    return;
+  }
+  const project = packed ?? (desktop ? undefined : files.find(({ name }) => /\.json$/i.test(name)));
+  if (project) {
+    void openProjectFile(
+      project,
+      null,
+      files.filter((file) => file !== project),
+    );
+    return;
+  }
+  const subtitles = files.filter(isSrtFile);
+  if (subtitles.length) void panels.textEditor?.importSrtFiles(subtitles);
+  const media = files.filter((file) => !subtitles.includes(file));
+  if (media.length) panels.library?.importFiles(media, target);
+}
+
+/** A desktop window stays with its project. */
+async function openInWindow(file: File): Promise<void> {
+  try {
+    await desktop!.open?.(desktop!.pathForFile?.(file) ?? '');
+  } catch (error) {
+    showError(error);
+  }
+}
+
+export function clearFileDrop(): void {
+  forEachDocument(({ body }) => body.classList.remove(MARK));
+}
+
+export function installFileDrop(): void {
+  listen(document, 'dragover', (event) => {
+    if (!event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+    (event.currentTarget as Document).body.classList.add(MARK);
+  });
+  listen(document, 'dragleave', ({ relatedTarget }) => {
+    if (!relatedTarget) clearFileDrop();
+  });
+  listen(document, 'drop', (event) => {
+    clearFileDrop();
+    const files = Array.from(event.dataTransfer?.files ?? []);
+    // The stage and the timeline take what is dropped on them.
+    if (event.defaultPrevented || !files.length) return;
+    event.preventDefault();
+    droppedFiles(files);
+  });
+  listen(window, 'dragend', clearFileDrop);
+}

@@ -1,0 +1,74 @@
+/** Joins saving, opening and the backup with the page: its buttons, keys, dropped files, and the moment it is left. */
+import { control, listen } from '../kit/elements.ts';
+import { desktop } from '../session/desktop.ts';
+import { cancelTextCommit, commit, dirty } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { allowBackupWrites, writeBackup } from './backup.ts';
+import { backupRecord } from './backup-record.ts';
+import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
+import { copyForAgent } from './copy-for-agent.ts';
+import { droppedFiles, installFileDrop } from './drop.ts';
+import { installLanguageLinks, switchingLanguage } from './language-links.ts';
+import { openProjectDialog, openProjectFile } from './open.ts';
+import { installOpenPrompt } from './open-prompt.ts';
+import { offerRestore } from './restore.ts';
+import { saveProject } from './save.ts';
+import { installSaveMenu } from './save-menu.ts';
+import { installTitle, updateTitle } from './title.ts';
+
+export function installFiles(): void {
+  panels.files = {
+    updateTitle,
+    scheduleBackup,
+    playbackStopped,
+    allowBackup: allowBackupWrites,
+    offerRestore,
+    openProjectDialog: () => void openProjectDialog(),
+    copyForAgent: () => void copyForAgent(),
+    drop: droppedFiles,
+  };
+  installTitle();
+  installOpenPrompt();
+  installSaveMenu();
+  installFileDrop();
+  installLanguageLinks();
+
+  control('save').addEventListener('click', () => void saveProject());
+  control('openProject').addEventListener('click', () => {
+    if (desktop) void desktop.choose?.();
+    else void openProjectDialog();
+  });
+  const chosen = control<HTMLInputElement>('load');
+  chosen.addEventListener('change', () => {
+    const [file] = chosen.files ?? [];
+    if (file) void openProjectFile(file);
+  });
+  // Before the focused field sees the key, since these also work while typing.
+  listen(document, 'keydown', pressKey, true);
+  window.addEventListener('beforeunload', keepWork);
+}
+
+function pressKey(event: KeyboardEvent): void {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  if (altKey || !(ctrlKey || metaKey)) return;
+  const key = event.key.toLowerCase();
+  if (key !== 's' && key !== 'o') return;
+  event.preventDefault();
+  if (key === 'o') void openProjectDialog();
+  else if (!shiftKey) void saveProject();
+  else void saveProject(panels.link?.project?.isFolder ? 'copy' : 'save-as');
+}
+
+/** Whoever leaves with unsaved work is asked first, and finds it in the backup either way. */
+function keepWork(event: BeforeUnloadEvent): void {
+  panels.timeline?.settleZoom();
+  if (session.textCommitTimer) {
+    cancelTextCommit();
+    commit();
+  }
+  if (switchingLanguage() || !session.backupReady || !dirty()) return;
+  void writeBackup(backupRecord());
+  event.preventDefault();
+  event.returnValue = '';
+}

@@ -1,0 +1,117 @@
+/** Opens a project that lies in a folder with its media beside it. The folder stays the project's place. */
+import { isVideoSource } from '#core/document/playback.ts';
+import {
+  HISTORY_FILE,
+  isForeignSource,
+  isSavedHistory,
+  localSources,
+  mapSources,
+  packedMediaType,
+  type SavedHistory,
+  type StoredProject,
+} from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
+import { markSaved } from '../session/history.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { fileInFolder, selectedProjectDocument } from './project-open.ts';
+import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
+
+type FolderPicker = (options: {
+  id: string;
+  mode: 'readwrite';
+  startIn?: FileSystemHandle;
+}) => Promise<FileSystemDirectoryHandle>;
+
+/** Undefined where pages can't open folders. */
+export function folderPicker(): FolderPicker | undefined {
+  const { showDirectoryPicker } = window as { showDirectoryPicker?: FolderPicker };
+  return showDirectoryPicker?.bind(window);
+}
+
+/**
+ * Asks for the folder that holds the chosen document. False when the person calls it off; rejects with a reason for them
+ * when it is another folder.
+ */
+export async function openProjectFolder(file: File, handle: FileSystemFileHandle | null): Promise<boolean> {
+  let folder: FileSystemDirectoryHandle;
+  try {
+    const options = { id: 'vimbrel-project', mode: 'readwrite' as const, ...(handle && { startIn: handle }) };
+    folder = await folderPicker()!(options);
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return false;
+    throw error;
+  }
+  try {
+    await openFrom(folder, file);
+  } catch (error) {
+    const { name, message } = error as Error;
+    if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;
+    throw new Error(t('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.'));
+  }
+  status(t('{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.', file.name));
+  return true;
+}
+
+async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<void> {
+  const { project } = await selectedProjectDocument(folder, file);
+  const media = createFolderMedia(folder);
+  const document = await media.bring(project);
+  const history = await readHistory(folder, media.bring);
+  await openInstead(document as UncheckedDocument, history && uncheckedHistory(history));
+  const name = typeof project.name === 'string' ? project.name.trim() : '';
+  Object.assign(session, { projectDir: folder, fileHandle: null, linkedPaths: media.paths });
+  session.projectName = name || folder.name;
+  session.projectNameIsDefault = project.name === undefined;
+  markSaved();
+}
+
+/** Media of the folder as the page uses them: the files themselves, never copies. */
+function createFolderMedia(folder: FileSystemDirectoryHandle) {
+  const sources = new Map<string, string>();
+  const paths = new Map<string, string>();
+
+  async function register(path: string): Promise<void> {
+    const file = await (await fileInFolder(folder, path)).getFile();
+    const type = packedMediaType(path) ?? file.type;
+    const source = registerMedia(file.type === type ? file : file.slice(0, file.size, type));
+    sources.set(path, source);
+    paths.set(source, path);
+    const sound = isVideoSource(source) ? soundOf(source) : null;
+    if (sound && sound !== source) paths.set(sound, path + SOUND);
+  }
+
+  return {
+    /** Where each source lies in the folder. */
+    paths,
+    /** The document with its media as sources of the page. */
+    async bring(document: StoredProject): Promise<StoredProject> {
+      for (const path of localSources(document)) {
+        if (path && !sources.has(path) && staysInside(path)) await register(path);
+      }
+      return mapSources(document, (path) => sources.get(path) ?? path);
+    },
+  };
+}
+
+function staysInside(path: string): boolean {
+  return !isForeignSource(path) && !path.startsWith('/') && !path.split(/[\\/]/).includes('..');
+}
+
+/** A history that can't be read, or whose media are gone, keeps nobody from their project. */
+async function readHistory(
+  folder: FileSystemDirectoryHandle,
+  bring: (state: StoredProject) => Promise<StoredProject>,
+): Promise<SavedHistory | null> {
+  try {
+    const file = await (await fileInFolder(folder, HISTORY_FILE)).getFile();
+    const history: unknown = JSON.parse(await file.text());
+    if (!isSavedHistory(history)) return null;
+    const entries: StoredProject[] = [];
+    for (const state of history.entries) entries.push(await bring(state));
+    return { ...history, entries };
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,155 @@
+/** Opens project files: packages, plain documents and projects that AI agents wrote. */
+import { canvasConfig } from '#core/document/canvas.ts';
+import { normalizeProject, type SingleMediaProject } from '#core/document/project.ts';
+import { isVimbrelFile, type StoredProject } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { snapshotProjectFile } from '../export/file-sink.ts';
+import { control } from '../kit/elements.ts';
+import { decode } from '../media/decode.ts';
+import { dirty, flushTextCommit, markSaved } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
+import { ready } from '../session/ready.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+import { completeSavedProject } from './complete-project.ts';
+import { folderPicker, openProjectFolder } from './open-folder.ts';
+import { showProjectOpenGuide } from './open-guide.ts';
+import { projectFileKind } from './project-open.ts';
+import { readVimbrelFile } from './read-package.ts';
+import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
+
+interface OpenPicker {
+  showOpenFilePicker?(options: {
+    types: { description: string; accept: Record<string, string[]> }[];
+  }): Promise<FileSystemFileHandle[]>;
+}
+
+const PROJECT_NAME = /\.(?:vbrv|vimbrel|vimbrel\.zip|zip|json)$/i;
+
+export async function openProjectDialog(): Promise<void> {
+  const { showOpenFilePicker } = window as OpenPicker;
+  if (!showOpenFilePicker) {
+    const field = control<HTMLInputElement>('load');
+    field.value = '';
+    field.click();
+    return;
+  }
+  try {
+    const accept = {
+      'application/x-vbrv': ['.vbrv'],
+      'application/x-vimbrel': ['.vimbrel'],
+      'application/zip': ['.zip'],
+      'application/json': ['.json'],
+    };
+    const types = [{ description: t('빔브렐 프로젝트'), accept }];
+    const [handle] = await showOpenFilePicker.call(window, { types });
+    if (handle) await openProjectFile(await handle.getFile(), handle);
+  } catch (error) {
+    if ((error as Error).name !== 'AbortError') showError(error);
+  }
+}
+
+/**
+ * Tells what becomes of it in the status line; never rejects. `handle` lets later saves write the file again, and `files`
+ * are others that came with it.
+ */
+export async function openProjectFile(
+  file: File,
+  handle: FileSystemFileHandle | null = null,
+  files: readonly File[] = [],
+): Promise<void> {
+  await ready();
+  await flushTextCommit();
+  const question = t(
+    '저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)',
+  );
+  if (dirty() && !confirm(question)) return;
+  status(t('{0} 여는 중…', file.name));
+  try {
+    if ((await projectFileKind(file)) === 'document' && /\.vimbrel$/i.test(file.name)) {
+      showFolderGuide(file, handle);
+    } else if (isVimbrelFile(file)) {
+      await openPackage(file, handle);
+    } else {
+      await openDocument(file, files);
+    }
+  } catch (error) {
+    const isUnknown = (error as Error).message === 'INVALID_PROJECT_FILE';
+    if (isUnknown) status(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
+    else showError(error);
+  }
+}
+
+/** A folder's document names media that only the folder can give. */
+function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void {
+  status('');
+  showProjectOpenGuide({
+    fileName: file.name,
+    needsFolder: true,
+    ...(folderPicker() && { connectFolder: () => openProjectFolder(file, handle) }),
+  });
+}
+
+async function openPackage(file: File, handle: FileSystemFileHandle | null): Promise<void> {
+  // Media stay pieces of the file that is read, and the person may save over the one they chose.
+  const copy = await snapshotProjectFile(file);
+  const { project, history } = await readVimbrelFile(copy, { withHistory: true });
+  const document = await currentForm(await completeSavedProject(project), file.name);
+  await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
+  const isCurrent = /\.vbrv$/i.test(file.name);
+  Object.assign(session, { fileHandle: isCurrent ? handle : null });
+  nameAfter(file);
+  markSaved();
+  status(
+    isCurrent
+      ? t('{0}을(를) 열었습니다.', file.name)
+      : t('이전 프로젝트를 열었습니다. 다른 이름으로 저장하면 VBRV로 변환됩니다.'),
+  );
+}
+
+async function openDocument(file: File, files: readonly File[]): Promise<void> {
+  const document = JSON.parse(await file.text()) as StoredProject;
+  if (namesFiles(document) && panels.agentProjects) {
+    const fallbackName = file.name.replace(/\.json$/i, '');
+    await panels.agentProjects.open(document, { files, fallbackName });
+    return;
+  }
+  await openInstead(await currentForm(document, file.name));
+  session.fileHandle = null;
+  nameAfter(file);
+  // It lives in the browser's backup only, until it is saved.
+  markSaved(null);
+  status(t('{0}을(를) 열었습니다.', file.name));
+}
+
+/** Whether clips name their media by file names, as projects do that an agent wrote. */
+function namesFiles({ layers }: StoredProject): boolean {
+  if (!Array.isArray(layers)) return false;
+  return layers.some(
+    (clip) => clip && !clip.text && typeof clip.src === 'string' && !/^(?:data|blob):/.test(clip.src),
+  );
+}
+
+/** The oldest documents hold one medium and no clips. */
+async function currentForm(document: StoredProject, name: string): Promise<UncheckedDocument> {
+  if (document.layers) return document as UncheckedDocument;
+  const single = normalizeProject(document as unknown) as SingleMediaProject;
+  const { src, effect, placement, video, durationInFrames } = single;
+  const { width, height } = await decode(src);
+  const clip = {
+    id: `layer-${crypto.randomUUID()}`,
+    ...{ name, src, effect, placement, dimensions: { width, height }, visible: true },
+    ...(video && { video }),
+  };
+  return {
+    ...{ version: 2, layers: [clip], durationInFrames },
+    ...canvasConfig(single),
+    ...{ transparent: true },
+  };
+}
+
+function nameAfter({ name }: File): void {
+  Object.assign(session, { projectDir: null, linkedPaths: new Map() });
+  session.projectName = name.replace(PROJECT_NAME, '');
+  session.projectNameIsDefault = false;
+}

@@ -1,0 +1,66 @@
+/** Puts an opened project into the place of the live one. */
+import { normalizeProject } from '#core/document/project.ts';
+import type { Project } from '#core/document/types.ts';
+import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
+import { checkMedia } from '../media/decode.ts';
+import { apply } from '../session/apply.ts';
+import { commit, expandHistoryLater, loadHistory, resetHistory } from '../session/history.ts';
+import type { HistoryEntry, StepLabel } from '../session/history-types.ts';
+import { panels } from '../session/panels.ts';
+import { snapshot } from '../session/snapshot.ts';
+import { saveFinished } from './save.ts';
+
+/** Nobody has looked yet what the list holds. */
+export interface UncheckedDocument {
+  layers: readonly unknown[];
+}
+
+export interface OpenedHistory {
+  entries: HistoryEntry[];
+  meta: StepLabel[];
+  index: number;
+}
+
+/**
+ * Opens a document over the live one, once it is checked, all its media proved readable and no save runs. Until then
+ * nothing of the live project is touched.
+ */
+export async function openInstead(
+  document: UncheckedDocument,
+  history: OpenedHistory | null = null,
+): Promise<void> {
+  const project = normalizeProject(document);
+  await checkMedia(project);
+  await saveFinished();
+  panels.link?.disconnect();
+  replaceProject(project, history);
+}
+
+function replaceProject(project: Project, history: OpenedHistory | null): void {
+  resetHistory();
+  apply(project);
+  if (!history) {
+    commit();
+    return;
+  }
+  // Becoming live completes a document, which the next commit must not take for an edit.
+  loadHistory({ ...history, entries: history.entries.with(history.index, snapshot()) });
+  expandHistoryLater();
+}
+
+/** The steps of a file that somebody else may have written: each is checked when it is first needed. */
+export function uncheckedHistory(
+  { entries, meta, index }: SavedHistory,
+  complete: (state: StoredProject) => Promise<StoredProject> | StoredProject = (state) => state,
+): OpenedHistory {
+  const expand = async (state: StoredProject) => {
+    const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
+    const project = normalizeProject((await complete(state)) as UncheckedDocument);
+    return { ...project, selectedEffectId: typeof id === 'string' ? id : null };
+  };
+  return {
+    index,
+    meta,
+    entries: entries.map((state) => ({ promise: null, expand: () => expand(state) })),
+  };
+}

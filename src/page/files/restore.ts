@@ -1,0 +1,145 @@
+/**
+ * Gives back what a crashed or closed page has left in the browser: after a change of language at once, else when the
+ * person agrees. Until they have answered, nothing is written over it.
+ */
+import { automaticName } from '#core/document/names.ts';
+import { dateLocale, t } from '#core/language/i18n.ts';
+import { control } from '../kit/elements.ts';
+import { markSaved } from '../session/history.ts';
+import { isDemo } from '../session/initial-document.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { allowBackupWrites, type BackupFields, clearBackup, type FoundBackup, readBackup } from './backup.ts';
+import { fromBackup } from './backup-record.ts';
+import { scheduleBackup } from './backup-schedule.ts';
+import { openInstead } from './replace-project.ts';
+import { updateTitle } from './title.ts';
+
+/** In the session's storage: the token of the backup that the page of another language has just made. */
+export const TRANSFER_KEY = 'vimbrel.languageTransfer';
+
+/** `resume` asks for the work of the last visit also where all of it was saved, and for no question. */
+export async function offerRestore({ resume = false } = {}): Promise<void> {
+  const token = transferToken();
+  const isTransfer = (record: Readonly<BackupFields>) => token !== null && record.transfer?.token === token;
+  let record: FoundBackup | null;
+  try {
+    record = await readBackup((found) => isTransfer(found) || isWorthwhile(found, resume));
+  } catch (error) {
+    const reason = t(
+      '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ',
+    );
+    for (const id of ['restoreYes', 'restoreNo']) control(id).hidden = true;
+    showBanner(reason + messageOf(error));
+    return;
+  }
+  if (record && isTransfer(record)) {
+    try {
+      await continueInLanguage(record);
+      return;
+    } catch (error) {
+      status(t('복구하지 못했습니다: ') + messageOf(error));
+    }
+  }
+  if (!record || !isWorthwhile(record, resume)) {
+    armBackups();
+    markSaved();
+    return;
+  }
+  ask(record);
+  if (resume) control('restoreYes').click();
+}
+
+function isWorthwhile({ project, dirty }: Readonly<BackupFields>, resume: boolean): boolean {
+  if (!project || !(dirty || resume)) return false;
+  return !project.layers.every((clip) => isDemo(clip.id));
+}
+
+function armBackups(): void {
+  allowBackupWrites();
+  session.backupReady = true;
+}
+
+async function continueInLanguage(record: FoundBackup): Promise<void> {
+  await openBackup(record, automaticName('project').name);
+  const { handle, savedIndex } = record.transfer!;
+  session.fileHandle = handle ?? null;
+  session.savedEntry = session.history[savedIndex] ?? null;
+  sessionStorage.removeItem(TRANSFER_KEY);
+  armBackups();
+  updateTitle();
+  scheduleBackup(0);
+  status(t('언어를 바꿨습니다. 작업은 그대로 유지됩니다.'));
+}
+
+async function openBackup(record: FoundBackup, nameless: string): Promise<void> {
+  if (record.missing.length) throw new Error(t('백업에 쓰는 이미지·영상 일부가 브라우저에 없습니다.'));
+  const { project, history } = fromBackup(record);
+  await openInstead(project, history);
+  session.projectNameIsDefault = record.projectNameIsDefault === true;
+  session.projectName = session.projectNameIsDefault
+    ? automaticName('project').name
+    : record.fileName || nameless;
+}
+
+function ask(record: FoundBackup): void {
+  const start = session.history[session.historyIndex] ?? null;
+  const time = new Date(record.savedAt).toLocaleString(dateLocale, {
+    month: 'numeric',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+  showBanner(
+    t(
+      '{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.',
+      time,
+      record.fileName || t('새 프로젝트'),
+    ),
+  );
+  const yes = control<HTMLButtonElement>('restoreYes');
+  const no = control<HTMLButtonElement>('restoreNo');
+  yes.onclick = async () => {
+    yes.disabled = true;
+    no.disabled = true;
+    try {
+      await openBackup(record, t('복구한 프로젝트'));
+      session.savedEntry = null;
+      control('restoreBanner').hidden = true;
+      armBackups();
+      updateTitle();
+      scheduleBackup(0);
+      status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.'));
+    } catch (error) {
+      status(t('복구하지 못했습니다. 백업은 그대로 두었습니다: ') + messageOf(error));
+    } finally {
+      yes.disabled = false;
+      no.disabled = false;
+    }
+  };
+  no.onclick = () => {
+    void clearBackup();
+    control('restoreBanner').hidden = true;
+    armBackups();
+    // Whatever was done since the page opened is still to be saved.
+    markSaved(session.savedEntry ?? start);
+    status(t('백업을 버리고 새로 시작합니다.'));
+  };
+}
+
+function showBanner(text: string): void {
+  control('restoreText').textContent = text;
+  control('restoreBanner').hidden = false;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function transferToken(): string | null {
+  try {
+    return sessionStorage.getItem(TRANSFER_KEY);
+  } catch {
+    return null;
+  }
+}

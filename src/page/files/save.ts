@@ -1,0 +1,143 @@
+/** Saves the live project where it belongs: into a package, a folder, or through the desktop's project service. */
+import { isVideoSource } from '#core/document/playback.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { t } from '#core/language/i18n.ts';
+import { usedProject } from '#core/media/asset-usage.ts';
+import { SOUND, soundOf } from '#core/media/media-store.ts';
+import { control } from '../kit/elements.ts';
+import { flushTextCommit, keepHistory, markSaved } from '../session/history.ts';
+import type { HistoryEntry } from '../session/history-types.ts';
+import { panels } from '../session/panels.ts';
+import { ready } from '../session/ready.ts';
+import { session } from '../session/session.ts';
+import { snapshot } from '../session/snapshot.ts';
+import { status } from '../session/status.ts';
+import {
+  type LinkedSave,
+  type PickFile,
+  type SaveContent,
+  type SavedFile,
+  type SaveMode,
+  saveLinkedProject,
+  saveProjectDocument,
+} from './project-save.ts';
+import { loadWholeHistory } from './whole-history.ts';
+
+const DOWNLOAD_MS = 60_000;
+
+let running: Promise<void> = Promise.resolve();
+
+/** Resolves when no save runs. Whoever replaces the project waits for it, so that a save never names the wrong place. */
+export function saveFinished(): Promise<void> {
+  return running;
+}
+
+/** Tells what became of it in the status line; never rejects. */
+export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } = {}): Promise<void> {
+  await flushTextCommit();
+  const { link } = panels;
+  if (link?.project) {
+    await (mode === 'save' ? link.saveNow() : link.exportPackage({ usedOnly }));
+    return;
+  }
+  if (session.saving) return;
+  setSaving(true);
+  running = (
+    mode === 'save' && session.projectDir ? saveFolder(session.projectDir) : savePackage(mode, usedOnly)
+  )
+    .catch((error: Error) => {
+      if (error.name !== 'AbortError') status(t('저장하지 못했습니다: ') + error.message);
+    })
+    .finally(() => setSaving(false));
+  await running;
+}
+
+function setSaving(saving: boolean): void {
+  session.saving = saving;
+  for (const id of ['save', 'saveOptions']) control<HTMLButtonElement>(id).disabled = saving;
+}
+
+async function saveFolder(dir: FileSystemDirectoryHandle): Promise<void> {
+  status(t('폴더에 저장 중…'));
+  const { fileName, note } = await saveLinkedFolder(dir);
+  status(
+    t('{0}에 저장했습니다. 미디어는 폴더에 그대로 있고 media.index.json만 갱신했습니다.', fileName) + note,
+  );
+}
+
+/** Saves into a folder, which then is the project's place. `note` says what had to be left out. */
+export async function saveLinkedFolder(
+  dir: FileSystemDirectoryHandle,
+): Promise<LinkedSave & { note: string }> {
+  const { content, note } = await takeContent();
+  const saved = await saveLinkedProject(dir, { ...content, linkedPaths: session.linkedPaths });
+  const paths = new Map([...session.linkedPaths, ...saved.mapping]);
+  for (const [source, path] of saved.mapping) {
+    const sound = isVideoSource(source) ? soundOf(source) : null;
+    if (sound && sound !== source) paths.set(sound, path + SOUND);
+  }
+  Object.assign(session, { projectDir: dir, fileHandle: null, linkedPaths: paths });
+  if (session.projectNameIsDefault) session.projectName = dir.name;
+  session.projectNameIsDefault = false;
+  markSaved(content.entry);
+  return { ...saved, note };
+}
+
+async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
+  let note = '';
+  const { showSaveFilePicker } = window as { showSaveFilePicker?: PickFile };
+  const saved = await saveProjectDocument({
+    mode,
+    handle: session.fileHandle,
+    name: session.projectName,
+    ...(showSaveFilePicker && { pickFile: showSaveFilePicker.bind(window) }),
+    askName: (suggested) => prompt(mode === 'copy' ? t('사본 파일 이름') : t('새 파일 이름'), suggested),
+    async getContent() {
+      status(t('저장 중…'));
+      const taken = await takeContent({ usedOnly });
+      note = taken.note;
+      return taken.content;
+    },
+  });
+  if (saved.url) download(saved.url, saved.fileName);
+  if (saved.copy) {
+    const text = t('"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.', saved.fileName);
+    status(text + note);
+    return;
+  }
+  moveTo(saved);
+  const text = t(
+    '"{0}"에 저장했습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.',
+    saved.fileName,
+  );
+  status(text + note);
+}
+
+/** The written file is the project's place from now on. */
+function moveTo({ handle, name, entry }: SavedFile<HistoryEntry | null>): void {
+  Object.assign(session, { fileHandle: handle, projectDir: null, linkedPaths: new Map() });
+  session.projectName = name;
+  session.projectNameIsDefault = false;
+  markSaved(entry);
+}
+
+/** What is saved, as of now: the person may go on editing. */
+async function takeContent({ usedOnly = false } = {}): Promise<{
+  content: SaveContent<HistoryEntry | null>;
+  note: string;
+}> {
+  await ready();
+  const withHistory = !usedOnly && keepHistory();
+  const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
+  const entry = session.history[session.historyIndex] ?? null;
+  const live = normalizeProject(snapshot());
+  return { content: { project: usedOnly ? usedProject(live) : live, history, entry }, note };
+}
+
+function download(url: string, name: string): void {
+  const link = document.createElement('a');
+  link.href = url;
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_MS);
+}

@@ -10,13 +10,18 @@ import { dropTime } from '../timeline/drop-time.ts';
 import { CLIP_RANGE } from '../timeline/range-bar.ts';
 import { clipMenu, type MenuPlace } from './clip-menu.ts';
 import { effectMenu, emptyMenu } from './effect-menu.ts';
-import { openMarkerMenu } from './markers.ts';
+import { openMarkerMenu, pressMarkerKey } from './markers.ts';
 import { openMenu } from './popup-menu.ts';
 
 export function installContextMenus(): void {
   const timeline = control('effectTimeline');
   timeline.addEventListener('contextmenu', openMarkerMenu, true);
   timeline.addEventListener('contextmenu', openTimelineMenu);
+  timeline.addEventListener('keydown', pressMarkerKey);
+  // A click on a marker only moves the playhead: Delete still means the selected clip.
+  timeline.addEventListener('mousedown', (event) => {
+    if (isElement(event.target) && event.target.closest('[data-marker-id]')) event.preventDefault();
+  });
   control('stage').addEventListener('contextmenu', openStageMenu);
 }
 

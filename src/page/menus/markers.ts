@@ -6,7 +6,7 @@ import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/docu
 import { SAME_TIME } from '#core/document/time-span.ts';
 import type { Marker } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { isElement } from '../kit/elements.ts';
+import { control, isElement } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { jumpToMarker } from '../session/clip-commands.ts';
 import { markerEdit } from '../session/commands.ts';
@@ -99,6 +99,22 @@ function rulerTime(ruler: Element, clientX: number): number {
   const { left, width } = ruler.getBoundingClientRect();
   const { fps } = session.state;
   return Math.max(0, Math.round(((clientX - left) / width) * timelineSeconds() * fps) / fps);
+}
+
+/** What a marker does with the keys while it has the focus. Its menu opens as any other's. */
+export function pressMarkerKey(event: KeyboardEvent): void {
+  const { key, target } = event;
+  const marker = isElement(target) && target.closest<HTMLElement>('[data-marker-id]');
+  if (!marker) return;
+  const isDelete = key === 'Delete' || key === 'Backspace';
+  if (key !== 'Enter' && !isDelete) return;
+  // A clip that is selected meanwhile stays as it is.
+  event.preventDefault();
+  const id = marker.dataset.markerId!;
+  if (isDelete) {
+    control('effectTimeline').focus({ preventScroll: true });
+    deleteMarker(id);
+  } else jumpToMarker(id);
 }
 
 /** Takes right-clicks on the ruler and its markers before the timeline's own menu does. */

@@ -75,6 +75,8 @@ function rulerMarker({ id, time, name, color }: Marker, seconds: number): View {
     id,
     view('span', {
       class: 'ruler-marker',
+      role: 'button',
+      tabindex: 0,
       'data-marker-id': id,
       'data-name': name,
       title: `${name ? `${name} · ` : ''}${formatTime(time)}${hint}`,

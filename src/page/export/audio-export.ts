@@ -1,10 +1,11 @@
 /** The sound of a project's output range as a file of its own. */
 import type { Project } from '#core/document/types.ts';
+import { wavHeader } from '#core/formats/wav.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
+import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { loadProresEngine, runWithFiles } from '#page/media/prores.ts';
-import { bytesOf, type ExportOptions, mixedSound, SAMPLE_RATE, sampleCount } from './export-job.ts';
-import { exportSound } from './export-sound.ts';
+import { bytesOf, type ExportOptions, mixedSound, sampleCount } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 
 /** An MP3 is encoded from the whole mix in memory. */
@@ -22,7 +23,7 @@ export async function exportAudio(project: Project, options: ExportOptions): Pro
   const samples = sampleCount(start, end);
   const sound = mixedSound(project, options, { start, end, total: 1 });
   if (format === 'wav') {
-    await sink.write(exportSound().wavHeader(samples));
+    await sink.write(wavHeader(samples));
     for await (const chunk of sound) await sink.write(bytesOf(chunk));
     return sink.close();
   }

@@ -3,14 +3,13 @@ import type { Project } from '#core/document/types.ts';
 import type { ExportFormat } from '#core/formats/export-formats.ts';
 import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
+import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
+import { mixAudioChunks } from '#page/sound/export-mix.ts';
 import type { MediaUrl } from './clip-sources.ts';
 import type { ExportReport } from './export-report.ts';
-import { exportSound } from './export-sound.ts';
 import type { Bytes, Sink } from './file-sink.ts';
 import type { FrameStage } from './frame-stage.ts';
-
-export const SAMPLE_RATE = 48_000;
 
 /** What beside `done` of `total` is known; nothing while frames are simply made. */
 export type ProgressInfo =
@@ -66,8 +65,8 @@ export async function* mixedSound(
   const seconds = (samples: number) => Math.round(samples / SAMPLE_RATE);
   const report = (done: number, count: number) =>
     onProgress?.(0, total, { phase: 'audio', done: seconds(done), count: seconds(count) });
-  const mix = { start, end, onProgress: report, ...(signal && { signal }) };
-  for await (const chunk of exportSound().mixAudioChunks(project, mix)) {
+  const mix = { start, end, signal, onProgress: report };
+  for await (const chunk of mixAudioChunks(project, mix)) {
     if (signal?.aborted) throw exportCanceled();
     yield chunk;
   }

@@ -6,7 +6,6 @@ import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { runWithFiles } from '#page/media/prores.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '#page/media/testing/numbered-film.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
-import { configureExportSound } from './export-sound.ts';
 import { type ExportOptions, exportProject, lastExportReport, renderFrames } from './exporter.ts';
 import type { Bytes, Sink } from './file-sink.ts';
 
@@ -15,12 +14,6 @@ const size = { width: FILM_WIDTH, height: FILM_HEIGHT };
 let film30: string;
 
 beforeAll(async () => {
-  configureExportSound({
-    validateExportAudio: async () => {},
-    async *mixAudioChunks() {},
-    createAacStream: () => ({ push: async () => [], finish: () => Promise.reject(new Error('no sound')) }),
-    wavHeader: () => new Uint8Array(44),
-  });
   film30 = registerMedia(await numberedFilm({ frames: 150, fps: '30' }));
 });
 afterAll(() => forgetMedia([]));

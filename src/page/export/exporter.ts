@@ -7,10 +7,10 @@ import { audibleClips } from '#core/sound/clip-sound.ts';
 import { errorDetails, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { prepareMediaResources } from '#page/media/media-resources.ts';
 import { loadProresEngine } from '#page/media/prores.ts';
+import { validateExportAudio } from '#page/sound/export-check.ts';
 import { exportAudio } from './audio-export.ts';
 import { type ExportJob, type ExportOptions, exportCanceled, mixedSound } from './export-job.ts';
 import { type ExportReport, noFrameCounts, withoutAddresses } from './export-report.ts';
-import { exportSound } from './export-sound.ts';
 import type { SinkResult } from './file-sink.ts';
 import { openFrameStage } from './frame-stage.ts';
 import { exportMov } from './mov-export.ts';
@@ -65,7 +65,7 @@ async function exportNow(
 ): Promise<SinkResult> {
   const { format, signal, mediaUrl, onProgress } = options;
   await prepareMediaResources();
-  await exportSound().validateExportAudio(project, signal ? { signal } : {});
+  await validateExportAudio(project, { signal });
   if (format === 'wav' || format === 'mp3') return exportAudio(project, options);
 
   const { first, count: total } = exportedFrames(project);

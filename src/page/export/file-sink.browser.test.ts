@@ -37,8 +37,10 @@ test('what closed pages left goes after a day', async () => {
     await stream.write('x');
     await stream.close();
   }
+  // A page was closed in the middle of this one.
+  await folder.getFileHandle('half', { create: true });
   await removeAbandonedEntries();
-  expect(await entriesOf('vimbrel-opened')).toContain('old');
+  expect((await entriesOf('vimbrel-opened')).sort()).toEqual(['fresh', 'old']);
   const tomorrow = Date.now() + 25 * 60 * 60 * 1000;
   vi.spyOn(Date, 'now').mockReturnValue(tomorrow);
   await removeAbandonedEntries();

@@ -4,9 +4,9 @@ import { mp4Bitrate } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
+import { createAacStream } from '#page/sound/aac-encoder.ts';
 import { createEncoderBackpressure } from './encoder-backpressure.ts';
 import type { ExportJob } from './export-job.ts';
-import { exportSound } from './export-sound.ts';
 import type { SinkResult } from './file-sink.ts';
 import { hexColor } from './frame-stage.ts';
 import { type CapturedPicture, createI420Capture, type I420Capture } from './i420-capture.ts';
@@ -65,7 +65,7 @@ export async function exportMp4(job: ExportJob): Promise<SinkResult> {
 /** All sound comes first, as one stream: encoders put silence before each new one. */
 async function addSound({ sound }: ExportJob, muxer: Mp4Muxer): Promise<void> {
   if (!sound) return;
-  const stream = exportSound().createAacStream();
+  const stream = createAacStream();
   for await (const chunk of sound()) {
     for (const segment of await stream.push(chunk)) {
       muxer.audio({ ...segment, continuous: true });

@@ -1,7 +1,7 @@
 /** A ZIP of transparent PNG pictures, with the sound as a WAV file. */
+import { wavHeader } from '#core/formats/wav.ts';
 import { createZipWriter } from '#core/formats/zip.ts';
 import { bytesOf, type ExportJob, sampleCount } from './export-job.ts';
-import { exportSound } from './export-sound.ts';
 import type { Bytes, SinkResult } from './file-sink.ts';
 import { pngOf } from './frame-stage.ts';
 
@@ -27,7 +27,7 @@ export async function exportPngZip({
   if (sound) {
     const { fps } = project;
     const samples = sampleCount(first / fps, (first + total) / fps);
-    const header = exportSound().wavHeader(samples);
+    const header = wavHeader(samples);
     async function* file(): AsyncGenerator<Uint8Array> {
       yield header;
       for await (const chunk of sound!()) yield bytesOf(chunk);

@@ -57,13 +57,17 @@ export async function removeAbandonedEntries(): Promise<void> {
     for await (const entry of folder.values()) {
       const options = { ifAvailable: true };
       await navigator.locks.request(lockName(name, entry.name), options, async (lock) => {
-        if (lock && (await ageOf(entry)) >= age) await folder.removeEntry(entry.name, { recursive: true });
+        if (!lock || (await ageOf(entry)) < age) return;
+        // One that can't go yet goes another time.
+        await folder.removeEntry(entry.name, { recursive: true }).catch(() => {});
       });
     }
   }
 }
 
+/** A file is empty until it was written to its end: what was left half done is of no use to anybody. */
 async function ageOf(entry: FileSystemHandle): Promise<number> {
   if (entry.kind === 'directory') return 0;
-  return Date.now() - (await (entry as FileSystemFileHandle).getFile()).lastModified;
+  const { size, lastModified } = await (entry as FileSystemFileHandle).getFile();
+  return size ? Date.now() - lastModified : Number.POSITIVE_INFINITY;
 }

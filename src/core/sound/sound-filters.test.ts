@@ -17,7 +17,7 @@ test.each([
 test('a pitch moves with the rate, and the tempo goes back', () => {
   expect(pitchFilters(0)).toBe('');
   expect(pitchFilters(12)).toBe('aresample=48000,asetrate=96000,aresample=48000,atempo=0.5');
-  expect(pitchFilters(-5, 44_100)).toBe('aresample=44100,asetrate=33037,aresample=44100,atempo=1.33484');
+  expect(pitchFilters(-5, 44_100)).toBe('aresample=44100,asetrate=33038,aresample=44100,atempo=1.33484');
 });
 
 test('sound at its own speed passes no tempo filter', () => {

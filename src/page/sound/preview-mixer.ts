@@ -33,7 +33,7 @@ export interface PreviewMixer {
   setGain(clipId: string, gain: number, change?: Change): void;
   setPan(clipId: string, pan: number): void;
   /** Decibels, and −1 for left to 1 for right. Remembered for tracks that sound later. */
-  setTrack(trackId: string, settings: { gain?: number; pan?: number }): void;
+  setTrack(trackId: string, settings: { gain?: number | undefined; pan?: number | undefined }): void;
   /** The pitch on a clip's curve; null for a clip without one. */
   setPitch(clipId: string, semitones: number | null, change?: Change): void;
   setFx(clipId: string, bars: readonly FxBar[] | null): void;
@@ -314,6 +314,7 @@ export function createPreviewMixer({
     },
     delay: (clipId) => (chains.get(clipId)?.pitch ? (graph?.pitchDelay ?? 0) : 0),
     setMaster({ gain = MASTER_DEFAULTS.gain, limiter = MASTER_DEFAULTS.limiter } = {}) {
+      if (master.gain === gain && master.limiter === limiter) return;
       master = { gain, limiter };
       if (!graph) return;
       change(graph.master.gain, dbToGain(gain), now());

@@ -76,9 +76,12 @@ async function decodeWhole(url: string, buckets: number): Promise<Peaks> {
     const samples = sound.getChannelData(0);
     const step = Math.max(1, Math.floor(samples.length / buckets));
     const values = new Float32Array(Math.ceil(samples.length / step));
-    for (let index = 0; index < samples.length; index += 4) {
-      const bucket = Math.floor(index / step);
-      values[bucket] = Math.max(values[bucket]!, Math.abs(samples[index]!));
+    for (let bucket = 0; bucket < values.length; bucket++) {
+      const end = Math.min(samples.length, (bucket + 1) * step);
+      // A quarter of the samples tells enough.
+      for (let index = bucket * step; index < end; index += 4) {
+        values[bucket] = Math.max(values[bucket]!, Math.abs(samples[index]!));
+      }
     }
     return { values, duration: sound.duration };
   } finally {

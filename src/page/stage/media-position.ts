@@ -91,7 +91,7 @@ export function aim({ view, target, now }: MediaMoment): void {
 }
 
 function redrawAt(delay: number): number {
-  return window.setTimeout(() => {
+  return setTimeout(() => {
     if (!session.playing) draw();
   }, delay);
 }

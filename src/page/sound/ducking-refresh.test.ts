@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { testClip, WAV } from '#core/document/testing.ts';
+import { layer, openProject, track } from '../session/testing.ts';
+import { refreshDucks } from './ducking-refresh.ts';
+
+/** Each source of ten seconds speaks from its second to its sixth second. */
+const waveform = vi.hoisted(() => ({ read: vi.fn() }));
+vi.mock('./waveform.ts', () => ({ waveformPeaks: waveform.read }));
+
+const peaks = {
+  values: Float32Array.from({ length: 1000 }, (_, at) => (at >= 200 && at < 600 ? 0.5 : 0)),
+  duration: 10,
+};
+
+beforeEach(() => {
+  waveform.read.mockReset().mockResolvedValue(peaks);
+  const clip = (id: string) =>
+    testClip(id, {
+      ...{ src: WAV, trackId: id, name: id, timing: { start: 0, end: 10 } },
+      video: { duration: 10, muted: false, loop: false },
+    });
+  const bar = { id: 'bar', clipId: 'music', start: 0, end: 10, effect: { preset: 'duck' }, enabled: true };
+  openProject([clip('voice'), clip('music')], {
+    tracks: [
+      { id: 'voice', name: 'voice', kind: 'audio', role: 'voice' },
+      {
+        id: 'music',
+        name: 'music',
+        kind: 'audio',
+        effectTracks: [{ id: 'l', name: 'l', effects: [bar as never] }],
+      },
+    ],
+  });
+});
+
+const ranges = () => layer('music').video!.duck?.ranges.map(([start, end]) => [start, end].map(Math.round));
+
+test('clips follow the speech, and lose their ducking with its last bar', async () => {
+  await refreshDucks();
+  expect(ranges()).toEqual([[2, 6]]);
+  layer('voice').timing = { start: 1, end: 10 };
+  await refreshDucks();
+  expect(ranges()).toEqual([[3, 7]]);
+  const reads = waveform.read.mock.calls.length;
+  // As undo does it.
+  delete layer('music').video!.duck;
+  await refreshDucks();
+  expect(ranges()).toEqual([[3, 7]]);
+  expect(waveform.read).toHaveBeenCalledTimes(reads);
+  track('music').effectTracks![0]!.effects = [];
+  await refreshDucks();
+  expect(layer('music').video).not.toHaveProperty('duck');
+});
+
+test('only the newest search is applied', async () => {
+  layer('voice').timing = { start: 2, end: 10 };
+  let answer = (_: typeof peaks) => {};
+  waveform.read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const first = refreshDucks();
+  await vi.waitUntil(() => waveform.read.mock.calls.length);
+  layer('voice').timing = { start: 3, end: 10 };
+  await refreshDucks();
+  expect(ranges()).toEqual([[5, 9]]);
+  answer(peaks);
+  await first;
+  expect(ranges()).toEqual([[5, 9]]);
+});

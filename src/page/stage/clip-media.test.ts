@@ -1,0 +1,240 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testClip, WAV } from '#core/document/testing.ts';
+import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
+import { layer, messages, openProject } from '../session/testing.ts';
+import type { PreviewMixer } from '../sound/preview-mixer.ts';
+import { installClipMedia } from './clip-media.ts';
+
+/** A media element whose file is there at once, and that seeks when the test says so. */
+class FakeMedia extends EventTarget {
+  preload = 'none';
+  muted = false;
+  volume = 1;
+  playbackRate = 1;
+  paused = true;
+  seeking = false;
+  readyState = 0;
+  isConnected = true;
+  error = null;
+  seeks: number[] = [];
+  private source = '';
+  private time = 0;
+  play = vi.fn(async () => {
+    this.paused = false;
+  });
+  get src() {
+    return this.source;
+  }
+  set src(value: string) {
+    this.source = value;
+    this.readyState = 4;
+  }
+  get currentTime() {
+    return this.time;
+  }
+  set currentTime(value: number) {
+    this.time = value;
+    this.seeking = true;
+    this.seeks.push(Number(value.toFixed(2)));
+  }
+  /** Plays to a time, without a seek. */
+  reach(time: number) {
+    this.time = time;
+  }
+  endSeek() {
+    this.seeking = false;
+    this.dispatchEvent(new Event('seeked'));
+  }
+  pause() {
+    this.paused = true;
+  }
+  load() {}
+  hasAttribute() {
+    return this.source !== '';
+  }
+  removeAttribute() {
+    this.source = '';
+    this.readyState = 0;
+  }
+}
+
+const FPS = 30;
+const draw = vi.fn();
+const views = new Map<string, StageView>();
+const media = (id = 'clip') => views.get(id)!.image as unknown as FakeMedia;
+
+function open(clips: Layer[], more: object = {}): void {
+  openProject(clips, { durationInFrames: 900, ...more });
+  installClipMedia();
+  panels.stage = { draw, schedulePreview() {} } as never;
+  views.clear();
+  for (const clip of session.state.layers) {
+    const image = new FakeMedia() as unknown as HTMLVideoElement;
+    const fresh = { moved: 0, settle: 0, startedAt: 0, playAt: 0, waitingAt: 0, lastSeek: 0, ahead: 0 };
+    const view = { ...fresh, image, mediaSrc: clip.id, proxy: null, startSeeked: false, wasPlaying: false };
+    views.set(clip.id, view as unknown as StageView);
+  }
+}
+
+/** What each redraw does for the clips; `frame` is the playhead. */
+function redraw(frame: number): void {
+  const handle = panels.media!;
+  handle.clearWaits();
+  for (const clip of session.state.layers) {
+    const { start, end } = clip.timing!;
+    const live = frame >= start * FPS && frame < end! * FPS;
+    handle.sync(clip, views.get(clip.id)!, frame - start * FPS, live);
+  }
+  handle.flushStarts();
+}
+
+function play(frame: number): void {
+  panels.media!.playbackChanged(performance.now());
+  session.playing = true;
+  redraw(frame);
+}
+
+function pass(milliseconds: number): void {
+  vi.advanceTimersByTime(milliseconds);
+}
+
+const film = (start: number, end: number, video: Partial<VideoSettings> = {}, id = 'clip') =>
+  testClip(id, { trackId: id, timing: { start, end }, video: { muted: false, ...video } });
+const sound = (video: Partial<VideoSettings> = {}, id = 'clip') => ({ ...film(0, 20, video, id), src: WAV });
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  pass(10_000);
+  draw.mockClear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a stopped film follows the playhead with one seek, once that rests', () => {
+  open([film(0, 20)]);
+  for (let frame = 0; frame <= 60; frame += 10) {
+    redraw(frame);
+    pass(50);
+  }
+  expect(media().seeks).toEqual([]);
+  pass(219);
+  expect(draw).not.toHaveBeenCalled();
+  pass(1);
+  expect(draw).toHaveBeenCalledTimes(1);
+  redraw(60);
+  redraw(60);
+  expect(media().seeks).toEqual([2]);
+});
+
+test('only films near the playhead hold their file, and the next ones wait on their first frame', () => {
+  open([film(0, 2), film(4, 6, { start: 3 }, 'next'), film(9, 12, {}, 'later')]);
+  redraw(30);
+  expect([...views.keys()].map((id) => [media(id).src, media(id).preload])).toEqual([
+    ['clip', 'auto'],
+    ['next', 'auto'],
+    ['', 'none'],
+  ]);
+  media('next').endSeek();
+  redraw(45);
+  expect(media('next').seeks).toEqual([3]);
+  redraw(330);
+  expect(media('clip').src).toBe('');
+  expect(media('later').src).toBe('later');
+});
+
+test('a clip that still seeks holds the clock, and all start together', () => {
+  open([film(0, 20), film(0, 20, {}, 'other')]);
+  redraw(0);
+  media().currentTime = 5;
+  play(150);
+  expect(panels.media!.waiting).toBe(true);
+  expect(media().play).not.toHaveBeenCalled();
+  media().endSeek();
+  redraw(150);
+  expect(panels.media!.waiting).toBe(false);
+  expect(media().play).toHaveBeenCalledTimes(1);
+  expect(media('other').seeks).toEqual([5]);
+  session.playing = false;
+  redraw(150);
+  expect(media().paused).toBe(true);
+});
+
+test('playing sound is moved only when it is clearly off, and past the time that a seek takes', async () => {
+  open([sound({ speed: 2 })]);
+  redraw(0);
+  play(0);
+  await Promise.resolve();
+  views.get('clip')!.startedAt = performance.now();
+  views.get('clip')!.seekCost = 200;
+  media().reach(2.2);
+  pass(1000);
+  redraw(30);
+  expect(media().seeks).toEqual([]);
+  media().reach(1.6);
+  redraw(30);
+  expect(media().seeks).toEqual([2.4]);
+  media().endSeek();
+  media().reach(1);
+  pass(700);
+  redraw(30);
+  expect(media().seeks).toHaveLength(1);
+});
+
+test('a film played backwards is stepped in silence', () => {
+  open([film(0, 10, { reverse: true, end: 10 })]);
+  redraw(0);
+  play(0);
+  media().endSeek();
+  redraw(30);
+  expect(media().seeks).toEqual([9.97, 8.97]);
+  expect(media()).toMatchObject({ paused: true, muted: true });
+});
+
+test('a clip sounds through the mixer from its first play on, else by its own volume', () => {
+  const attached = new Set<string>();
+  const calls: unknown[][] = [];
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void calls.push([name, ...args]);
+  const mixer = {
+    has: (id: string) => attached.has(id),
+    attach: (id: string) => Boolean(attached.add(id)),
+    delay: () => 0.07,
+    setGain: note('gain'),
+    setPan: note('pan'),
+    setPitch: note('pitch'),
+    setFx: note('fx'),
+  } as unknown as PreviewMixer;
+  open([sound({ volume: 2, pan: 0.5, fadeIn: 1, pitchKeys: [{ time: 0, pitch: 3 }] })]);
+  panels.sound = { mixer } as never;
+  redraw(45);
+  expect(media().volume).toBe(1);
+  expect(calls).toEqual([]);
+  media().reach(0.5);
+  play(15);
+  expect(calls).toEqual([
+    ['gain', 'clip', 1, { smooth: true }],
+    ['pan', 'clip', 0.5],
+    ['pitch', 'clip', 3, { smooth: true }],
+    ['fx', 'clip', null],
+  ]);
+  // It runs ahead by what the pitch processor is late.
+  expect(media().seeks).toEqual([0.57]);
+  layer('clip').visible = false;
+  redraw(15);
+  expect(media()).toMatchObject({ muted: true, volume: 1 });
+});
+
+test('a browser that wants a click first stops playback and says so', async () => {
+  open([film(0, 20)]);
+  redraw(0);
+  media().play.mockRejectedValue(new DOMException('No gesture', 'NotAllowedError'));
+  play(0);
+  await vi.waitFor(() => expect(session.playing).toBe(false));
+  expect(messages.at(-1)).toBe('영상 재생을 시작하려면 재생 버튼을 눌러 주세요.');
+});

@@ -25,6 +25,8 @@ let isHeld = false;
 /** Something was dragged while Space was down, so letting go of it is no tap. */
 let hasPanned = false;
 let drag: HandDrag | null = null;
+/** The browser is about to report the end of a drag as a click. */
+let endsInClick = false;
 
 export function installHandTool(): void {
   listen(document, 'keydown', pressSpace, true);
@@ -33,6 +35,14 @@ export function installHandTool(): void {
   listen(document, 'pointermove', moveDrag, true);
   listen(document, 'pointerup', endDrag, true);
   listen(document, 'pointercancel', endDrag, true);
+  listen(
+    document,
+    'click',
+    (event) => {
+      if (endsInClick) consume(event);
+    },
+    true,
+  );
   listen(window, 'blur', () => {
     isHeld = false;
     drag = null;
@@ -135,6 +145,10 @@ function endDrag(event: PointerEvent): void {
   consume(event);
   drag = null;
   showHand();
+  endsInClick = true;
+  setTimeout(() => {
+    endsInClick = false;
+  });
 }
 
 /** The nearest element, from the given one up to the page's body, that can scroll. */

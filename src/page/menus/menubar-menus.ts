@@ -56,7 +56,7 @@ function fileMenu(): MenuEntry[] {
           !saving.isAutomatic && {
             label: t('저장'),
             keys: shortcut('S'),
-            disabled: saving.isRunning,
+            disabled: saving.isRunning && t('저장 중…'),
             run: () => saving.save(),
           },
           ...saving.modes(),

@@ -4,7 +4,6 @@ import { operationPerformance } from '../kit/performance-overlay.ts';
 import { observeWindowResize } from '../kit/window-resize.ts';
 import { panels } from '../session/panels.ts';
 import { draw, renderTimeline, syncControls } from '../session/refresh.ts';
-import { session } from '../session/session.ts';
 import { refreshStageBox } from './geometry.ts';
 import { abandonPoses } from './preview.ts';
 import { fitCanvas } from './view.ts';

@@ -35,6 +35,18 @@ test('names what is drawn front to back, and what the canvas cuts off', () => {
   expect(boxes(document, { all: true })).toEqual([outside, ...seen]);
 });
 
+test('effects of sounds change nothing', () => {
+  const gate = { id: 'g', clipId: 'voice', start: 0, end: 1, effect: { preset: 'gate' } };
+  const tracks = [{ id: 'voice', effectTracks: [{ id: 'fx', effects: [gate] }] }];
+  const voice = {
+    id: 'voice',
+    src: 'media/film.mp4#audio',
+    video: { duration: 5 },
+    timing: { start: 0, end: 5 },
+  };
+  expect(boxes(stored([voice, { id: 'a', ...square }], { tracks }))).toMatchObject([{ id: 'a' }]);
+});
+
 test('a turned clip has the box around it', () => {
   const turned = { id: 'a', ...square, placement: { x: 0, y: 0, scale: 0.25, rotation: 45 } };
   expect(boxes(stored([turned]))).toEqual([{ id: 'a', box: [359, 359, 641, 641], shown: 1 }]);

@@ -307,8 +307,9 @@ describe('documents in the short form in which they are stored', () => {
   });
 
   test('a hold keeps effect ranges that count from their clip’s start', () => {
-    const layers = [{ ...film, trackId: 't', timing: { start: 0, end: 6 } }];
     const effect = { preset: 'fade' };
+    const effects = [{ id: 'own', at: 2, duration: 2, effect }];
+    const layers = [{ ...film, trackId: 't', timing: { start: 0, end: 6 }, effects }];
     const lane = { id: 'fx', effects: [{ id: 'r', clipId: 'film', at: 1, duration: 4, effect }] };
     const { project: result, changed } = applyPatch(
       short(layers, { tracks: [{ id: 't', effectTracks: [lane] }] }),
@@ -318,6 +319,11 @@ describe('documents in the short form in which they are stored', () => {
     expect(result.tracks![0]!.effectTracks![0]!.effects).toMatchObject([
       { id: 'r', clipId: 'film', start: 1, end: 3 },
       { clipId: 'film-after', start: 4, end: 6 },
+    ]);
+    expect(result.layers.map((layer) => layer.effects!.map(({ start, end }) => [start, end]))).toEqual([
+      [[2, 3]],
+      [],
+      [[4, 5]],
     ]);
   });
 

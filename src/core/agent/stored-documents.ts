@@ -76,7 +76,19 @@ export function openedDocument(document: StoredProject): Project {
   const texts = new Map(
     (saved.layers ?? []).map(({ id, dimensions = UNKNOWN_SIZE }) => [id, { src: GROUP_SOURCE, dimensions }]),
   );
-  const layers = (saved.layers ?? []).filter((clip) => !soundOnly(clip));
-  const { assets: _, ...expanded } = expandAgentProject({ ...saved, layers, assets: [] }, { media, texts });
+  const sounds = new Set<string | undefined>(saved.layers?.filter(soundOnly).map((clip) => clip.id));
+  const seen = {
+    ...saved,
+    layers: saved.layers?.filter((clip) => !sounds.has(clip.id)) ?? [],
+    tracks: saved.tracks?.map((track) => ({
+      ...track,
+      effectTracks: track.effectTracks?.map((lane) => ({
+        ...lane,
+        effects: lane.effects.filter((range) => !sounds.has(range.clipId)),
+      })),
+    })),
+    assets: [],
+  };
+  const { assets: _, ...expanded } = expandAgentProject(seen, { media, texts });
   return normalizeProject(expanded);
 }

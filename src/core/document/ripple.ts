@@ -225,9 +225,9 @@ export function insertHold(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
     );
+    if (clip.effects) cutOwnRanges(clip, left, right, duration);
     for (const lane of lanes(copy)) lane.effects = cutRanges(lane.effects, left, right, duration);
     right.timing = timeRange(cut + duration, oldEnd + duration);
-    for (const range of right.effects ?? []) shiftRange(range, duration);
     followSplit(copy.layers, left, hold);
     followSplit(copy.layers, hold, right);
     copy.layers.splice(copy.layers.indexOf(clip), 1, left, hold, right);
@@ -239,6 +239,17 @@ export function insertHold(
     separateOverlappingEffects(copy.tracks ?? [], projectSeconds(copy));
     return { hold: holdId, right: rightId };
   });
+}
+
+/** Deals the ranges in a clip's own list to its parts; one without a start starts with the clip. */
+function cutOwnRanges(clip: Layer, left: Layer, right: Layer, duration: number): void {
+  const start = clipStart(clip);
+  const own = clip.effects!.map((range) => ({ ...range, start: range.start ?? start, clipId: clip.id }));
+  const pieces = cutRanges(own, left, right, duration);
+  for (const part of [left, right]) {
+    const kept = pieces.filter((range) => range.clipId === part.id);
+    part.effects = kept.map(({ clipId: _, ...range }) => range);
+  }
 }
 
 /** The still of the frame that a video clip shows at `cut`. `right` is the part of the clip after it. */

@@ -1,5 +1,6 @@
 /** The command-line tool through which agents and other programs work on an open project. */
 import { spawn } from 'node:child_process';
+import { constants } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { logCall } from './call-log.ts';
@@ -13,6 +14,11 @@ let error: string | undefined;
 process.on('exit', (exitCode) => {
   logCall({ started, typed, outputBytes, exitCode, ...(error !== undefined && { error }) });
 });
+
+// Without these a tool that is told to stop would leave no line.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.once(signal, () => process.exit(128 + constants.signals[signal]));
+}
 
 const outcome = await runTool(typed, {
   print(text) {

@@ -35,6 +35,8 @@ test('elements keep their focus while others come, go and change places', () => 
   show(item('e'), item('c'), item('a'));
   expect(texts()).toEqual(['e', 'c', 'a']);
   expect(list.children[1]).toBe(c);
+  show(item('e'), item('a'), item('c'));
+  expect(document.activeElement).toBe(c);
 });
 
 test('an optional element never takes the place of its neighbour', () => {

@@ -73,11 +73,10 @@ function showChildren(parent: Element, before: Shown[], wanted: readonly ViewChi
     const old = before[place];
     const shown = old ?? create(child, parent.ownerDocument);
     if (old) update(old, child);
-    // Those that come in their old order stay where they are: moving an element would cost it its focus.
+    // Those that come in their old order stay where they are.
     if (place < furthest || !old) {
-      writes++;
       const next: Node | null = last ? last.nextSibling : (before[0]?.node ?? null);
-      parent.insertBefore(shown.node, next?.parentNode === parent ? next : null);
+      insert(parent, shown.node, next?.parentNode === parent ? next : null);
     }
     furthest = Math.max(furthest, place);
     // Somebody may show something else in its place for a while.
@@ -93,6 +92,15 @@ function showChildren(parent: Element, before: Shown[], wanted: readonly ViewChi
     }
   }
   return after;
+}
+
+/** Moving an element would cost what is inside it the focus. */
+function insert(parent: Element, node: Node, next: Node | null): void {
+  writes++;
+  const { activeElement } = parent.ownerDocument;
+  const hadFocus = activeElement !== null && node.contains(activeElement);
+  parent.insertBefore(node, next);
+  if (hadFocus) (activeElement as HTMLElement).focus({ preventScroll: true });
 }
 
 /** Finds the place of the element that stood for a description the last time, −1 for a new one. */

@@ -69,6 +69,7 @@ export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boole
         'selected-clip': clip.id === state.selectedClip,
         'has-transition': transition !== undefined,
         'group-range': group,
+        'open-group': group && state.openGroups.has(clip.id),
         'audio-clip': kind === 'audio',
         'focus-range': kind === 'focus',
         'scene-member': scene !== null,

@@ -5,6 +5,7 @@
 import { clipEnd } from '#core/document/clips.ts';
 import { MAX_SECONDS } from '#core/document/limits.ts';
 import { control, qs } from '../kit/elements.ts';
+import { renderTimeline } from '../session/refresh.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { runningGestures } from './running-gestures.ts';
 
@@ -67,6 +68,23 @@ export function syncTimelineSpace(): void {
   space.extent = timelineSpaceGesture() ? Math.max(space.extent, extent) : extent;
   setTimelineScaleVar(control('effectTimeline'));
   space.painted = space.zoom;
+}
+
+/** After a gesture: gives back the space that it had borrowed. */
+export function settleTimelineSpace(): void {
+  if (!timelineSpaceGesture()) renderTimeline();
+}
+
+/** A gesture that comes near the pane's end gets two more views of time. Tells whether there was any to give. */
+export function growTimelineSpace(): boolean {
+  const box = timelineSpaceGesture() && measureTimeline();
+  if (!box || space.extent >= MAX_SECONDS) return false;
+  const visible = Math.max(1, box.viewRight - box.viewLeft);
+  if (box.left + box.width - box.viewRight > 0.75 * visible) return false;
+  const perSecond = box.width / timelineSeconds();
+  space.extent = Math.min(MAX_SECONDS, space.extent + (2 * visible) / perSecond);
+  renderTimeline();
+  return true;
 }
 
 /** The scale stands on two elements and on nothing between them, so that few styles are worked out anew. */

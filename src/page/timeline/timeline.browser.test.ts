@@ -13,7 +13,14 @@ import { session } from '../session/session.ts';
 import { clip, layer, openProject, track } from '../session/testing.ts';
 import { setTrackOpen } from './open-lanes.ts';
 import { runningGestures } from './running-gestures.ts';
-import { measureTimeline, space, timeAtPoint, timelineSeconds } from './space.ts';
+import {
+  growTimelineSpace,
+  measureTimeline,
+  settleTimelineSpace,
+  space,
+  timeAtPoint,
+  timelineSeconds,
+} from './space.ts';
 import { putTimelineIntoPage } from './testing.ts';
 import { fitTimeline, zoomTimelineBy } from './zoom.ts';
 
@@ -92,6 +99,23 @@ test('nothing zooms while a clip is dragged', () => {
   zoomTimelineBy(2);
   session.timelineDrag = null;
   expect(space.zoom).toBe(1);
+});
+
+test('a gesture near the end borrows time, which goes back when it is over', () => {
+  open(clip('a', 0, 60));
+  fitTimeline();
+  const seconds = timelineSeconds();
+  expect(growTimelineSpace()).toBe(false);
+  session.timelineDrag = {};
+  expect(growTimelineSpace()).toBe(true);
+  const { width } = measureTimeline()!;
+  expect(timelineSeconds()).toBeGreaterThan(seconds * 2);
+  expect(growTimelineSpace(), 'there is more than enough now').toBe(false);
+  renderTimeline();
+  expect(measureTimeline()!.width).toBe(width);
+  session.timelineDrag = null;
+  settleTimelineSpace();
+  expect(timelineSeconds()).toBe(seconds);
 });
 
 test('the ruler keeps its marks while one scrolls within what it has made', async () => {

@@ -214,7 +214,7 @@ const SHOWN_LENGTH = 60;
 function shownValue(value: unknown): string {
   if (value === undefined) return '(none)';
   if (typeof value !== 'string') return shortened(JSON.stringify(value));
-  const inline = /^data:([^;]*)/.exec(value);
+  const inline = /^data:([^;,]*)/.exec(value);
   return inline ? `<data ${inline[1]}>` : JSON.stringify(shortened(value));
 }
 

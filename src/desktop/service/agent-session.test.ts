@@ -259,6 +259,13 @@ describe('an export', () => {
     expect(renders()).toEqual([]);
   });
 
+  test('that a crash cut off is gone with the next opening', async () => {
+    const output = `.export-${'0a'.repeat(12)}.tmp`;
+    const files = { 'project.vimbrel': { layers: [] }, [`renders/${output}`]: film, 'renders/a.png': film };
+    await workshop.serve(workshop.write(files, `crashed-${count}`));
+    expect(readdirSync(join(workshop.folder, `crashed-${count}`, 'renders'))).toEqual(['a.png']);
+  });
+
   test('never leaves the project', async () => {
     const outside = join(workshop.folder, `outside-${count}`);
     mkdirSync(outside);

@@ -208,11 +208,13 @@ async function hashOf(file: string): Promise<string> {
 const LEFTOVERS = [
   /^\.(?:upload|import|scene)-[0-9a-f-]{36}\.(?:tmp|vbrv|vbrv\.work)$/,
   /^(?:project\.vimbrel|project\.json|history\.json|media\.index\.json|\.vimbrel-\w+\.json)\.[0-9a-f]{8,16}\.tmp$/,
+  /^renders\/\.export-[0-9a-f]{24}\.tmp(?:\.json)?$/,
 ];
 
 /** Removes what a process that was killed left unfinished in a work folder. */
 export async function dropLeftovers(root: string): Promise<void> {
-  for (const name of await readdir(root)) {
+  const renders = await readdir(join(root, 'renders')).catch(() => []);
+  for (const name of [...(await readdir(root)), ...renders.map((file) => `renders/${file}`)]) {
     if (!LEFTOVERS.some((pattern) => pattern.test(name))) continue;
     await rm(join(root, name), { recursive: true, force: true }).catch((error) => {
       if (errorCode(error) !== 'EBUSY') throw error;

@@ -104,7 +104,7 @@ export function pasteClipboard({
   try {
     if (clipboard.kind === 'effect') pasteRange(clipboard, at, clip);
     else if (clipboard.kind === 'clips') pasteInto(clipboard, at, track);
-    else panels.library?.placeAsset(clipboard.id, { at });
+    else panels.library?.placeAsset(clipboard.id, { at, auto: true });
   } catch (error) {
     showError(error);
   }

@@ -30,6 +30,8 @@ export interface DesktopBridge {
   showSettings?(): unknown;
   /** The machine's processors and memory, and what this window uses. */
   mediaResources?(): Promise<MediaResources>;
+  /** What the window's processes need at this moment. */
+  performanceSample?(): Promise<object>;
 }
 
 export const desktop: DesktopBridge | null =

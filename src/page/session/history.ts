@@ -25,7 +25,6 @@ export const SAVE_HISTORY = 'vimbrel.saveHistory';
  * rule's message in the status line; one that changed nothing records nothing. Tells whether the edit stands.
  */
 export function commit(): boolean {
-  panels.timeline?.dropPlacementPreview();
   const before = currentEntry();
   try {
     prepareNewClips(before);

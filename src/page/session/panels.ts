@@ -4,6 +4,7 @@
  * panel owns its handle's type here, and sets the handle when installing.
  */
 import type { Layer, Project } from '#core/document/types.ts';
+import type { Point } from '#core/effects/types.ts';
 import type { FrameScene } from '#core/scene/types.ts';
 import type { EditorLayout } from '../kit/pane-layout.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
@@ -167,8 +168,22 @@ export interface TimelineHandle {
   deselectScene(): void;
   /** Draws the box of the scene range being edited onto the stage. */
   drawSceneBox(): void;
-  /** The document changed under a running asset drag: its placement index is stale. */
-  dropPlacementPreview(): void;
+  /** Shows where the dragged asset (library/asset-drag.ts) would land; beside the timeline it shows nothing. */
+  previewAssetDrop?(point: DropPoint): void;
+  /** Hides what shows where something would land. */
+  clearDrop?(): void;
+  /**
+   * Scrolls while a drag holds the pointer near an edge, and repeats the drag's last move as it does. `isOn` tells
+   * whether the drag still runs, `origin` where it was pressed.
+   */
+  edgeScroll?(move: PointerEvent, repeat: () => void, isOn: () => boolean, origin: Point | null): void;
+}
+
+/** Where something is held over the page, or let go. */
+export interface DropPoint {
+  target: Element | null;
+  clientX: number;
+  altKey: boolean;
 }
 
 /** inspector/ */
@@ -194,14 +209,20 @@ export interface LibraryHandle {
   previewSelected(): void;
   /** Takes files into the library, by default into its current folder; nothing while another import runs. */
   importFiles(files: readonly File[], target?: DropTarget): void;
-  /** Puts an asset onto the timeline, on a track that suits it. */
-  placeAsset(id: string, place: { at: number }): void;
+  /** Puts an asset onto the timeline, by default on a new track. */
+  placeAsset(id: string, place: TimelinePlace): void;
+}
+
+/** In seconds. With `auto` a track that suits is found where none is given. */
+export interface TimelinePlace {
+  at: number;
+  trackId?: string | undefined;
+  auto?: boolean;
 }
 
 /** Where dropped files go: to a place on the timeline, or into a folder of the library. */
 export interface DropTarget {
-  /** In seconds. With `auto` a track that suits each file is found. */
-  placement?: { at: number; trackId?: string; auto?: boolean };
+  placement?: TimelinePlace;
   folderBase?: string;
 }
 

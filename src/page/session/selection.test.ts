@@ -32,7 +32,6 @@ beforeEach(() => {
     deselectScene() {},
     rememberExpanded() {},
     render() {},
-    dropPlacementPreview() {},
   } as unknown as TimelineHandle;
 });
 

@@ -39,17 +39,21 @@ export function sameTrackKind(a: string, b: string): boolean {
   return trackKind(first, layers) === trackKind(second, layers);
 }
 
-/** Moves a track before another one, or after it, as the timeline shows them: front first. The caller commits. */
-export function reorderProjectTrack(from: string, to: string, after = false): void {
+/**
+ * Moves a track before another one, or after it, as the timeline shows them: front first. The caller commits. Says why
+ * where the tracks belong to different groups, and returns false.
+ */
+export function reorderProjectTrack(from: string, to: string, after = false): boolean {
   const { state } = session;
   const [moved, target] = [trackOf(from), trackOf(to)];
   const parentOf = (track: Track | undefined) => track && trackParentId(state, track);
   if (parentOf(moved) !== parentOf(target)) {
     status(t('같은 그룹 안에서만 트랙 순서를 바꿀 수 있습니다.'));
-    return;
+    return false;
   }
   state.tracks = reorderTrackDefinitions(state.tracks ?? [], from, to, after);
   ensureTracks();
+  return true;
 }
 
 export function selectTrack(id: string): void {

@@ -61,7 +61,6 @@ export function installTimeline(): void {
     rememberExpanded: rememberExpandedTrack,
     deselectScene: () => panels.sceneLane?.deselect(),
     drawSceneBox: () => panels.sceneLane?.drawBox(),
-    dropPlacementPreview() {},
   };
 }
 

@@ -65,4 +65,88 @@ export const importing: Texts = {
     '画像は100MB以下のものを選んでください。',
   ],
   '편집용으로 변환 중… 0%': ['Converting for editing… 0%', '編集用に変換中… 0%'],
+  '{0} 가져오는 중 ({1}/{2})': ['Importing {0} ({1}/{2})', '{0}を読み込み中（{1}/{2}）'],
+  '{0} · {1} 중…': ['{0} · {1}…', '{0} · {1}中…'],
+  '이미지 변환': ['Image conversion', '画像の変換'],
+  ' 실패': [' failed', ' に失敗しました'],
+  '{0} · 브라우저에서 다시 변환합니다…': [
+    '{0} · Converting again in the browser…',
+    '{0} · ブラウザーで変換し直します…',
+  ],
+  '{0}: 지원하지 않는 파일 형식입니다. 일반적인 사진·영상 파일을 선택하세요.': [
+    '{0}: Unsupported file type. Choose a common picture or video file.',
+    '{0}: 対応していないファイル形式です。一般的な写真・動画ファイルを選んでください。',
+  ],
+  '이미지가 너무 큽니다. 해상도를 줄여 주세요.': [
+    'The image is too large. Reduce its resolution.',
+    '画像が大きすぎます。解像度を下げてください。',
+  ],
+  이미지가: ['The image', '画像が'],
+  '{0}: 이 브라우저에서 읽을 수 없는 이미지입니다.': [
+    '{0}: This browser cannot read the image.',
+    '{0}: このブラウザーでは読み込めない画像です。',
+  ],
+  '{0} · 음성 변환 중…': ['{0} · Converting audio…', '{0} · 音声を変換中…'],
+  '{0}: 읽을 수 없는 음성 파일입니다.': [
+    '{0}: Could not read the audio file.',
+    '{0}: 読み込めない音声ファイルです。',
+  ],
+  '음성 길이를 확인할 수 없습니다.': [
+    'Could not read the length of the audio.',
+    '音声の長さを確認できません。',
+  ],
+  '가져오지 못했습니다: {0}': ['Could not import: {0}', '読み込めませんでした: {0}'],
+  '가져올 미디어가 없습니다.': ['There is no media to import.', '読み込むメディアがありません。'],
+  '폴더에서 가져올 미디어가 없습니다.': [
+    'The folder has no media to import.',
+    'フォルダーに読み込めるメディアがありません。',
+  ],
+  '{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.': [
+    'Imported {0} assets. Drag them onto the timeline.',
+    '{0}個のアセットを読み込みました。タイムラインにドラッグしてください。',
+  ],
+  '{0}개는 건너뛰었습니다.': ['Skipped {0}.', '{0}個はスキップしました。'],
+  '폴더 안의 미디어를 하위 폴더 구조로 프로젝트에 복사합니다': [
+    'Copies the media of a folder into the project, with its subfolders',
+    'フォルダー内のメディアをサブフォルダーごとプロジェクトにコピーします',
+  ],
+  '프레임 이미지로 스프라이트': ['Sprite from frame images', 'フレーム画像からスプライト'],
+  '여러 장의 프레임 이미지를 시트 한 장으로 합쳐 재생 위치에 놓습니다': [
+    'Joins several frame images into one sheet and places it at the playhead',
+    '複数のフレーム画像を1枚のシートにまとめ、再生位置に配置します',
+  ],
+  '파일을 읽지 못했습니다.': ['Could not read the file.', 'ファイルを読み込めませんでした。'],
+  '에셋을 놓을 시간 범위를 초과했습니다.': [
+    'The asset cannot be placed at that time.',
+    'アセットを配置できる時間の範囲を超えています。',
+  ],
+  '연결된 음성 에셋이 없습니다. 영상을 다시 가져오세요.': [
+    'The linked audio asset is missing. Import the video again.',
+    'リンクされた音声アセットがありません。動画を読み込み直してください。',
+  ],
+  '음성은 오디오 트랙에 놓으세요.': [
+    'Drop audio on an audio track.',
+    '音声はオーディオトラックに配置してください。',
+  ],
+  '이미지·영상은 미디어 트랙에 놓으세요.': [
+    'Drop pictures and videos on a media track.',
+    '画像・動画はメディアトラックに配置してください。',
+  ],
+  '영상과 음성을 그룹 클립으로 배치했습니다.': [
+    'Placed the video and its audio as a group clip.',
+    '動画と音声をグループクリップとして配置しました。',
+  ],
+  ' 에셋을 타임라인에 추가했습니다.': [' was added to the timeline.', ' をタイムラインに追加しました。'],
+  '에셋을 타임라인의 빈 구간 또는 새 트랙에 놓으세요.': [
+    'Drop the asset in an empty range of the timeline or on a new track.',
+    'アセットをタイムラインの空いている区間か新しいトラックに配置してください。',
+  ],
+  '미디어 트랙과 오디오 트랙은 서로 순서를 바꿀 수 없습니다.': [
+    'Media tracks and audio tracks cannot change places.',
+    'メディアトラックとオーディオトラックの順序は入れ替えられません。',
+  ],
+  '트랙 순서를 변경했습니다. 위쪽 트랙이 화면 앞에 표시됩니다.': [
+    'Track order changed. Higher tracks appear in front.',
+    'トラックの順序を変更しました。上のトラックほど手前に表示されます。',
+  ],
 };

@@ -1,0 +1,110 @@
+/** Where clips go that the editor makes by itself, such as lights and shapes: to the nearest room on a track. */
+import { clipsByTrack, trackKind } from '../document/clips.ts';
+import { isGroup } from '../document/group-model.ts';
+import { MAX_SECONDS } from '../document/limits.ts';
+import { nameFields } from '../document/names.ts';
+import { clipSpan, projectSeconds } from '../document/time-span.ts';
+import type { Layer, Project } from '../document/types.ts';
+import { newId, outOfTime, type PlacementPlan } from './asset-placement.ts';
+
+export interface GeneratedPlan extends PlacementPlan {
+  /** No track had room. */
+  newTrack: boolean;
+}
+
+export interface GeneratedOptions {
+  /** The track to take where several are equally near. */
+  preferredTrackId?: string | null;
+  /** How long the clip is to last; it is cut to the room there is. */
+  seconds?: number;
+  uid?: (kind: string) => string;
+}
+
+/** Whole frames, without the last one. */
+type Slot = readonly [start: number, end: number];
+
+/** Times of documents are frames but for their last binary digits. */
+const SAME_FRAME = 1e-6;
+
+export function planGeneratedPlacement(
+  project: Project,
+  clip: Layer,
+  time: number,
+  { preferredTrackId, seconds = 3, uid = newId }: GeneratedOptions = {},
+): GeneratedPlan {
+  const { fps, output = { start: 0, end: projectSeconds(project) } } = project;
+  const last = Math.floor(MAX_SECONDS * fps);
+  const at = Math.min(last - 1, Math.max(0, Math.round(time * fps)));
+  const span = Math.max(1, Math.round(seconds * fps));
+  if (!Number.isSafeInteger(at) || !Number.isFinite(span) || seconds <= 0) throw new Error(outOfTime());
+
+  const shown: Slot = [Math.round(output.start * fps), Math.round(output.end * fps)];
+  const bounds: Slot = at >= shown[0] && at < shown[1] ? shown : [0, last];
+  const best = tracksWithRoom(project)
+    .flatMap(({ id, clips }, position) =>
+      freeSlots(takenFrames(clips, fps, output.end), bounds).map((slot) => ({
+        trackId: id,
+        range: rangeWithin(slot, at, span),
+        order: [contains(slot, at) ? 0 : 1, distance(slot, at), id === preferredTrackId ? 0 : 1, position],
+      })),
+    )
+    .sort((a, b) => firstDifference(a.order, b.order))[0];
+
+  const tracks = [...(project.tracks ?? [])];
+  const trackId = best?.trackId ?? uid('track');
+  if (!best) tracks.push({ id: trackId, ...nameFields(clip), effectTracks: [] });
+  const [start, end] = best?.range ?? [at, Math.min(bounds[1], at + span)];
+  const placed = { ...clip, trackId, timing: { start: start / fps, end: end / fps } };
+  return { layers: [placed], tracks, selectedId: clip.id, newTrack: !best };
+}
+
+/** Visible tracks outside of groups for pictures and films, the frontmost first. */
+function tracksWithRoom({ tracks = [], layers }: Project): { id: string; clips: readonly Layer[] }[] {
+  const clipsOf = clipsByTrack(layers);
+  return tracks.toReversed().flatMap((track) => {
+    const clips = clipsOf.get(track.id) ?? [];
+    const fits =
+      track.visible !== false &&
+      !track.groupId &&
+      trackKind(track, clips) === 'media' &&
+      !clips.some((clip) => isGroup(clip) || clip.groupId);
+    return fits ? [{ id: track.id, clips }] : [];
+  });
+}
+
+function takenFrames(clips: readonly Layer[], fps: number, openEnd: number): Slot[] {
+  return clips.map((clip) => {
+    const { start, end } = clipSpan(clip, openEnd);
+    return [Math.floor(start * fps + SAME_FRAME), Math.ceil(end * fps - SAME_FRAME)];
+  });
+}
+
+function freeSlots(taken: readonly Slot[], [first, last]: Slot): Slot[] {
+  const slots: Slot[] = [];
+  let free = first;
+  for (const [start, end] of taken.toSorted((a, b) => a[0] - b[0])) {
+    if (Math.min(start, last) > free) slots.push([free, Math.min(start, last)]);
+    free = Math.max(free, end);
+  }
+  if (last > free) slots.push([free, last]);
+  return slots;
+}
+
+function contains([start, end]: Slot, at: number): boolean {
+  return at >= start && at < end;
+}
+
+function distance([start, end]: Slot, at: number): number {
+  return contains([start, end], at) ? 0 : Math.min(Math.abs(at - start), Math.abs(at - end));
+}
+
+/** As near to a frame as a slot allows. */
+function rangeWithin([start, end]: Slot, at: number, span: number): Slot {
+  const latest = Math.max(start, end - Math.min(span, end - start));
+  const from = at < start ? start : at < end ? at : latest;
+  return [from, Math.min(end, from + span)];
+}
+
+function firstDifference(a: readonly number[], b: readonly number[]): number {
+  return a.map((value, place) => value - b[place]!).find((difference) => difference !== 0) ?? 0;
+}

@@ -1,5 +1,5 @@
 /** Scenes in the media library: saved from the timeline or imported from a package, as projects of their own. */
-import { usedProject } from '../media/asset-usage.ts';
+import { showsMedia, usedProject } from '../media/asset-usage.ts';
 import { shiftClips } from './clip-shift.ts';
 import { clipTrackId } from './clips.ts';
 import { clone } from './clone.ts';
@@ -105,11 +105,6 @@ export function resolveSceneProject(project: Project, asset: Asset | null | unde
   return scene;
 }
 
-/** Whether a clip shows a file of the library; the others draw themselves. */
-function hasMedia(clip: Layer): boolean {
-  return !clip.group && !clip.text && !clip.shape && !clip.focus && !clip.lamp;
-}
-
 /**
  * Adds a project to the library as a scene, and the media it uses as assets of their own. The caller checks
  * the document afterwards.
@@ -145,7 +140,7 @@ export function importSceneAsset(
     clip.assetId = libraryIds.get(clip.assetId ?? '') ?? bySource.get(clip.src);
     if (clip.assetId) continue;
     delete clip.assetId;
-    if (!hasMedia(clip)) continue;
+    if (!showsMedia(clip)) continue;
     const { name: clipName, src, dimensions, video, originalSrc } = clip;
     const asset = addToLibrary({
       name: clipName,
@@ -177,7 +172,7 @@ export function importSceneAsset(
 function standaloneProject(source: Project): Project {
   const { sceneAssets: _, ...scene } = clone(source) as Project & { sceneAssets?: unknown };
   for (const clip of scene.layers) {
-    if (!clip.src && !hasMedia(clip)) clip.src = GROUP_SOURCE;
+    if (!clip.src && !showsMedia(clip)) clip.src = GROUP_SOURCE;
     delete clip.sceneId;
     delete clip.sceneOverflow;
   }

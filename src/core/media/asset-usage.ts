@@ -1,5 +1,5 @@
 /** Which media files a project still uses, and the project reduced to them. */
-import type { Asset, Project } from '../document/types.ts';
+import type { Asset, Layer, Project } from '../document/types.ts';
 import { usedLutIds } from '../effects/lut.ts';
 import { itemSources } from '../graphics/graphic-paint.ts';
 import { fontUsers } from '../graphics/text-fonts.ts';
@@ -48,4 +48,31 @@ export function usedProject<T extends Partial<Pick<Project, 'layers' | 'tracks' 
     copy.assets = project.assets.filter((asset: Asset) => used.has(fileSource(asset.src)));
   }
   return copy;
+}
+
+/** How many clips of the timeline use each file. */
+export function assetUsageCounts({ layers = [] }: MediaProject): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const clip of layers) {
+    for (const file of new Set(itemSources(clip).map(fileSource)))
+      counts.set(file, (counts.get(file) ?? 0) + 1);
+  }
+  return counts;
+}
+
+/** The clips whose media the library doesn't list, one for each source. */
+export function missingProjectMedia({ layers = [], assets = [] }: MediaProject): Layer[] {
+  const known = new Set(assets.flatMap(({ src, originalSrc }) => [src, originalSrc]));
+  const missing = new Map<string, Layer>();
+  for (const clip of layers) {
+    const { src, originalSrc } = clip;
+    if (!src || known.has(src) || (originalSrc && known.has(originalSrc)) || missing.has(src)) continue;
+    if (showsMedia(clip)) missing.set(src, clip);
+  }
+  return [...missing.values()];
+}
+
+/** Whether a clip shows a file; the others draw themselves. */
+export function showsMedia(clip: Layer): boolean {
+  return !clip.group && !clip.text && !clip.shape && !clip.focus && !clip.lamp;
 }

@@ -1,0 +1,96 @@
+/** Making the library's records: of imported files, of a film's sound, and of clips whose media it doesn't list. */
+import { clone, definedOnly } from '../document/clone.ts';
+import { automaticName, nameFields } from '../document/names.ts';
+import { isAudioSource, normalizeVideo } from '../document/playback.ts';
+import type { Asset, Layer, Size, VideoSettings } from '../document/types.ts';
+import { t } from '../language/i18n.ts';
+import { mediaExtension } from './asset-names.ts';
+import { newId } from './asset-placement.ts';
+import { showsMedia } from './asset-usage.ts';
+import { fileEnding } from './import-kinds.ts';
+import { mediaType, soundOf } from './media-store.ts';
+
+/** What reading one file yields. */
+export interface ImportedFile {
+  src: string;
+  /** The untouched file behind a lossy editing copy; exports read it. */
+  originalSrc?: string;
+  dimensions: Size;
+  poster?: string;
+  video?: Partial<VideoSettings>;
+}
+
+const SOUND_SIZE: Size = { width: 16, height: 16 };
+
+export function importedAsset(name: string, media: ImportedFile, folder = ''): Asset {
+  const { src, originalSrc, dimensions, poster, video } = media;
+  const isPng = fileEnding(name) === 'png' && !video;
+  return definedOnly<Asset>({
+    id: newId('asset'),
+    name,
+    ...{ src, originalSrc, dimensions, poster },
+    video: video && normalizeVideo(video),
+    alphaSelection: isPng ? { mode: 'image', threshold: 8, padding: 0 } : undefined,
+    folder: folder || undefined,
+  });
+}
+
+/** Makes the sound of a film an asset of its own, over the same bytes, and mutes the film. Null where there is none. */
+export function soundAsset(film: Asset): Asset | null {
+  const { video, src, originalSrc, folder } = film;
+  const sound = video?.hasAudio && !isAudioSource(src) ? soundOf(src) : null;
+  if (!video || !sound) return null;
+  const original = originalSrc && soundOf(originalSrc);
+  const { duration, fps } = video;
+  const asset = definedOnly<Asset>({
+    id: newId('asset'),
+    ...automaticName('audioFrom', film.autoName ?? film.name),
+    src: sound,
+    originalSrc: original || undefined,
+    dimensions: { ...SOUND_SIZE },
+    video: {
+      ...{ duration, fps, start: 0, end: duration, speed: 1, loop: false, oneShot: true },
+      ...{ muted: false, volume: 1, hasAudio: true },
+    },
+    folder,
+  });
+  film.audioAssetId = asset.id;
+  film.video = { ...video, muted: true, hasAudio: false };
+  return asset;
+}
+
+/** The library of a document from before there were libraries: the media of its clips. */
+export function clipAssets(clips: readonly Layer[]): Asset[] {
+  const assets = new Map<string, Asset>();
+  for (const clip of clips) {
+    const { id, src, dimensions, poster, video } = clip;
+    if (!showsMedia(clip) || id.startsWith('demo-') || assets.has(src)) continue;
+    const whole = video && { start: 0, end: video.duration, speed: 1, loop: false, oneShot: true as const };
+    const asset = definedOnly<Asset>({
+      id: `asset-${id}`,
+      ...nameFields(clip),
+      src,
+      dimensions: clone(dimensions),
+      poster,
+      video: video && normalizeVideo({ ...clone(video), ...whole }),
+    });
+    assets.set(src, asset);
+  }
+  return [...assets.values()];
+}
+
+const MAX_RESTORED_NAME = 140;
+
+/** An asset for a clip whose medium the library has lost. Its name gets the ending of a file. */
+export function restoredAsset(clip: Layer): Asset {
+  const { src, originalSrc, poster, video, dimensions = SOUND_SIZE } = clip;
+  const name = (clip.name.trim() || t('미디어')).slice(0, MAX_RESTORED_NAME);
+  const ending = mediaExtension(name, '') ? '' : `.${mediaExtension(clip.name, mediaType(src)) || 'bin'}`;
+  return definedOnly<Asset>({
+    id: newId('asset'),
+    name: name + ending,
+    ...{ src, originalSrc, poster },
+    dimensions: { ...dimensions },
+    video: clone(video),
+  });
+}

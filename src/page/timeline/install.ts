@@ -1,6 +1,7 @@
 /** Puts the timeline into the page. */
-import { control, windowOf } from '../kit/elements.ts';
+import { control, isElement, windowOf } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
+import { pickEffect, select } from '../session/selection.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
 import { installDock } from './dock.ts';
 import { toggleGroupOpen } from './group-rows.ts';
@@ -34,6 +35,7 @@ export function installTimeline(): void {
   installTimelineDensity();
   installOutputControls();
   installTrackButtons();
+  root.addEventListener('pointerdown', selectPressed);
   control('revealPlayhead').addEventListener('click', revealPlayhead);
   syncTimelineDensity();
 
@@ -62,6 +64,15 @@ export function installTimeline(): void {
     deselectScene: () => panels.sceneLane?.deselect(),
     drawSceneBox: () => panels.sceneLane?.drawBox(),
   };
+}
+
+/** A press on a bar selects what it stands for. */
+function selectPressed({ target, button }: PointerEvent): void {
+  const bar = isElement(target) && target.closest<HTMLElement>('[data-range-id]');
+  if (!bar || button !== 0) return;
+  const { rangeId = '', layerId = '' } = bar.dataset;
+  if (rangeId === CLIP_RANGE) select(layerId);
+  else pickEffect(rangeId);
 }
 
 let sizes: { readonly win: Window; readonly observer: ResizeObserver } | null = null;

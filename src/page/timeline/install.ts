@@ -9,6 +9,7 @@ import { rememberExpandedTrack } from './open-lanes.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
+import { CLIP_RANGE } from './range-bar.ts';
 import { focusSelectedBar, refreshTimelineMedia, renderTimeline, showRows } from './render.ts';
 import { installRowActions } from './row-actions.ts';
 import { renderTimelineTicks } from './ticks.ts';

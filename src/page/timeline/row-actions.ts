@@ -5,6 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import { CURVE_NAMES, type CurveKind, setTrackCurve, trackCurve } from '../inspector/sound-curves.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { renameInline } from '../kit/rename-inline.ts';
+import { startItemDrag } from '../library/item-drag.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
 import { addInnerTrack, innerTrackMenu, makeEmptyGroup } from '../session/group-commands.ts';
 import { commit } from '../session/history.ts';
@@ -104,11 +105,14 @@ export function installRowActions(): void {
     if (track) innerTrackMenu(track, event);
   });
   root.addEventListener('keydown', moveByKey);
-  // What rides on a bar is no part of it: a press there starts no drag.
   root.addEventListener('pointerdown', (event) => {
-    const chip =
-      isElement(event.target) && event.target.closest('.group-clip-toggle, .group-clip-tools button');
-    if (chip) event.stopImmediatePropagation();
+    if (!isElement(event.target)) return;
+    const grip = event.target.closest<HTMLElement>('.track-drag-handle');
+    const track = grip && targetOf(grip).track;
+    if (track) startItemDrag(event, grip, { kind: 'track', id: track.id, name: track.name });
+    // What rides on a bar is no part of it: a press there starts no drag.
+    if (event.target.closest('.group-clip-toggle, .group-clip-tools button'))
+      event.stopImmediatePropagation();
   });
 }
 

@@ -1,0 +1,70 @@
+/**
+ * What the drags on the timeline have in common. They know times and rows but no elements: pointer.ts tells them where
+ * the pointer is and shows what they answer, so they are tested without a page.
+ */
+import type { Span } from '#core/document/time-span.ts';
+import { type DragEdge, gridDelta, snapTimeDelta } from '#core/effects/time-range.ts';
+import type { TimeRange } from '#core/effects/types.ts';
+
+/** The pointer on the timeline. Times are seconds. */
+export interface TimelinePointer {
+  /** The time under it, which may lie outside of the timeline. */
+  readonly time: number;
+  /** How far it has gone since the press. */
+  readonly way: number;
+  /** How near it clicks onto other things. */
+  readonly reach: number;
+  /** The step of the grid, 0 when it is off. */
+  readonly grid: number;
+  /** Nothing snaps. */
+  readonly altKey: boolean;
+  readonly under: RowsUnder;
+}
+
+/** The rows under the pointer. */
+export interface RowsUnder {
+  /** Null where a drop makes a new track; undefined beside all tracks. */
+  readonly trackId?: string | null | undefined;
+  readonly lane?: { readonly trackId: string; readonly laneId: string } | undefined;
+}
+
+/** What a step of a drag wants to be seen beside the rows themselves. */
+export interface DragSigns {
+  /** The time on which an edge has clicked. */
+  line?: number | null;
+  /** Where it would lie on the row under the pointer, or not: then that is taken. */
+  landing?: Span & { readonly name: string; readonly blocked: boolean };
+  /** The row under the pointer is another one, which shows whether it would take what is dragged. */
+  target?: 'track' | 'lane';
+}
+
+export interface TimelineDrag {
+  /** Changes the live document to what the pointer asks for. */
+  move(pointer: TimelinePointer): DragSigns;
+  /** Ends it as one undo step. */
+  end(): void;
+  /** The pointer was lost on its way: what only a drop would do stays undone. */
+  lose?(): void;
+  /** Everything is again as it was at the press. */
+  revert(): void;
+}
+
+export interface SnappedWay {
+  way: number;
+  /** The time that an edge clicked onto. */
+  line: number | null;
+}
+
+/** The way that a range, or one edge of it, really goes: onto something near, else onto the grid. */
+export function snapWay(
+  range: Readonly<TimeRange>,
+  edge: DragEdge,
+  { way, reach, grid, altKey }: Pick<TimelinePointer, 'way' | 'reach' | 'grid' | 'altKey'>,
+  targets: readonly number[],
+  seconds: number,
+): SnappedWay {
+  if (altKey) return { way, line: null };
+  const { delta, target } = snapTimeDelta(range, edge, way, targets, reach, seconds);
+  if (target !== null) return { way: delta, line: target };
+  return { way: gridDelta(range, edge, way, grid, seconds), line: null };
+}

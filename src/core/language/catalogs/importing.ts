@@ -81,7 +81,6 @@ export const importing: Texts = {
     'The image is too large. Reduce its resolution.',
     '画像が大きすぎます。解像度を下げてください。',
   ],
-  이미지가: ['The image', '画像が'],
   '{0}: 이 브라우저에서 읽을 수 없는 이미지입니다.': [
     '{0}: This browser cannot read the image.',
     '{0}: このブラウザーでは読み込めない画像です。',

@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { forgetMedia, mediaBlob, mediaType } from '#core/media/media-store.ts';
+import { importMedia } from './import-media.ts';
+import { installMediaResources } from './media-resources.ts';
+import { runWithFiles } from './prores.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+beforeAll(installMediaResources);
+afterAll(() => forgetMedia([]));
+
+/** A small file of any kind, made by FFmpeg. */
+async function make(name: string, type: string, ...args: string[]): Promise<File> {
+  const { outputs, log } = await runWithFiles({ args: [...args, name], outputs: [name] });
+  expect(outputs[name], log.slice(-3).join()).toBeDefined();
+  return new File([outputs[name]!], name, { type });
+}
+const picture = ['-f', 'lavfi', '-i', 'color=red:s=32x20:d=1', '-frames:v', '1'];
+const tone = ['-f', 'lavfi', '-i', 'sine=d=1'];
+
+test('a photo stays as it is, other pictures are drawn anew, drawings large enough', async () => {
+  const photo = await make('photo.jpg', 'image/jpeg', ...picture);
+  const kept = await importMedia(photo);
+  expect(mediaBlob(kept.src)).toBe(photo);
+  expect(kept.dimensions).toEqual({ width: 32, height: 20 });
+
+  const drawn = await importMedia(await make('old.bmp', 'image/bmp', ...picture));
+  expect(drawn).toEqual({ src: expect.stringMatching(/^data:image\/png/), dimensions: kept.dimensions });
+
+  const markup =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="50"><rect width="9" height="9"/></svg>';
+  const { dimensions } = await importMedia(new File([markup], 'logo.svg', { type: 'image/svg+xml' }));
+  expect(dimensions).toEqual({ width: 2048, height: 1024 });
+});
+
+test('a sound gets a type that the browser plays; one that it does not play is converted', async () => {
+  const wav = await make('voice.wav', 'audio/x-wav', ...tone);
+  const plain = await importMedia(wav);
+  expect(mediaType(plain.src)).toBe('audio/wav');
+  expect(plain.video).toMatchObject({ duration: expect.closeTo(1, 1), hasAudio: true, muted: false });
+
+  const texts: string[] = [];
+  const adpcm = await make('old.wav', 'audio/wav', ...tone, '-c:a', 'adpcm_ms');
+  const made = await importMedia(adpcm, { onStatus: (text) => texts.push(text) });
+  expect(mediaType(made.src)).toBe('audio/mp4');
+  expect(made.video!.duration).toBeCloseTo(1, 1);
+  expect(texts).toContain('old.wav · Converting audio…');
+});
+
+test('a film has a still picture', async () => {
+  const args = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:d=1', '-pix_fmt', 'yuv420p'];
+  const { poster, dimensions } = await importMedia(await make('film.mp4', 'video/mp4', ...args));
+  expect(poster).toMatch(/^data:image\/jpeg/);
+  expect(dimensions).toEqual({ width: 64, height: 36 });
+});
+
+test.each([
+  ['notes.txt', 'text/plain', 'notes.txt: Unsupported file type.'],
+  ['broken.png', 'image/png', 'broken.png: This browser cannot read the image.'],
+  ['broken.mp3', 'audio/mpeg', 'broken.mp3: Could not read the audio file.'],
+])('%s says what is wrong', async (name, type, message) => {
+  await expect(importMedia(new File(['nothing'], name, { type }))).rejects.toThrow(message);
+});
+
+test('a conversion server is asked first, and the page helps itself where that fails', async () => {
+  const answers = [
+    Response.json({}, { status: 404 }),
+    Response.json({ src: 'data:image/png;base64,AAAA', dimensions: { width: 5, height: 4 } }),
+    Response.json({ error: 'No room' }, { status: 507 }),
+  ];
+  const asked: string[] = [];
+  const request = window.fetch;
+  vi.stubGlobal('fetch', (address: string, options?: RequestInit) => {
+    if (!String(address).startsWith('/api/')) return request(address, options);
+    asked.push(address);
+    return Promise.resolve(answers.shift()!);
+  });
+  const scan = await make('scan.tif', 'image/tiff', ...picture);
+  expect((await importMedia(scan)).dimensions).toEqual({ width: 5, height: 4 });
+  const texts: string[] = [];
+  const own = await importMedia(scan, { onStatus: (text) => texts.push(text) });
+  vi.unstubAllGlobals();
+  expect(own.dimensions).toEqual({ width: 32, height: 20 });
+  expect(texts).toContain('No room · Converting again in the browser…');
+  expect(asked).toEqual(['/api/image-jobs/ping', '/api/image-convert?ext=tif', '/api/image-convert?ext=tif']);
+});

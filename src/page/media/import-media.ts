@@ -1,0 +1,83 @@
+/** Reads one imported file: as it is where the browser plays or shows it, else converted. */
+import { t } from '#core/language/i18n.ts';
+import type { ImportedFile } from '#core/media/asset-records.ts';
+import { fileEnding, importRoute } from '#core/media/import-kinds.ts';
+import { releaseMedia } from '#core/media/media-store.ts';
+import { browserImageConvert, browserVideo, type ImportOptions } from './browser-import.ts';
+import { decode } from './decode.ts';
+import { importPicture } from './import-picture.ts';
+import { importSound } from './import-sound.ts';
+
+/** Fails with a message for the person. */
+export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
+  const ending = fileEnding(file.name);
+  switch (importRoute(file)) {
+    case 'sound':
+      return importSound(file, ending, options);
+    case 'video':
+      return withPoster(await browserVideo(file, ending, options));
+    case 'convert':
+      return convertPicture(file, ending, options);
+    case 'picture':
+      return importPicture(file);
+    default:
+      throw new Error(t`${file.name}: 지원하지 않는 파일 형식입니다. 일반적인 사진·영상 파일을 선택하세요.`);
+  }
+}
+
+async function withPoster(media: ImportedFile): Promise<ImportedFile> {
+  try {
+    const { poster } = await decode(media.src);
+    return { ...media, ...(poster && { poster }) };
+  } catch (error) {
+    for (const source of [media.src, media.originalSrc]) if (source) releaseMedia(source);
+    throw error;
+  }
+}
+
+async function convertPicture(file: File, ending: string, options: ImportOptions): Promise<ImportedFile> {
+  const { src, dimensions } = await convertedPicture(file, ending, options);
+  if (dimensions) return { src, dimensions };
+  const { width, height } = await decode(src);
+  return { src, dimensions: { width, height } };
+}
+
+type ConvertedPicture = Pick<ImportedFile, 'src'> & Partial<ImportedFile>;
+
+async function convertedPicture(
+  file: File,
+  ending: string,
+  { onStatus }: ImportOptions,
+): Promise<ConvertedPicture> {
+  if (await hasConversionServer()) {
+    try {
+      onStatus?.(t`${file.name} · ${t('이미지 변환')} 중…`);
+      return await convertOnServer(file, ending);
+    } catch (error) {
+      onStatus?.(t`${(error as Error).message} · 브라우저에서 다시 변환합니다…`);
+    }
+  }
+  return browserImageConvert(file, ending, { onStatus });
+}
+
+let server: Promise<boolean> | null = null;
+
+/** Whether the page's own address offers to convert pictures. Other hosts answer with a page. */
+function hasConversionServer(): Promise<boolean> {
+  server ??= fetch('/api/image-jobs/ping', { cache: 'no-store' }).then(
+    ({ headers }) => headers.get('content-type')?.includes('json') ?? false,
+    () => false,
+  );
+  return server;
+}
+
+async function convertOnServer(file: File, ending: string): Promise<ConvertedPicture> {
+  const response = await fetch(`/api/image-convert?ext=${encodeURIComponent(ending)}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/octet-stream' },
+    body: file,
+  });
+  const answer = (await response.json()) as ConvertedPicture & { error?: string };
+  if (!response.ok) throw new Error(answer.error || t('이미지 변환') + t(' 실패'));
+  return answer;
+}

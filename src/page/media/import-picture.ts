@@ -1,0 +1,63 @@
+/** Imports a picture that the browser can show. */
+import { t } from '#core/language/i18n.ts';
+import type { ImportedFile } from '#core/media/asset-records.ts';
+import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
+import { decode } from './decode.ts';
+
+/** Kept byte for byte; everything else is drawn anew. */
+const KEPT_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp']);
+const UNKNOWN_SIDE = 1024;
+/** Drawings have no pixels of their own: they get at least so many along their longer side. */
+const DRAWING_SIDE = 2048;
+const LONGEST_DATA_URL = 28 * 1024 * 1024;
+
+export async function importPicture(file: File): Promise<ImportedFile> {
+  if (KEPT_TYPES.has(file.type)) {
+    const src = registerMedia(file);
+    try {
+      const { width, height } = await readable(file, decode(src));
+      return { src, dimensions: { width, height } };
+    } catch (error) {
+      releaseMedia(src);
+      throw error;
+    }
+  }
+  const address = URL.createObjectURL(file);
+  try {
+    const image = new Image();
+    image.src = address;
+    await readable(file, image.decode());
+    const canvas = drawWhole(image, isDrawing(file));
+    const src = canvas.toDataURL('image/png');
+    // A canvas beyond what the browser can hold gives a picture of nothing.
+    if (src.length > LONGEST_DATA_URL || !src.startsWith('data:image/png')) {
+      throw new Error(t('이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
+    }
+    return { src, dimensions: { width: canvas.width, height: canvas.height } };
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+async function readable<T>({ name }: File, reading: Promise<T>): Promise<T> {
+  try {
+    return await reading;
+  } catch {
+    throw new Error(t`${name}: 이 브라우저에서 읽을 수 없는 이미지입니다.`);
+  }
+}
+
+function isDrawing({ type, name }: File): boolean {
+  return type === 'image/svg+xml' || /\.svg$/i.test(name);
+}
+
+function drawWhole(image: HTMLImageElement, isDrawn: boolean): HTMLCanvasElement {
+  const width = image.naturalWidth || UNKNOWN_SIDE;
+  const height = image.naturalHeight || UNKNOWN_SIDE;
+  const scale = isDrawn ? Math.max(1, DRAWING_SIDE / Math.max(width, height)) : 1;
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(width * scale);
+  canvas.height = Math.round(height * scale);
+  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}

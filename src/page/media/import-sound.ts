@@ -1,0 +1,82 @@
+/** Imports a sound: the file itself where the browser plays it, else a converted one. */
+import { MAX_SECONDS } from '#core/document/limits.ts';
+import { t } from '#core/language/i18n.ts';
+import type { ImportedFile } from '#core/media/asset-records.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { AUDIO_MIME } from '#core/sound/sound-files.ts';
+import { session } from '../session/session.ts';
+import { downloadStatus, type ImportOptions } from './browser-import.ts';
+import { loadProresEngine, runWithFiles } from './prores.ts';
+
+const TRIAL_MS = 15_000;
+
+export async function importSound(
+  file: File,
+  ending: string,
+  { onStatus }: ImportOptions = {},
+): Promise<ImportedFile> {
+  let bytes = typed(file, ending);
+  let duration = await playedLength(bytes);
+  if (!Number.isFinite(duration)) {
+    onStatus?.(t`${file.name} · 음성 변환 중…`);
+    await loadProresEngine(downloadStatus(onStatus));
+    const made = await soundToM4a(file, ending);
+    if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
+    bytes = made;
+    duration = await playedLength(bytes);
+  }
+  if (!(duration > 0 && duration <= MAX_SECONDS)) throw new Error(t('음성 길이를 확인할 수 없습니다.'));
+  return {
+    src: registerMedia(bytes),
+    dimensions: { width: 16, height: 16 },
+    video: {
+      ...{ duration, fps: session.state.fps, start: 0, end: duration, speed: 1, loop: false },
+      ...{ muted: false, volume: 1, hasAudio: true, oneShot: true },
+    },
+  };
+}
+
+/** Browsers go by the type, and systems give some sounds one of their own. */
+function typed(file: File, ending: string): Blob {
+  const isPlain = file.type.startsWith('audio/') && !/x-|vnd/.test(file.type);
+  return isPlain ? file : file.slice(0, file.size, AUDIO_MIME.get(ending) ?? 'audio/mpeg');
+}
+
+/** The length in seconds that the browser finds, or NaN where it can't play the bytes. */
+async function playedLength(bytes: Blob): Promise<number> {
+  const address = URL.createObjectURL(bytes);
+  const audio = new Audio();
+  audio.preload = 'metadata';
+  let timer = 0;
+  try {
+    return await new Promise<number>((resolve) => {
+      audio.onloadedmetadata = () => resolve(audio.duration);
+      audio.onerror = () => resolve(Number.NaN);
+      timer = window.setTimeout(() => resolve(Number.NaN), TRIAL_MS);
+      audio.src = address;
+    });
+  } finally {
+    clearTimeout(timer);
+    audio.removeAttribute('src');
+    audio.load();
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** The sound of any file that FFmpeg reads, a film's too. Null where it finds none. */
+export async function soundToM4a(
+  file: Blob,
+  ending: string,
+  onProgress?: (fraction: number) => void,
+): Promise<Blob | null> {
+  const name = `in.${ending || 'bin'}`;
+  const { code, outputs } = await runWithFiles({
+    files: [{ name, data: file }],
+    args: ['-hide_banner', '-i', name, '-vn', '-c:a', 'aac', '-b:a', '192k', 'out.m4a'],
+    outputs: ['out.m4a'],
+    disk: true,
+    onProgress,
+  });
+  const made = outputs['out.m4a'];
+  return code === 0 && made ? new Blob([made], { type: 'audio/mp4' }) : null;
+}

@@ -1,0 +1,212 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+/** The browser's own dialogs can't be answered: these pick files and folders of its private disk instead. */
+const before = `{
+  const disk = () => navigator.storage.getDirectory();
+  const create = { create: true };
+  window.showSaveFilePicker = async ({ suggestedName }) => (await disk()).getFileHandle(suggestedName, create);
+  window.showOpenFilePicker = async () => [await (await disk()).getFileHandle(window.chosen)];
+  window.showDirectoryPicker = async () => (await disk()).getDirectoryHandle(window.chosenFolder, create);
+}`;
+
+/** Waits until the status line says this, or something with this in it. */
+const says = (page: Page, text: string) => page.locator('#status', { hasText: text }).waitFor();
+const output = (page: Page) => page.textContent('#outputText');
+
+async function endOutputAt(page: Page, frame: number): Promise<void> {
+  await page.fill('#frameNumber', String(frame));
+  await page.evaluate(() => document.getElementById('setOut')!.click());
+}
+
+/**
+ * A saved package's document, without the time at which it was written. Its media stand there by their content: one that
+ * was part of the document before has another name once it is a file.
+ */
+async function savedDocument(page: Page, name: string): Promise<string> {
+  const base64 = await page.evaluate(async (file) => {
+    const handle = await (await navigator.storage.getDirectory()).getFileHandle(file);
+    const bytes = new Uint8Array(await (await handle.getFile()).arrayBuffer());
+    return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
+  }, name);
+  const bytes = Buffer.from(base64, 'base64');
+  const entries = readZipDirectorySync(bytes);
+  const { start, compressed } = entries.get('project.vimbrel')!;
+  return bytes
+    .subarray(start, start + compressed)
+    .toString()
+    .replace(/"savedAt":"[^"]+",/, '')
+    .replace(/media\/[^"]+/g, (path) => String(entries.get(path)!.crc));
+}
+
+/** Splits the cat's clip, after which the project is more than the samples. */
+async function splitCat(page: Page): Promise<void> {
+  await page.fill('#frameNumber', '60');
+  await page.locator('[data-layer-id="demo-cat"].placement').click();
+  await page.evaluate(() => document.getElementById('splitClip')!.click());
+  await showsClips(page, 3);
+}
+
+/** Waits until the stage has so many clips. */
+const showsClips = (page: Page, count: number) =>
+  page.waitForFunction((wanted) => document.querySelectorAll('.placement').length === wanted, count);
+
+test('a saved project opens as it was, to the byte, and is saved to the same file', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
+  await splitCat(page);
+  expect(await page.title()).toBe('• 새 프로젝트 · VIMBREL 편집실');
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  expect(await page.textContent('#projectName')).toBe('새 프로젝트');
+  const saved = await savedDocument(page, '새 프로젝트.vbrv');
+
+  const again = await editor.open({ before }, context);
+  await again.evaluate(() => Object.assign(window, { chosen: '새 프로젝트.vbrv' }));
+  await again.keyboard.press('Control+o');
+  await says(again, '새 프로젝트.vbrv을(를) 열었습니다.');
+  await again.keyboard.press('Control+Shift+S');
+  await says(again, '에 저장했습니다.');
+  expect(await savedDocument(again, '새 프로젝트.vbrv')).toBe(saved);
+
+  await again.click('#undo');
+  await showsClips(again, 2);
+  const asked = again.waitForEvent('dialog');
+  void again.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+  await again.evaluate(() => {
+    Object.assign(window, { showSaveFilePicker: () => Promise.reject(new Error('asked')) });
+  });
+  await again.keyboard.press('Control+s');
+  await says(again, '에 저장했습니다.');
+  expect(await savedDocument(again, '새 프로젝트.vbrv')).not.toBe(saved);
+});
+
+/** Ends the tab's process, as a crash does. The answer to that never comes. */
+async function crash(page: Page): Promise<void> {
+  const client = await page.context().newCDPSession(page);
+  const crashed = page.waitForEvent('crash');
+  void client.send('Page.crash').catch(() => {});
+  await crashed;
+}
+
+/** Waits until the browser's backup holds the state that the page shows. */
+async function backedUp(page: Page): Promise<void> {
+  const savedAt = () =>
+    page.evaluate(async () => {
+      const request = indexedDB.open('vimbrel-editor');
+      await new Promise((resolve) => {
+        request.onsuccess = resolve;
+      });
+      const records = request.result.transaction('backup').objectStore('backup').getAll();
+      await new Promise((resolve) => {
+        records.onsuccess = resolve;
+      });
+      request.result.close();
+      return Math.max(0, ...records.result.map((record) => record.savedAt));
+    });
+  const before = await savedAt();
+  await expect.poll(savedAt, { timeout: 10_000 }).toBeGreaterThan(before);
+}
+
+test('work of two crashed tabs is offered again, each to a tab that follows', async () => {
+  const context = await editor.newContext();
+  for (const frame of [45, 75]) {
+    const page = await editor.open({}, context);
+    await splitCat(page);
+    await endOutputAt(page, frame);
+    await backedUp(page);
+  }
+  for (const page of context.pages()) await crash(page);
+
+  const found: (string | null)[] = [];
+  for (let tab = 0; tab < 2; tab++) {
+    const page = await editor.open({}, context);
+    await page.click('#restoreYes');
+    await says(page, '브라우저 백업에서 복구했습니다.');
+    await showsClips(page, 3);
+    expect(await page.textContent('#projectName')).toBe('새 프로젝트 •');
+    found.push(await output(page));
+    await page.click('#undo');
+    await page.click('#undo');
+    await showsClips(page, 2);
+  }
+  expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', '0초 ~ 2.5초 · 2.5초']);
+});
+
+test('a folder is opened through its document, and saving leaves its media alone', async () => {
+  const page = await editor.open({ before });
+  await page.evaluate(async () => {
+    const disk = await navigator.storage.getDirectory();
+    const folder = await disk.getDirectoryHandle('Trip', { create: true });
+    const write = async (path: string, content: string | Blob) => {
+      const names = path.split('/');
+      let inner = folder;
+      for (const name of names.slice(0, -1)) inner = await inner.getDirectoryHandle(name, { create: true });
+      const stream = await (await inner.getFileHandle(names.at(-1)!, { create: true })).createWritable();
+      await stream.write(content);
+      await stream.close();
+    };
+    const cat = { id: 'cat', name: 'Cat', src: 'pictures/cat.png', dimensions: { width: 800, height: 800 } };
+    const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
+    await write('project.vimbrel', JSON.stringify({ version: 2, ...size, layers: [cat] }));
+    await write('pictures/cat.png', await (await fetch('/image-effects/assets/cat.png')).blob());
+    const document = await folder.getFileHandle('project.vimbrel');
+    Object.assign(window, { showOpenFilePicker: async () => [document], chosenFolder: 'Other' });
+  });
+  await page.keyboard.press('Control+o');
+  const connect = page.getByRole('button', { name: '프로젝트 연결' });
+  await connect.click();
+  await page.getByText('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.').waitFor();
+  await page.evaluate(() => Object.assign(window, { chosenFolder: 'Trip' }));
+  await connect.click();
+  await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
+  expect(await page.textContent('#projectName')).toBe('Trip');
+
+  await endOutputAt(page, 60);
+  await page.keyboard.press('Control+s');
+  await says(page, 'project.vimbrel에 저장했습니다.');
+  const { names, saved } = await page.evaluate(async () => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Trip');
+    const names: string[] = [];
+    for await (const name of folder.keys()) names.push(name);
+    const document = await (await folder.getFileHandle('project.vimbrel')).getFile();
+    return { names: names.sort(), saved: JSON.parse(await document.text()) };
+  });
+  expect(names).toEqual(['history.json', 'media.index.json', 'pictures', 'project.vimbrel']);
+  expect(saved).toMatchObject({ output: { start: 0, end: 2 }, layers: [{ src: 'pictures/cat.png' }] });
+});
+
+test('a full disk is reported, and the work goes along to the page of another language', async () => {
+  const page = await editor.open({ before });
+  const client = await page.context().newCDPSession(page);
+  const quota = (quotaSize?: number) =>
+    client.send('Storage.overrideQuotaForOrigin', {
+      origin: editor.address,
+      ...(quotaSize && { quotaSize }),
+    });
+  await quota(1);
+  await splitCat(page);
+  await says(page, '브라우저에 백업하지 못했습니다.');
+  const english = () =>
+    page.evaluate(() => document.querySelector<HTMLElement>('[data-language=en]')!.click());
+  await english();
+  await says(page, '언어를 변경하지 못했습니다: 작업을 보존하지 못했습니다.');
+
+  await quota();
+  await page.keyboard.press('Control+s');
+  await says(page, '에 저장했습니다.');
+  await endOutputAt(page, 60);
+  await english();
+  await says(page, 'Changed the language.');
+  expect(new URL(page.url()).pathname).toBe('/en/edit/');
+  expect(await page.textContent('#projectName')).toBe('새 프로젝트 •');
+  await page.click('#undo');
+  await page.waitForFunction(() => document.getElementById('projectName')!.textContent === '새 프로젝트');
+  await page.click('#undo');
+  await showsClips(page, 2);
+});

@@ -3,8 +3,9 @@
  * can call a panel without importing it, and nothing breaks while a panel doesn't exist yet. Whoever builds a
  * panel owns its handle's type here, and sets the handle when installing.
  */
-import type { Layer, Project } from '#core/document/types.ts';
+import type { Asset, Layer, Project } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
+import type { ImportedFile } from '#core/media/asset-records.ts';
 import type { FrameScene } from '#core/scene/types.ts';
 import type { EditorLayout } from '../kit/pane-layout.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
@@ -209,6 +210,8 @@ export interface LibraryHandle {
   previewSelected(): void;
   /** Takes files into the library, by default into its current folder; nothing while another import runs. */
   importFiles(files: readonly File[], target?: DropTarget): void;
+  /** Another project is open now: the library shows its top level. */
+  showTopLevel(): void;
   /** Puts an asset onto the timeline, by default on a new track. */
   placeAsset(id: string, place: TimelinePlace): void;
 }
@@ -276,6 +279,30 @@ export interface ServiceProject {
   readonly isFolder: boolean;
   /** Why the last save failed. */
   readonly saveError: string | null;
+  /** The folder's files; null for a package, whose media have no places of their own. */
+  readonly files: ProjectFiles | null;
+}
+
+/** The files of a project that is a folder, as the last look found them. The library shows them as its folders. */
+export interface ProjectFiles {
+  /** Every folder below the project's own, with "/" between names. */
+  readonly folders: readonly string[];
+  /** Where the file of a medium lies. */
+  pathOf(source: string): string | null;
+  /**
+   * Runs a change of the files between the project's saves. Then the folder is read anew, the library with it, also
+   * when the change failed.
+   */
+  change<T>(edit: (files: FileChanges) => Promise<T>): Promise<T>;
+}
+
+/** A refused change is thrown, with the reason for the person. */
+export interface FileChanges {
+  createFolder(path: string): Promise<void>;
+  /** A file, or a folder with everything in it. The project's media follow. */
+  move(from: string, to: string): Promise<void>;
+  /** A file, whose place the project then forgets, or an empty folder. */
+  remove(path: string): Promise<void>;
 }
 
 /** link/: the project service behind a desktop window, and what the page's address names. */
@@ -288,12 +315,54 @@ export interface LinkHandle {
   exportPackage(options: { usedOnly: boolean }): Promise<void>;
   /** Another project takes the place of the service's. */
   disconnect(): void;
+  /** Runs a job between the service's saves. Inside of one, asking for another would wait for ever. */
+  enqueue<T>(job: () => Promise<T>): Promise<T>;
+  /** Writes a file into the project, into a folder of its library, and gets it ready to play. Called inside a job. */
+  importMedia(file: File, folder: string): Promise<ImportedFile>;
+  /** Writes the media of assets into the project that aren't in it yet. Called inside a job. */
+  addMedia(assets: readonly Asset[]): Promise<void>;
   /** Opens what the page's address names: the service's project, or an agent's project in a link. */
   openLinkedProject(): Promise<void>;
   /** Gives videos without a still picture the one made since they were loaded. */
   fillLatePosters(project: Project): boolean;
   /** What is open there, for the diagnostics log. */
   readonly info: { projectId: string; editorRevision: string | null; diskRevision: string | null } | null;
+}
+
+/** search/: finding assets by what they show or say. */
+export interface AssetSearchHandle {
+  /** What was found for this text, by the asset's id; null when nobody searched for it. */
+  rankingFor(text: string): ReadonlyMap<string, FoundAsset> | null;
+  /** The search field says something else now. */
+  input(text: string): void;
+  /** The library may have new assets. */
+  sync(): void;
+  openDialog(): void;
+}
+
+export interface FoundAsset {
+  score: number;
+  /** The second of a sound that fits best. */
+  time?: number;
+}
+
+/** Scenes as documents of their own. */
+export interface SceneDocumentsHandle {
+  /** Lets the person choose a file for a package of a scene's project. Says itself what became of it. */
+  savePackage(project: Project, name: string): Promise<boolean>;
+  /** Makes a new project that plays these scenes one after another. */
+  connect(scenes: readonly Asset[]): void;
+  /** Plays a scene's project by itself, in an element of any window. */
+  preview(
+    project: Project,
+    host: HTMLElement,
+    options: { signal: AbortSignal; onError: (error: unknown) => void },
+  ): Promise<ScenePlayer>;
+}
+
+export interface ScenePlayer {
+  pause(): void;
+  dispose(): void;
 }
 
 /** agent/: projects that an AI has written in its short form, and the files that they still need. */
@@ -362,6 +431,8 @@ export interface Panels extends EditorHandles {
   diagnostics?: DiagnosticsHandle;
   link?: LinkHandle;
   agentProjects?: AgentProjectsHandle;
+  assetSearch?: AssetSearchHandle;
+  sceneDocuments?: SceneDocumentsHandle;
   history?: HistoryHandle;
   menu?: MenuHandle;
   clipboard?: ClipboardHandle;

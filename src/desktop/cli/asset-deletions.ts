@@ -1,7 +1,7 @@
 /** Asking the person to delete an asset, and what became of it. */
 import { setTimeout as wait } from 'node:timers/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
-import type { DeletionRequest } from '../service/asset-deletions.ts';
+import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import type { AssetRequest } from './assets-command.ts';
 import type { OpenProject } from './open-projects.ts';
 import { callService, readJson, readRevision } from './service-client.ts';

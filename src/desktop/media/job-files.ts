@@ -1,8 +1,8 @@
 /** What the FFmpeg command lines of all local media jobs have in common. */
 import { access, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { LocalProbe } from '#core/desktop/project-service.ts';
 import { randomHex } from '../service/digest.ts';
-import type { LocalProbe } from './local-probe.ts';
 import type { JobContext } from './media-jobs.ts';
 
 /** FFmpeg reads only local files, and only of these kinds, whatever a file names inside. */

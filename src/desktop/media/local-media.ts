@@ -7,6 +7,12 @@ import { copyFile, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
+import type {
+  LocalProbe,
+  LocalScrubCopy,
+  MediaIdentity,
+  PreparedMedia,
+} from '#core/desktop/project-service.ts';
 import { extensionOf } from '#core/formats/package.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
@@ -14,30 +20,14 @@ import { decimal } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../service/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { alphaDecoder, exists, mediaInputArgs, resultFile } from './job-files.ts';
-import { displaySize, type LocalProbe, parseLocalProbe } from './local-probe.ts';
+import { displaySize, parseLocalProbe } from './local-probe.ts';
 import { createLocalSound } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 
 export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmpeg'> &
   Partial<Pick<MediaJobsOptions, 'cache' | 'onStatus'>>;
 
-/** The probe of a file together with its content id and size. */
-export type MediaFacts = LocalProbe & { id: string; size: number };
-
-export type PreparedMedia = MediaFacts & {
-  ready: true;
-  local: true;
-  /** The file to play, and the file that was asked for. */
-  path: string;
-  original: string;
-  proxy: boolean;
-  key?: string;
-  name?: string;
-};
-
-export type LocalScrubCopy =
-  | { ready: true; key: string; name: string; path: string; width: number; height: number }
-  | { ready: false; reason: 'alpha' | 'small' };
+type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of an older rule, under which cover art counted as video. */
 const DISPLAY = 2;

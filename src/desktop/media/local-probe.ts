@@ -1,23 +1,5 @@
 /** What FFmpeg's banner tells about a media file. */
-
-export interface LocalVideoFacts {
-  codec: string;
-  /** The coded size; `rotation` says how it is turned for display. */
-  width: number;
-  height: number;
-  fps: number;
-  pixelFormat: string | null;
-  rotation: number;
-  squarePixels: boolean;
-}
-
-export interface LocalProbe {
-  /** Seconds, 0 when unknown. */
-  duration: number;
-  video: LocalVideoFacts | null;
-  audio: { codec: string; mono: boolean } | null;
-  alpha: boolean;
-}
+import type { LocalProbe, LocalVideoFacts } from '#core/desktop/project-service.ts';
 
 const ALPHA_FORMATS = /\b(?:(?:yuva|rgba|gbrap|ya16)\w*|argb|bgra|abgr|ya8)\b/;
 

@@ -1,10 +1,10 @@
 /** Sound out of a project's files: peaks, ranges of samples with speed and pitch applied, and pitched copies. */
 import { open, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { LocalProbe } from '#core/desktop/project-service.ts';
 import type { SoundRequest, WaveformPeaks } from '#core/media/types.ts';
 import { decimal, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
-import type { LocalProbe } from './local-probe.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
 const WAVEFORM_RATE = 8000;

@@ -2,20 +2,12 @@
 import { appendFile, mkdir, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
+import type { AgentLogEntry } from '#core/desktop/project-service.ts';
 import { randomHex } from './digest.ts';
 import { receiveFile } from './http.ts';
 import { createMutationQueue } from './mutation-queue.ts';
 import { RequestError } from './request-error.ts';
 import { readIfThere, writeAtomic } from './stored-file.ts';
-
-export interface AgentLogEntry {
-  time: string;
-  text: string;
-  /** A picture of the log. */
-  image?: string;
-  /** A time on the timeline to jump to, in seconds. */
-  seek?: number;
-}
 
 const IMAGE = /^[0-9a-f]{32}\.(?:png|jpg)$/;
 const MAX_TEXT = 4000;

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
+import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { importSceneAsset } from '#core/document/scene-library.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/document/types.ts';
@@ -18,7 +19,6 @@ import {
 } from '#core/formats/package.ts';
 import { assetUsage } from '#core/media/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { DeletionRequest } from './asset-deletions.ts';
 import { assetExtension, contentFile, provide } from './content-media.ts';
 import { sha } from './digest.ts';
 import { receiveFile } from './http.ts';
@@ -62,13 +62,6 @@ export async function protectAssetDeletions(
 async function isUsed(service: Service, project: StoredProject, asset: Asset): Promise<boolean> {
   const used = assetUsage(project, await savedHistory(service));
   return [asset.src, asset.originalSrc].some((source) => source && used.has(fileSource(source)));
-}
-
-export interface DeletionOutcome {
-  request: DeletionRequest;
-  /** The asset's id. */
-  removed?: string;
-  revision: string;
 }
 
 /** The person's decision on a request. Runs inside the queue of changes. */

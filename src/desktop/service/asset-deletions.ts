@@ -2,25 +2,10 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { DeletionRequest, DeletionStatus } from '#core/desktop/project-service.ts';
 import type { Asset } from '#core/document/types.ts';
 import { RequestError } from './request-error.ts';
 import { readJson, writeAtomic } from './stored-file.ts';
-
-export type DeletionStatus = 'pending' | 'approved' | 'denied' | 'stale';
-
-/** What everybody may see of a request. */
-export interface DeletionRequest {
-  id: string;
-  assetId: string;
-  name: string;
-  src: string;
-  originalSrc: string | null;
-  /** The project's revision when the request was filed. */
-  revision: string;
-  status: DeletionStatus;
-  requestedAt: string;
-  resolvedAt?: string;
-}
 
 /** The fingerprint binds a decision to the asset's record and bytes as the person saw them. */
 export type FiledRequest = DeletionRequest & { fingerprint: string };

@@ -1,24 +1,8 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
+import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { Conflict } from '#core/document/types.ts';
 import type { Announce } from './event-stream.ts';
-
-export interface StoredConflict {
-  key: string;
-  path: string[];
-  base?: unknown;
-  /** The person's value, which stayed in the document. */
-  mine?: unknown;
-  /** The other side's value, which was not written. */
-  theirs?: unknown;
-  source: 'agent' | 'external';
-  at: string;
-  entityName?: string;
-}
-
-export interface Resolution extends Pick<StoredConflict, 'key' | 'path' | 'theirs' | 'source' | 'at'> {
-  choice: 'mine' | 'theirs';
-}
 
 const RESOLUTIONS_KEPT = 50;
 
@@ -29,11 +13,11 @@ function nameOf(value: unknown): string | undefined {
 
 export function createConflicts(announce: Announce) {
   let stored: StoredConflict[] = [];
-  const resolved: Resolution[] = [];
+  const resolved: ResolvedConflict[] = [];
   const tell = () => announce('conflicts', { count: stored.length });
 
   return {
-    list: () => ({ conflicts: stored, resolved }),
+    list: (): ConflictList => ({ conflicts: stored, resolved }),
     find: (key: unknown) => stored.find((conflict) => conflict.key === key),
 
     /** Takes in a merge's conflicts, and drops those whose other value has arrived after all. */
@@ -54,7 +38,7 @@ export function createConflicts(announce: Announce) {
       if (changed) tell();
     },
 
-    resolve({ key, path, theirs, source }: StoredConflict, choice: Resolution['choice']): void {
+    resolve({ key, path, theirs, source }: StoredConflict, choice: ResolvedConflict['choice']): void {
       stored = stored.filter((conflict) => conflict.key !== key);
       resolved.push({ key, path, choice, theirs, source, at: new Date().toISOString() });
       if (resolved.length > RESOLUTIONS_KEPT) resolved.shift();

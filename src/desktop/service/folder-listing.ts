@@ -2,15 +2,8 @@
 import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { ListedFile } from '#core/desktop/project-service.ts';
 import { extensionOf, isAssetExtension } from '#core/formats/package.ts';
-
-export interface ListedFile {
-  /** Relative to the project, with "/". */
-  path: string;
-  size: number;
-  /** Milliseconds since 1970. */
-  modified: number;
-}
 
 interface Bounds {
   depth?: number;

@@ -1,0 +1,150 @@
+/**
+ * The contract between a project service and its editor: what the service's routes answer, and what it tells unasked.
+ * Agents' commands and their answers are in agent/types.ts.
+ */
+import type { AgentContext } from '../agent/types.ts';
+import type { Size } from '../document/types.ts';
+
+/**
+ * `folder`: a folder served in place. `archive`: a single-file project served from a work copy and written back on every
+ * save. `legacy`: an older project served from a copy, whose own files never change.
+ */
+export type ProjectStorage = 'folder' | 'archive' | 'legacy';
+
+export interface ServiceDescription extends Omit<AgentContext, 'app' | 'activeExport'> {
+  /** The application's version. */
+  version: string | null;
+  /** Rises with what the routes can do. */
+  apiVersion: number;
+  storage: ProjectStorage;
+  name: string;
+  folder: string;
+  /** The file name of a single-file project. */
+  package: string | null;
+  linked: boolean;
+}
+
+/** A property that the person and somebody else changed at once, kept until the person decides. */
+export interface StoredConflict {
+  key: string;
+  /** Keys and ids; `$order` stands for the order of a list. */
+  path: string[];
+  base?: unknown;
+  /** The person's value, which stayed in the document. */
+  mine?: unknown;
+  /** The other side's value, which was not written. Missing when that side deleted the item. */
+  theirs?: unknown;
+  source: 'agent' | 'external';
+  at: string;
+  entityName?: string;
+}
+
+export type ConflictChoice = 'mine' | 'theirs';
+
+export interface ResolvedConflict extends Pick<StoredConflict, 'key' | 'path' | 'theirs' | 'source' | 'at'> {
+  choice: ConflictChoice;
+}
+
+export interface ConflictList {
+  conflicts: StoredConflict[];
+  resolved: ResolvedConflict[];
+}
+
+export type DeletionStatus = 'pending' | 'approved' | 'denied' | 'stale';
+
+/** An agent asks to delete a library asset. Nothing goes before the person has allowed it. */
+export interface DeletionRequest {
+  id: string;
+  assetId: string;
+  name: string;
+  src: string;
+  originalSrc: string | null;
+  /** The project's revision when the request was filed. */
+  revision: string;
+  status: DeletionStatus;
+  requestedAt: string;
+  resolvedAt?: string;
+}
+
+/** What became of a request. */
+export interface DeletionOutcome {
+  request: DeletionRequest;
+  /** The asset's id, when it was deleted. */
+  removed?: string;
+  revision: string;
+}
+
+/** One line of the log of what agents did. */
+export interface AgentLogEntry {
+  time: string;
+  text: string;
+  /** A picture of the log. */
+  image?: string;
+  /** A time on the timeline to jump to, in seconds. */
+  seek?: number;
+}
+
+export interface ListedFile {
+  path: string;
+  size: number;
+  /** Milliseconds since 1970. */
+  modified: number;
+}
+
+export interface MediaIdentity {
+  /** SHA-256 of the bytes. */
+  id: string;
+  size: number;
+}
+
+/** What the header of a media file tells. */
+export interface FileProbe {
+  size: number;
+  type: string;
+}
+
+/** The coded size; `rotation` says how it is turned for display. */
+export interface LocalVideoFacts extends Size {
+  codec: string;
+  fps: number;
+  pixelFormat: string | null;
+  /** Degrees. */
+  rotation: number;
+  squarePixels: boolean;
+}
+
+/** What FFmpeg tells about a media file. */
+export interface LocalProbe {
+  /** Seconds, 0 when unknown. */
+  duration: number;
+  video: LocalVideoFacts | null;
+  audio: { codec: string; mono: boolean } | null;
+  alpha: boolean;
+}
+
+/** A file that the editor can play. */
+export interface PreparedMedia extends LocalProbe, MediaIdentity {
+  ready: true;
+  local: true;
+  /** The file to play, and the file that was asked for. */
+  path: string;
+  original: string;
+  /** What is played is a copy. */
+  proxy: boolean;
+  /** Of a copy: where the cache has it. */
+  key?: string;
+  name?: string;
+}
+
+export type LocalScrubCopy =
+  | { ready: true; key: string; name: string; path: string; width: number; height: number }
+  | { ready: false; reason: 'alpha' | 'small' };
+
+/** How far a job with a media file is. */
+export interface MediaJobStatus {
+  phase: string;
+  path?: string;
+  /** 0 to 1, or null when nobody can tell. */
+  progress?: number | null;
+  error?: string;
+}

@@ -48,7 +48,7 @@ function kindIcon(kind: ClipMediaKind): View {
   return iconView(clipMediaIcons[kind], 'icon clip-type-icon');
 }
 
-export function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): View[] {
+function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): View[] {
   const { project, seconds } = state;
   const kind = clipMediaKind(clip);
   const group = isGroup(clip);

@@ -7,7 +7,7 @@ import { readPreference, storePreference } from '../session/preferences.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { syncTimelinePanes, updateStripGrip } from './panes.ts';
 
-export const AUDIO_KEY = 'vimbrel.audio-h';
+const AUDIO_KEY = 'vimbrel.audio-h';
 const TOP_KEY = 'vimbrel.audio-top';
 const COLLAPSED_KEY = 'vimbrel.audio-collapsed';
 
@@ -35,7 +35,7 @@ export function setAudioOnTop(value: boolean): void {
   renderTimeline();
 }
 
-export function setAudioCollapsed(value: boolean): void {
+function setAudioCollapsed(value: boolean): void {
   dock.collapsed = value;
   storePreference(COLLAPSED_KEY, value ? '1' : '0');
   renderTimeline();
@@ -45,7 +45,7 @@ function split(): HTMLElement {
   return control('effectTimeline').parentElement!;
 }
 
-export function setAudioHeight(pixels: number, save = false): void {
+function setAudioHeight(pixels: number, save = false): void {
   const most = Math.max(HEIGHT.least, HEIGHT.most * control('effectTimeline').clientHeight);
   const height = Math.round(Math.max(HEIGHT.least, Math.min(most, pixels)));
   const { style } = split();
@@ -114,7 +114,7 @@ function scrollDock(event: WheelEvent): void {
   halves.names.scrollTop = halves.body.scrollTop;
 }
 
-export function startAudioResize(event: PointerEvent): void {
+function startAudioResize(event: PointerEvent): void {
   const head = headOf(event.target);
   const halves = docks();
   if (event.button !== 0 || !head || !halves) return;

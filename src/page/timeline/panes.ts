@@ -7,10 +7,10 @@ import { control, styleOf, windowOf } from '../kit/elements.ts';
 import { writeVariable } from '../kit/view.ts';
 import { fillBarMedia } from './bar-media.ts';
 import { placeOutputMarkers } from './output-flags.ts';
-import { placePlayheadGap } from './playhead.ts';
+import { updatePlayheadGap } from './playhead.ts';
 import { runningGestures } from './running-gestures.ts';
 import { measureView } from './space.ts';
-import { placeChips } from './sticky-chips.ts';
+import { stickGroupToggles } from './sticky-chips.ts';
 import { renderTimelineTicks } from './ticks.ts';
 
 let pending: { readonly win: Window; readonly id: number } | null = null;
@@ -18,7 +18,7 @@ let pending: { readonly win: Window; readonly id: number } | null = null;
 /** One pass over everything that is measured, now. It looks at the layout first and writes afterwards. */
 export function syncTimelinePanes(): void {
   measureView();
-  const steps = [placeOutputMarkers(), placePanes(), placeGrip(), placePlayheadGap(), placeChips()];
+  const steps = [placeOutputMarkers(), placePanes(), placeGrip(), updatePlayheadGap(), stickGroupToggles()];
   for (const write of steps) write();
 }
 
@@ -53,7 +53,7 @@ function placeGrip(): () => void {
 
 /** After the docked section's head has moved. */
 export function updateStripGrip(): void {
-  for (const write of [placeGrip(), placePlayheadGap(), placeChips()]) write();
+  for (const write of [placeGrip(), updatePlayheadGap(), stickGroupToggles()]) write();
 }
 
 /** One pass in the next frame, however often it is asked for. */

@@ -43,7 +43,7 @@ export function updateTimelinePlayhead(): void {
 }
 
 /** Turns the page when the playhead has left the view to the right, or jumped back out of it. */
-export function pagePlayhead(root: HTMLElement, share: number, isBack: boolean): void {
+function pagePlayhead(root: HTMLElement, share: number, isBack: boolean): void {
   const box = session.playing && !session.timelineDrag && measureTimeline();
   if (!box) return;
   const x = box.left + box.width * share;
@@ -62,7 +62,7 @@ export function revealPlayhead(): void {
 }
 
 /** Measures where the line crosses the head of the docked section, and returns what leaves the line out there. */
-export function placePlayheadGap(): () => void {
+export function updatePlayheadGap(): () => void {
   const root = control('effectTimeline');
   const mark = root.querySelector<HTMLElement>('.timeline-playhead');
   if (!mark) return () => {};

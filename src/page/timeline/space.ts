@@ -48,7 +48,7 @@ export function fittingBasis(contentEnd: number): number {
 }
 
 /** The pane reaches half a view past the content and is never narrower than the view. */
-export function fittingExtent(contentEnd: number, visible: number): number {
+function fittingExtent(contentEnd: number, visible: number): number {
   return Math.min(MAX_SECONDS, Math.max(contentEnd + visible / 2, visible));
 }
 
@@ -56,7 +56,7 @@ export function fittingExtent(contentEnd: number, visible: number): number {
 export function timelineSpaceGesture(): boolean {
   const { timelineDrag } = session;
   return (
-    (timelineDrag !== null && !timelineDrag.scrub) || runningGestures.itemDrag || runningGestures.edgeScroll
+    (timelineDrag !== null && !timelineDrag.scrub) || runningGestures.itemDrag || runningGestures.edgeScroll()
   );
 }
 

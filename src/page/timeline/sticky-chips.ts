@@ -2,15 +2,11 @@
 import { control } from '../kit/elements.ts';
 
 /** A bar that shows less of itself, in pixels, has no room for them. */
-export const MIN_CLIP_TOGGLE = 96;
-export const MIN_GROUP_TOOLS = 110;
-
-export function stickGroupToggles(): void {
-  placeChips()();
-}
+const MIN_CLIP_TOGGLE = 96;
+const MIN_GROUP_TOOLS = 110;
 
 /** Measures every bar and chip, and returns what then moves them. */
-export function placeChips(): () => void {
+export function stickGroupToggles(): () => void {
   const root = control('effectTimeline');
   const chips = root.querySelectorAll<HTMLElement>('.group-clip-toggle');
   const tools = root.querySelectorAll<HTMLElement>('.group-clip-tools');

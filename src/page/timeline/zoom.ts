@@ -163,7 +163,7 @@ export function paintTimelineZoom(): void {
 }
 
 /** The pane gets the length that the new zoom needs, and the rows their new bars. */
-export function finishTimelineZoom(): void {
+function finishTimelineZoom(): void {
   // On a busy machine a frame of a glide can take longer than the input's quiet time.
   if (glide) {
     current?.resize.notify();

@@ -125,6 +125,9 @@ it('drags by whole frames, onto targets and onto a grid', () => {
   expect(dragTimeRange({ start: 1, end: null }, 'start', 1, 10, 10)).toEqual({ start: 2, end: null });
   expect(dragTimeRange(range, 'end', 50, 10, 10)).toEqual({ start: 1, end: 10 });
   expect(dragTimeRange(range, 'move', 50, 10, 10)).toEqual({ start: 9, end: 10 });
+  const early = { start: -1, end: 2, preRoll: true };
+  expect(dragTimeRange(early, 'move', 0.5, 10, 10)).toEqual({ start: -0.5, end: 2.5, preRoll: true });
+  expect(dragTimeRange(early, 'end', -5, 10, 10)).toEqual({ start: -1, end: -0.9, preRoll: true });
 
   // Both edges come equally near: the start and the first target win.
   expect(snapTimeDelta(range, 'move', 0, [1.25, 0.75, 2.25], 0.5, 10).target).toBe(1.25);

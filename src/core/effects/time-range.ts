@@ -134,7 +134,10 @@ export function constrainEffectRange(
   return closedRange(start, end);
 }
 
-/** Drags a range, or one edge of it, by whole frames inside a time space of `seconds`. */
+/**
+ * Drags a range, or one edge of it, by whole frames inside a time space of `seconds`. Only one that starts before 0 already
+ * may stay there.
+ */
 export function dragTimeRange(
   range: unknown,
   edge: DragEdge,
@@ -147,10 +150,11 @@ export function dragTimeRange(
   const s = Math.min(length - 1, Math.round(start * fps));
   const e = Math.max(s + 1, Math.min(length, Math.round((end ?? seconds) * fps)));
   const d = Math.round(delta * fps);
-  if (edge === 'start') return { start: Math.max(0, Math.min(e - 1, s + d)) / fps, end };
-  if (edge === 'end') return { start, end: Math.max(s + 1, Math.min(length, e + d)) / fps };
-  const from = Math.max(0, Math.min(length - (e - s), s + d));
-  return { start: from / fps, end: (from + e - s) / fps };
+  const first = Math.min(0, s);
+  if (edge === 'start') return timeRange(Math.max(first, Math.min(e - 1, s + d)) / fps, end);
+  if (edge === 'end') return timeRange(start, Math.max(s + 1, Math.min(length, e + d)) / fps);
+  const from = Math.max(first, Math.min(length - (e - s), s + d));
+  return timeRange(from / fps, (from + e - s) / fps);
 }
 
 /** Lengthens or shortens a drag so that the nearest moving edge lands on a target within the threshold. */

@@ -1,5 +1,5 @@
-/** Which elements take typed text, so that no shortcut acts on keys meant for them. */
-import { isElement } from './elements.ts';
+/** Which elements take typed text: no shortcut acts on keys meant for them, and no press elsewhere loses it. */
+import { activeElement, isElement } from './elements.ts';
 
 const TEXT_INPUTS = new Set([
   'text',
@@ -22,4 +22,11 @@ export function isTyping(target: EventTarget | null): boolean {
     'input, textarea, select, [contenteditable="true"], [contenteditable="plaintext-only"]',
   );
   return field !== null && (field.localName !== 'input' || TEXT_INPUTS.has(field.type));
+}
+
+/** What is being typed belongs to what is selected now, so its field takes it before a press changes the selection. */
+export function finishTyping(pressed: EventTarget | null): void {
+  const focused = activeElement();
+  if (!isElement(focused) || !focused.matches('input, select, textarea')) return;
+  if (!isElement(pressed) || !focused.contains(pressed)) focused.blur();
 }

@@ -173,6 +173,12 @@ export function effectFits(clip: Layer, preset: EffectId): boolean {
   return !refusal;
 }
 
+/** The same without a word. */
+export function effectSuits(clip: Layer, preset: PresetId): boolean {
+  const isForeign = clip.focus && !FOCUS_PRESETS.has(preset);
+  return !isForeign && !missingContent(clip, preset) && !wrongKind(clip, preset);
+}
+
 function missingContent(clip: Layer, base: PresetId): string | null {
   if (base === 'sprite' && !clip.sprite) return t('먼저 변형 탭에서 클립을 스프라이트 시트로 설정하세요.');
   if (base === 'textStyle' && !clip.text) return t('텍스트 클립을 선택하세요.');

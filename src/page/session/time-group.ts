@@ -7,6 +7,7 @@ import type { Layer, Track } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { effectRows } from './selection-sets.ts';
 import { playheadTime, sceneSeconds, session } from './session.ts';
+import { movesWith, snapTargets } from './snap-targets.ts';
 
 export interface TimeGroupPlan {
   clips: { id: string; original: Layer }[];
@@ -55,18 +56,15 @@ export function timeGroup(): TimeGroupPlan {
     if (owner) reach.inside(span, clipSpan(owner, seconds));
   }
 
-  const movingRanges = new Set(ranges.map(({ range }) => range));
-  const still = [
-    ...state.layers.filter((clip) => !moves.has(clip)).map((clip) => clipSpan(clip, seconds)),
-    ...rows.flatMap(({ lane }) => lane.effects.filter((range) => !movingRanges.has(range)).map(spanOf)),
-  ];
+  const movingRanges = new Set<unknown>(ranges.map(({ range }) => range));
+  const followsClips = movesWith(state, moving);
   return {
     clips: moving.map((clip) => ({ id: clip.id, original: clone(clip) })),
     effects: ranges.map(({ range: { id, start, end } }) => ({ id, start, end })),
     lo: Math.min(reach.lo, 0),
     hi: Math.max(reach.hi, 0),
     count: moving.length + ranges.length,
-    targets: [0, seconds, playheadTime(), ...still.flatMap(({ start, end }) => [start, end])],
+    targets: snapTargets(state, playheadTime(), (item) => movingRanges.has(item) || followsClips(item)),
   };
 }
 

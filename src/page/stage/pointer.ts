@@ -2,8 +2,9 @@
  * Runs the stage's gestures: at most one move for each displayed frame, one undo step when it ends, and an end however
  * the pointer goes away. The wheel moves and zooms the view.
  */
-import { activeElement, control, isElement, listen, qs, styleOf, windowOf } from '../kit/elements.ts';
+import { control, isElement, listen, qs, styleOf, windowOf } from '../kit/elements.ts';
 import { createFrameBatch } from '../kit/frame-batch.ts';
+import { finishTyping } from '../kit/typing.ts';
 import { commit } from '../session/history.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { clearSelection } from '../session/selection.ts';
@@ -74,13 +75,6 @@ function press(event: PointerEvent): void {
   } catch {
     // The pointer is gone already; the next event ends the gesture.
   }
-}
-
-/** What is being typed belongs to the clip that is selected now, so its field takes it before the selection changes. */
-function finishTyping(pressed: EventTarget | null): void {
-  const focused = activeElement();
-  if (!isElement(focused) || !focused.matches('input, select, textarea')) return;
-  if (!isElement(pressed) || !focused.contains(pressed)) focused.blur();
 }
 
 /** Forgets the running gesture and what it showed. */

@@ -1,18 +1,9 @@
 /** The time that a pointer on the timeline means: on the grid, unless Alt is held. */
 import { MAX_SECONDS } from '#core/document/limits.ts';
-import { control, isElement, qs } from '../kit/elements.ts';
+import { isElement, qs } from '../kit/elements.ts';
 import { playheadTime } from '../session/session.ts';
+import { onGrid } from './grid.ts';
 import { timelineSeconds } from './space.ts';
-
-/** The grid's step in seconds, 0 when it is off. */
-export function gridStep(): number {
-  return Number(control<HTMLSelectElement>('grid').value) || 0;
-}
-
-export function onGrid(time: number): number {
-  const step = gridStep();
-  return step ? Math.round(time / step) * step : time;
-}
 
 export function dropTime({
   target,

@@ -1,15 +1,18 @@
 /** Puts the timeline into the page. */
-import { control, isElement, windowOf } from '../kit/elements.ts';
+import { control, windowOf } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
-import { pickEffect, select } from '../session/selection.ts';
+import { installBarKeys } from './bar-keys.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
 import { installDock } from './dock.ts';
+import { clearDrop, installTimelineDrops, previewAssetDrop } from './drops.ts';
+import { edgeScroll } from './edge-scroll.ts';
+import { installGrid } from './grid.ts';
 import { toggleGroupOpen } from './group-rows.ts';
 import { rememberExpandedTrack } from './open-lanes.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
-import { CLIP_RANGE } from './range-bar.ts';
+import { installTimelinePointer } from './pointer.ts';
 import { focusSelectedBar, refreshTimelineMedia, renderTimeline, showRows } from './render.ts';
 import { installRowActions } from './row-actions.ts';
 import { renderTimelineTicks } from './ticks.ts';
@@ -36,7 +39,10 @@ export function installTimeline(): void {
   installTimelineDensity();
   installOutputControls();
   installTrackButtons();
-  root.addEventListener('pointerdown', selectPressed);
+  installTimelinePointer();
+  installBarKeys();
+  installTimelineDrops();
+  installGrid();
   control('revealPlayhead').addEventListener('click', revealPlayhead);
   syncTimelineDensity();
 
@@ -64,16 +70,10 @@ export function installTimeline(): void {
     rememberExpanded: rememberExpandedTrack,
     deselectScene: () => panels.sceneLane?.deselect(),
     drawSceneBox: () => panels.sceneLane?.drawBox(),
+    previewAssetDrop,
+    clearDrop,
+    edgeScroll,
   };
-}
-
-/** A press on a bar selects what it stands for. */
-function selectPressed({ target, button }: PointerEvent): void {
-  const bar = isElement(target) && target.closest<HTMLElement>('[data-range-id]');
-  if (!bar || button !== 0) return;
-  const { rangeId = '', layerId = '' } = bar.dataset;
-  if (rangeId === CLIP_RANGE) select(layerId);
-  else pickEffect(rangeId);
 }
 
 let sizes: { readonly win: Window; readonly observer: ResizeObserver } | null = null;

@@ -9,7 +9,7 @@ import { type DragEdge, dragTimeRange, MAX_SEGMENTS } from '#core/effects/time-r
 import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { recordEdit } from '../session/commands.ts';
-import { effectRefusal } from '../session/live-clips.ts';
+import { effectSuits } from '../session/live-clips.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { snapTargets } from '../session/snap-targets.ts';
 import { status } from '../session/status.ts';
@@ -34,7 +34,10 @@ function findLane({ tracks }: Project, { trackId, laneId }: Omit<RangeAddress, '
   return track && lane ? { track, lane } : null;
 }
 
-export function findRange(project: Project, address: RangeAddress): (Found & { range: EffectSegment }) | null {
+export function findRange(
+  project: Project,
+  address: RangeAddress,
+): (Found & { range: EffectSegment }) | null {
   const found = findLane(project, address);
   const range = found?.lane.effects.find(({ id }) => id === address.id);
   return found && range ? { ...found, range } : null;
@@ -66,7 +69,7 @@ export function laneLanding(
             clipStart(clip) <= range.start &&
             range.start < clipEnd(clip, seconds),
         );
-  if (!owner || effectRefusal(owner, range.effect.preset) !== null) return null;
+  if (!owner || (owner.id !== range.clipId && !effectSuits(owner, range.effect.preset))) return null;
   const place = laneDropRange(found.lane, owner, range, seconds, project.fps);
   return place && { ...to, clipId: owner.id, start: place.start, end: place.end };
 }
@@ -81,6 +84,9 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag {
   const name = presets[range.effect.preset];
   let landing: Landing | null = null;
 
+  const isOwnLane = ({ trackId, laneId }: Omit<RangeAddress, 'id'>) =>
+    trackId === address.trackId && laneId === address.laneId;
+
   function carry(next: TimeRange, to: NonNullable<RowsUnder['lane']>): DragSigns {
     landing = laneLanding(project, { ...range, ...next }, address.trackId, to);
     status(
@@ -89,7 +95,7 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag {
         : t('이 트랙에는 효과를 넣을 빈 구간이나 클립이 없습니다.'),
     );
     const { start, end } = landing ?? { start: next.start, end: next.end ?? seconds };
-    return { landing: { start, end, name, blocked: !landing }, target: 'lane' };
+    return { landing: { start, end, name, blocked: !landing }, target: 'effect' };
   }
 
   return {
@@ -99,7 +105,7 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag {
       landing = null;
       const { lane: under } = pointer.under;
       // It doesn't move while it is held over another lane.
-      if (edge === 'move' && under && under.laneId !== address.laneId) return carry(next, under);
+      if (edge === 'move' && under && !isOwnLane(under)) return carry(next, under);
       const place = owner && constrainLaneRange(next, owner, lane, range, seconds, project.fps, edge);
       if (place && findRange(session.state, address)) {
         press.edit(() => setSpan(findRange(session.state, address)!.range, place.start, place.end));

@@ -1,7 +1,7 @@
 /** Drags on the ruler: of the playhead, and of the range that is exported. */
 import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { MAX_SECONDS } from '#core/document/limits.ts';
-import { snapToGrid } from '#core/effects/time-range.ts';
+import { type DragEdge, snapToGrid } from '#core/effects/time-range.ts';
 import { seekTo } from '../session/clock.ts';
 import { recordEdit } from '../session/commands.ts';
 import { outputRange, setOutput } from '../session/output-range.ts';
@@ -49,19 +49,18 @@ export function scrub(): TimelineDrag {
   };
 }
 
-/** Drags one end of the output range, or all of it. `grabbed` is the time at which it was taken. */
-export function dragOutput(edge: 'start' | 'end' | 'move', grabbed: number): TimelineDrag {
+/** Drags one end of the output range, or all of it. */
+export function dragOutput(edge: DragEdge): TimelineDrag {
   const { durationInFrames, output } = session.state;
   const { start, end } = outputRange();
   const length = end - start;
   return {
-    move({ time, grid, altKey }) {
+    move({ time, way, grid, altKey }) {
       const onGrid = (at: number) => (altKey ? at : snapToGrid(at, grid));
-      const at = Math.max(0, time);
       if (edge === 'move') {
-        const from = onGrid(Math.max(0, Math.min(MAX_SECONDS - length, at - (grabbed - start))));
+        const from = onGrid(Math.max(0, Math.min(MAX_SECONDS - length, start + way)));
         setOutput({ start: from, end: from + length });
-      } else setOutput({ [edge]: onGrid(at) });
+      } else setOutput({ [edge]: onGrid(Math.max(0, time)) });
       return NO_SIGNS;
     },
     end: recordEdit,

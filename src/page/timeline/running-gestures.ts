@@ -5,8 +5,8 @@
 export const runningGestures = {
   /** An asset or a track is being dragged over the page. */
   itemDrag: false,
-  /** The timeline scrolls by itself, since a gesture holds the pointer near its edge. */
-  edgeScroll: false,
+  /** Tells whether a gesture goes on that scrolls the timeline when the pointer comes near its edge. */
+  edgeScroll: (): boolean => false,
   /** The timeline is being zoomed, and lays its panes out itself. */
   zoom: false,
 };

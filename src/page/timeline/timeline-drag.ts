@@ -35,7 +35,7 @@ export interface DragSigns {
   /** Where it would lie on the row under the pointer, or not: then that is taken. */
   landing?: Span & { readonly name: string; readonly blocked: boolean };
   /** The row under the pointer is another one, which shows whether it would take what is dragged. */
-  target?: 'track' | 'lane';
+  target?: 'track' | 'effect';
 }
 
 export interface TimelineDrag {

@@ -1,0 +1,112 @@
+/** Library assets and files that are dragged over the timeline: where they would land, and landing there. */
+import type { Asset } from '#core/document/types.ts';
+import { control, isElement, windowOf } from '../kit/elements.ts';
+import { createFrameBatch } from '../kit/frame-batch.ts';
+import { operationPerformance } from '../kit/performance-overlay.ts';
+import {
+  ASSET_TYPE,
+  draggedAsset,
+  dropOnTimeline,
+  droppedAssetId,
+  finishAssetDrag,
+  landingRange,
+} from '../library/asset-drag.ts';
+import { type DropPoint, panels } from '../session/panels.ts';
+import { dropOverlay, showDropPreview } from './drop-signs.ts';
+import { dropTime } from './drop-time.ts';
+
+/** How long a refused still is shown, in seconds. */
+const STILL = 3;
+
+/** Null for a new track, undefined beside all of them. */
+function trackUnder(target: Element | null): string | null | undefined {
+  if (target?.closest('.asset-drop-new')) return null;
+  return target?.closest<HTMLElement>('.timeline-group[data-track-id]')?.dataset.trackId;
+}
+
+/** Shows where the dragged asset would land, at once. */
+export function previewAssetDrop(point: DropPoint): void {
+  const asset = draggedAsset();
+  const { target } = point;
+  if (!asset || !target || !control('effectTimeline').contains(target)) {
+    dropOverlay.clear();
+    return;
+  }
+  const began = performance.now();
+  const start = dropTime(point);
+  const end = landingEnd(start, trackUnder(target));
+  operationPerformance.record('dragPlacement', performance.now() - began);
+  const blocked = end === null;
+  showDropPreview(target, start, end ?? start + lengthOf(asset), { blocked, name: asset.name });
+  dropOverlay.snap(start);
+  dropOverlay.flush();
+  operationPerformance.record('dragUpdate', performance.now() - began);
+}
+
+/** Null when the asset can't land there; the drop itself will say why. */
+function landingEnd(start: number, trackId: string | null | undefined): number | null {
+  try {
+    return landingRange(start, trackId).end;
+  } catch {
+    return null;
+  }
+}
+
+function lengthOf({ video }: Asset): number {
+  if (!video) return STILL;
+  const { start = 0, end, duration = 0, speed = 1 } = video;
+  return ((end ?? duration) - start) / speed;
+}
+
+const nativeDropMoves = createFrameBatch<DropPoint>(
+  (point) => {
+    if (draggedAsset()) {
+      previewAssetDrop(point);
+      return;
+    }
+    dropOverlay.snap(dropTime(point));
+    dropOverlay.flush();
+  },
+  {
+    requestFrame: (run) => windowOf(control('effectTimeline')).requestAnimationFrame(run),
+    cancelFrame: (id) => windowOf(control('effectTimeline')).cancelAnimationFrame(id),
+  },
+);
+
+export function clearDrop(): void {
+  nativeDropMoves.cancel();
+  dropOverlay.clear();
+}
+
+function pointOf({ target, clientX, altKey }: DragEvent): DropPoint {
+  return { target: isElement(target) ? target : null, clientX, altKey };
+}
+
+export function installTimelineDrops(): void {
+  const root = control('effectTimeline');
+  root.addEventListener('dragover', (event) => {
+    const data = event.dataTransfer;
+    if (!data?.types.some((type) => type === ASSET_TYPE || type === 'Files')) return;
+    event.preventDefault();
+    data.dropEffect = 'copy';
+    nativeDropMoves.push(pointOf(event));
+  });
+  root.addEventListener('dragleave', ({ relatedTarget }) => {
+    if (!isElement(relatedTarget) || !root.contains(relatedTarget)) clearDrop();
+  });
+  root.addEventListener('drop', (event) => {
+    event.preventDefault();
+    const point = pointOf(event);
+    const id = droppedAssetId(event.dataTransfer);
+    const files = Array.from(event.dataTransfer?.files ?? []);
+    finishAssetDrag();
+    clearDrop();
+    if (id) dropOnTimeline(id, point);
+    else if (files.length) dropFiles(files, point);
+  });
+}
+
+function dropFiles(files: readonly File[], point: DropPoint): void {
+  const trackId = trackUnder(point.target) ?? undefined;
+  panels.files?.drop(files, { placement: { at: dropTime(point), trackId } });
+}

@@ -1,0 +1,22 @@
+/** The grid that drags on the timeline click onto. The browser remembers its step. */
+import { snapToGrid } from '#core/effects/time-range.ts';
+import { control } from '../kit/elements.ts';
+import { readPreference, storePreference } from '../session/preferences.ts';
+
+const KEY = 'vimbrel.grid';
+
+/** In seconds, 0 when the grid is off. */
+export function gridStep(): number {
+  return Number(control<HTMLSelectElement>('grid').value) || 0;
+}
+
+export function onGrid(time: number): number {
+  return snapToGrid(time, gridStep());
+}
+
+export function installGrid(): void {
+  const list = control<HTMLSelectElement>('grid');
+  const stored = readPreference(KEY);
+  if (Array.from(list.options).some(({ value }) => value === stored)) list.value = stored!;
+  list.addEventListener('change', () => storePreference(KEY, list.value));
+}

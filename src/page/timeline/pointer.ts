@@ -1,0 +1,209 @@
+/**
+ * Runs the timeline's drags: at most one step for each displayed frame, and an end however the pointer goes away. What a
+ * press begins is in press.ts.
+ */
+import type { Point } from '#core/effects/types.ts';
+import { control, isElement, listen, windowOf } from '../kit/elements.ts';
+import { createFrameBatch } from '../kit/frame-batch.ts';
+import { draw, syncControls } from '../session/refresh.ts';
+import { session, type TimelineGesture } from '../session/session.ts';
+import { clearDropTargets, dropOverlay, laneCell, markDropTarget, showDropPreview } from './drop-signs.ts';
+import { edgeScroll } from './edge-scroll.ts';
+import { gridStep } from './grid.ts';
+import { forgetTap, type Press, pressTimeline } from './press.ts';
+import { measureTimeline, timeAtPoint } from './space.ts';
+import type { DragSigns, RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
+
+/** A press that travels less, in pixels, moves nothing. */
+const CLICK_REACH = 3;
+/** So near, in pixels, things click onto each other. */
+const SNAP_REACH = 8;
+
+/** A press that is held, and the drag that it has become. */
+interface Held extends TimelineGesture {
+  readonly pointerId: number;
+  readonly press: Press;
+  readonly origin: Point;
+  /** The time under the press. */
+  readonly time: number;
+  drag: TimelineDrag | null;
+}
+
+let held: Held | null = null;
+
+const moves = createFrameBatch<PointerEvent>(step, {
+  requestFrame: (run) => windowOf(control('effectTimeline')).requestAnimationFrame(run),
+  cancelFrame: (id) => windowOf(control('effectTimeline')).cancelAnimationFrame(id),
+  shouldReplace: (pending, next) => next.timeStamp >= pending.timeStamp,
+});
+
+const isOwn = ({ pointerId }: PointerEvent) => held?.pointerId === pointerId;
+
+export function installTimelinePointer(): void {
+  const root = control('effectTimeline');
+  root.addEventListener('pointerdown', begin);
+  root.addEventListener('pointermove', (event) => {
+    if (!isOwn(event)) return;
+    event.preventDefault();
+    moves.push(event);
+  });
+  root.addEventListener('pointerup', (event) => {
+    if (isOwn(event)) end();
+  });
+  for (const type of ['pointercancel', 'lostpointercapture'] as const) {
+    root.addEventListener(type, (event) => {
+      if (isOwn(event)) lose();
+    });
+  }
+  // Beside the timeline the pointer is seen only when it isn't captured any more.
+  const outside = (event: PointerEvent) => {
+    const isInside = isElement(event.target) && root.contains(event.target);
+    if (isOwn(event) && !isInside && (event.type !== 'pointermove' || !event.buttons)) lose();
+  };
+  for (const type of ['pointerup', 'pointercancel', 'pointermove'] as const)
+    listen(document, type, outside, true);
+  listen(window, 'blur', lose);
+  listen(document, 'keydown', takeKey, true);
+}
+
+function begin(event: PointerEvent): void {
+  if (event.button !== 0 || !isElement(event.target)) return;
+  end();
+  const press = pressTimeline(event, event.target);
+  const box = press && measureTimeline();
+  if (!box) return;
+  held = {
+    pointerId: event.pointerId,
+    press,
+    origin: { x: event.clientX, y: event.clientY },
+    time: timeAtPoint(box, event.clientX),
+    drag: null,
+    scrub: press.holds === 'playhead',
+  };
+  session.timelineDrag = held;
+  try {
+    control('effectTimeline').setPointerCapture(event.pointerId);
+  } catch {
+    // The pointer is gone already; the next event ends the gesture.
+  }
+  if (press.holds === 'playhead') step(event);
+}
+
+function step(event: PointerEvent): void {
+  const gesture = held;
+  if (!gesture || !isOwn(event)) return;
+  // The release was missed.
+  if (!event.buttons) {
+    lose();
+    return;
+  }
+  const { press, origin } = gesture;
+  const isBar = press.holds === 'bar';
+  const gone = Math.hypot(event.clientX - origin.x, event.clientY - origin.y);
+  if (!gesture.drag) {
+    if (isBar && gone < CLICK_REACH) return;
+    gesture.drag = press.begin();
+    gesture.moved = !gesture.scrub;
+  }
+  edgeScroll(
+    event,
+    () => moves.push(event),
+    () => held === gesture,
+    isBar ? origin : null,
+  );
+  const hit = elementUnder(event);
+  const pointer = pointerAt(event, gesture, rowsAt(hit));
+  if (pointer) showSigns(gesture.drag.move(pointer), hit, pointer.under);
+}
+
+function elementUnder({ clientX, clientY }: PointerEvent): Element | null {
+  const root = control('effectTimeline');
+  const hit = root.ownerDocument.elementFromPoint(clientX, clientY);
+  return hit && root.contains(hit) ? hit : null;
+}
+
+function rowsAt(hit: Element | null): RowsUnder {
+  const lane = hit?.closest<HTMLElement>('[data-effect-track-id]')?.dataset;
+  const track = hit?.closest<HTMLElement>('.timeline-group[data-track-id]')?.dataset;
+  return {
+    trackId: hit?.closest('.asset-drop-new') ? null : track?.trackId,
+    lane: lane && { trackId: lane.trackId!, laneId: lane.effectTrackId! },
+  };
+}
+
+function pointerAt(
+  { clientX, altKey }: PointerEvent,
+  { time }: Held,
+  under: RowsUnder,
+): TimelinePointer | null {
+  const box = measureTimeline();
+  if (!box) return null;
+  const at = timeAtPoint(box, clientX);
+  const reach = timeAtPoint(box, clientX + SNAP_REACH) - at;
+  return { time: at, way: at - time, reach, grid: gridStep(), altKey, under };
+}
+
+function showSigns(
+  { line = null, landing, target }: DragSigns,
+  hit: Element | null,
+  { lane }: RowsUnder,
+): void {
+  dropOverlay.snap(line);
+  clearDropTargets();
+  if (!landing) {
+    dropOverlay.preview(null);
+    return;
+  }
+  const { start, end, name, blocked } = landing;
+  const row = target === 'effect' && lane ? laneCell(lane) : undefined;
+  if (target)
+    markDropTarget(row ?? hit?.closest('.asset-drop-new, .timeline-group') ?? null, target, blocked);
+  showDropPreview(hit, start, end, { name, blocked, row });
+}
+
+/** Forgets what is held and what it showed. */
+function release(): Held | null {
+  const gesture = held;
+  held = null;
+  session.timelineDrag = null;
+  if (!gesture) return null;
+  dropOverlay.clear();
+  clearDropTargets();
+  gesture.press.release?.();
+  return gesture;
+}
+
+/** Ends the gesture where the pointer was last. */
+function end(): void {
+  moves.flush();
+  const gesture = release();
+  if (!gesture) return;
+  const { drag, press } = gesture;
+  if (drag) {
+    if (gesture.moved) forgetTap();
+    drag.end();
+    return;
+  }
+  press.click?.();
+  syncControls();
+  draw();
+}
+
+function lose(): void {
+  moves.flush();
+  held?.drag?.lose?.();
+  end();
+}
+
+/** Escape gives a drag up. No other key means anything while something is on its way. */
+function takeKey(event: KeyboardEvent): void {
+  if (!held) return;
+  if (event.key === 'Escape') {
+    event.preventDefault();
+    moves.cancel();
+    release()?.drag?.revert();
+    syncControls();
+    draw();
+  }
+  if (event.key === 'Escape' || held?.moved) event.stopPropagation();
+}

@@ -78,8 +78,6 @@ export function fillBarMedia(anew = false): void {
         ? addWaveform(holder as HTMLCanvasElement, bar)
         : addFilmstrip(holder, bar);
     }
-    // Members change without their group.
-    if (isGroup(clip)) void addGroupFilmstrip(holder, clip);
   }
 }
 
@@ -110,8 +108,16 @@ function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar):
   return { from, to: from + strip.count * tile };
 }
 
+/** Shows what groups contain. To be called after each edit, since members change without their group. */
+export function fillGroupStrips(): void {
+  for (const holder of control('effectTimeline').querySelectorAll<HTMLElement>('.group-filmstrip')) {
+    const id = holder.parentElement?.dataset.layerId;
+    if (id) void addGroupFilmstrip(holder, id);
+  }
+}
+
 /** One picture of the group's content, in every tile. */
-async function addGroupFilmstrip(holder: HTMLElement, { id }: Layer): Promise<void> {
+async function addGroupFilmstrip(holder: HTMLElement, id: string): Promise<void> {
   groupThumbnailer ??= createGroupThumbnailer({ elementFor: stagePicture, mediaUrl });
   const picture = await groupThumbnailer.get(session.state, id);
   if (!picture || !holder.isConnected) return;

@@ -11,7 +11,7 @@ import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 import { markMultiSelection } from '../stage/picked-marks.ts';
-import { fillBarMedia } from './bar-media.ts';
+import { fillBarMedia, fillGroupStrips } from './bar-media.ts';
 import { timelineCompact } from './density.ts';
 import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
 import { builtGroups } from './group-rows.ts';
@@ -108,7 +108,9 @@ export const markTimelineSelection = renderTimeline;
 function fillNearRows(): void {
   barObserver?.disconnect();
   const root = control('effectTimeline');
-  const waiting = Array.from(root.querySelectorAll<HTMLElement>('.timeline-body [data-waiting]'));
+  const waiting = Array.from(
+    root.querySelectorAll<HTMLElement>('.timeline-body .timeline-group[data-waiting]'),
+  );
   if (!waiting.length) return;
   const { top, bottom, height } = root.getBoundingClientRect();
   const margin = Math.max(200, height);
@@ -145,6 +147,7 @@ function fillRows(rows: readonly HTMLElement[]): void {
 /** What other parts of the page and slower work put onto bars. */
 function decorateBars(): void {
   fillBarMedia();
+  fillGroupStrips();
   const root = control('effectTimeline');
   const { curveEditor, keyframeStrip } = panels;
   if (curveEditor) {
@@ -215,5 +218,6 @@ export function refreshTimelineMedia(): void {
   showRows();
   renderTimelineTicks();
   fillBarMedia(true);
+  fillGroupStrips();
   operationPerformance.record('resizeMedia', performance.now() - began);
 }

@@ -98,15 +98,14 @@ export function installTimelineDrops(): void {
     event.preventDefault();
     const point = pointOf(event);
     const id = droppedAssetId(event.dataTransfer);
-    const files = Array.from(event.dataTransfer?.files ?? []);
     finishAssetDrag();
     clearDrop();
     if (id) dropOnTimeline(id, point);
-    else if (files.length) dropFiles(files, point);
+    else dropFiles(event.dataTransfer, point);
   });
 }
 
-function dropFiles(files: readonly File[], point: DropPoint): void {
+function dropFiles(data: DataTransfer | null, point: DropPoint): void {
   const trackId = trackUnder(point.target) ?? undefined;
-  panels.files?.drop(files, { placement: { at: dropTime(point), trackId } });
+  panels.files?.drop(data, { placement: { at: dropTime(point), trackId } });
 }

@@ -40,8 +40,21 @@ export function commit(): boolean {
   } finally {
     session.sceneTimingResolved = false;
   }
+  addStep(before);
+  return true;
+}
+
+/**
+ * Records a document that came from outside and is live already. It counts as one step, and stays as it is: what follows
+ * from an edit by hand has been seen to by whoever made it.
+ */
+export function recordApplied(): void {
+  addStep(currentEntry());
+}
+
+function addStep(before: Snapshot | undefined): void {
   const step = snapshot();
-  if (before && same(step, before)) return true;
+  if (before && same(step, before)) return;
   const kept = session.historyIndex + 1;
   const entries = [...session.history.slice(0, kept), step];
   const meta = [
@@ -53,7 +66,6 @@ export function commit(): boolean {
   session.historyIndex = session.history.length - 1;
   updateUndo();
   panels.library?.scheduleRefresh();
-  return true;
 }
 
 /** Commands make clips with as little as they need; the rest of the page relies on more. */

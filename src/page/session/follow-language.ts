@@ -1,5 +1,5 @@
 /** Keeps the live project in the language of the interface: the names that the editor gave follow it. */
-import { localizeProjectNames } from '#core/document/names.ts';
+import { automaticName, localizeProjectNames } from '#core/document/names.ts';
 import { onLocaleChange, setLocale } from '#core/language/i18n.ts';
 import { desktop } from './desktop.ts';
 import { isLazy } from './history-list.ts';
@@ -23,6 +23,7 @@ export function followLanguage(): void {
 
 /** Also in the undo steps, so that the next edit isn't taken for one that renames everything. */
 function renameProject(): void {
+  if (session.projectNameIsDefault) session.projectName = automaticName('project').name;
   session.state = localizeProjectNames(session.state);
   session.history = session.history.map((entry) => {
     if (isLazy(entry)) return entry;

@@ -1,5 +1,5 @@
 /** Whether the timeline's rows are low until they are selected, or always tall. */
-import { t } from '#core/language/i18n.ts';
+import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { showControl } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
 import { setIcon } from '../kit/icons.ts';
@@ -39,4 +39,5 @@ export function syncTimelineDensity(): void {
 
 export function installTimelineDensity(): void {
   control('timelineDensity').addEventListener('click', () => setTimelineCompact(!compact));
+  onLocaleChange(syncTimelineDensity);
 }

@@ -25,6 +25,8 @@ export interface EngineFileSystem {
 
 export interface FfmpegCore {
   FS: EngineFileSystem;
+  /** The program's own functions, under the short names of its build. */
+  asm: Record<string, (value?: number) => number>;
   /** The exit status of the last run. */
   ret: number;
   exec(...args: string[]): void;

@@ -21,6 +21,7 @@ const INPUTS = '/inputs';
 const TAGGED = 'setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
 let core: FfmpegCore;
+let stack: ReturnType<typeof stackOf>;
 let log: string[] = [];
 let pending = Promise.resolve();
 let texts: EngineTexts = {
@@ -67,6 +68,7 @@ async function answer(message: EngineMessage): Answer<EngineReplies[EngineOperat
 async function load({ coreURL, wasmURL }: EngineRequests['load']): Answer<EngineReplies['load']> {
   importScripts(coreURL);
   core = await createFFmpegCore({ mainScriptUrlOrBlob: `${coreURL}#${btoa(JSON.stringify({ wasmURL }))}` });
+  stack = stackOf(core, await (await fetch(coreURL)).text());
   core.setLogger(({ message }) => {
     // The core says this after every run, also a good one.
     if (message === 'Aborted()') return;
@@ -76,10 +78,26 @@ async function load({ coreURL, wasmURL }: EngineRequests['load']): Answer<Engine
   return {};
 }
 
+/**
+ * FFmpeg ends every run by jumping out of its program, which leaves a piece of the small stack behind: after some
+ * hundred runs none would be left, and memory be overwritten. The loader names the functions that put it back.
+ */
+function stackOf({ asm }: FfmpegCore, loader: string): { save(): number; restore(pointer: number): void } {
+  const named = (name: string) => {
+    const short = new RegExp(`\\(${name}=Module\\["asm"\\]\\["(\\w+)"\\]\\)`).exec(loader)?.[1];
+    const found = short && asm[short];
+    if (!found) throw new Error(`FFmpeg has no ${name}`);
+    return found;
+  };
+  const [save, restore] = [named('stackSave'), named('stackRestore')];
+  return { save: () => save(), restore: (pointer) => void restore(pointer) };
+}
+
 /** Runs FFmpeg to its end and gives its exit status. */
 function execute(args: readonly string[]): number {
   log = [];
   let code: number;
+  const pointer = stack.save();
   try {
     // A reset keeps the log level of the last run, which may have hidden what a probe reads.
     core.exec('-loglevel', 'info', ...args);
@@ -87,6 +105,8 @@ function execute(args: readonly string[]): number {
   } catch (error) {
     attempt(() => core.reset());
     throw error;
+  } finally {
+    stack.restore(pointer);
   }
   core.reset();
   return code;

@@ -63,6 +63,13 @@ test('a film goes to the private disk, and from there through a blob back into t
   });
 });
 
+test('the engine lasts for as many runs as a long export needs', async () => {
+  const engine = await startDedicatedEngine();
+  const args = ['-f', 'lavfi', '-i', 'sine=d=0.02', '-c:a', 'aac', '-f', 'null', '-'];
+  for (let run = 0; run < 300; run++) expect((await engine.call({ type: 'exec', args })).code).toBe(0);
+  engine.terminate();
+});
+
 test('ProRes frames keep colours and straight alpha', async () => {
   const [width, height] = [64, 36];
   const colours = [

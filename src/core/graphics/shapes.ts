@@ -67,8 +67,9 @@ export const REGULAR_SHAPES: readonly ShapeType[] = [
   'star',
 ];
 
-const MOST_LOOPS = 16384;
-const MOST_POINTS = 262144;
+/** The limits of one path shape. */
+export const MOST_LOOPS = 16384;
+export const MOST_POINTS = 262144;
 const FARTHEST_POINT = 32768;
 
 function refuse(field?: string): never {

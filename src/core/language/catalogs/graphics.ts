@@ -48,6 +48,39 @@ export const graphics: Texts = {
     'スプライトの動作設定を確認してください。',
   ],
 
+  // Shapes from and to SVG files.
+  'SVG 경로 형식 오류': ['Invalid SVG path format', 'SVGパスの形式エラー'],
+  '서로 다른 채우기 규칙이 섞인 SVG는 가져올 수 없습니다.': [
+    'An SVG that mixes fill rules cannot be imported.',
+    '塗りの規則が混在するSVGは読み込めません。',
+  ],
+  '화살표 SVG가 변경되었거나 복원 정보를 읽을 수 없습니다.': [
+    'The arrow SVG was changed, or what it is restored from cannot be read.',
+    '矢印のSVGが変更されたか、復元情報を読み取れません。',
+  ],
+  '도형이 너무 커서 SVG로 내보낼 수 없습니다.': [
+    'The shape is too large to export as SVG.',
+    '図形が大きすぎてSVGに書き出せません。',
+  ],
+  '혼합 방식이 적용된 화살표는 아직 SVG로 내보낼 수 없습니다.': [
+    'Arrows with a blend mode cannot be exported as SVG yet.',
+    '描画モードを適用した矢印はまだSVGに書き出せません。',
+  ],
+  '이 변형과 효과 조합은 아직 SVG로 내보낼 수 없습니다.': [
+    'This combination of transforms and effects cannot be exported as SVG yet.',
+    'この変形とエフェクトの組み合わせはまだSVGに書き出せません。',
+  ],
+  '연결된 원본이 없습니다.': ['The linked source is missing.', 'リンク元がありません。'],
+  '현재 프레임에 연결된 영상이 없습니다.': [
+    'The linked video is not shown at the current frame.',
+    '現在のフレームにリンク元の動画がありません。',
+  ],
+  '영상이 커서 윤곽을 분석할 수 없습니다.': [
+    'The video is too large to find its outline.',
+    '動画が大きすぎて輪郭を解析できません。',
+  ],
+  '윤곽을 찾지 못했습니다.': ['No outline was found.', '輪郭が見つかりませんでした。'],
+
   // Fonts.
   고딕: ['Sans serif', 'ゴシック'],
   명조: ['Serif', '明朝'],

@@ -5,7 +5,7 @@ import { clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '#cor
 import { groupParent, trackParentId } from '#core/document/group-model.ts';
 import { MAX_SECONDS } from '#core/document/limits.ts';
 import { sceneLimits } from '#core/document/scene-edit.ts';
-import { clipSpan, projectSeconds, timeRange } from '#core/document/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -20,12 +20,36 @@ import { type DragSigns, snapWay, type TimelineDrag, type TimelinePointer } from
 
 /** The clip of a document at the press, after a drag of one of its edges or of the whole. */
 export function draggedClip(project: Project, clip: Layer, edge: DragEdge, way: number): Layer {
-  const range = clip.timing ?? { start: 0, end: null };
+  const range = clip.timing!;
   const dragged = dragTimeRange(range, edge, way, MAX_SECONDS, project.fps);
   const next = sceneLimits(project, clip, edge, timeRange(dragged.start, dragged.end));
   if (edge === 'move') return moveVideoClip(clip, next.start);
-  if (!clip.video) return { ...clip, timing: next };
-  return trimVideoClip(clip, edge, edge === 'start' ? next.start : next.end!, project.fps);
+  return trimmedClip(project, clip, edge, edge === 'start' ? next.start : next.end!);
+}
+
+/** As far as a dragged clip gets on its own track: it stops at its neighbours. `was` is a place where it could lie. */
+function stoppedClip(project: Project, clip: Layer, was: Layer, edge: DragEdge, wanted: Span): Layer {
+  const seconds = projectSeconds(project);
+  const { start, end } = clipSpan(was, seconds);
+  const others = project.layers
+    .filter((other) => other.id !== clip.id && clipTrackId(other) === clipTrackId(clip))
+    .map((other) => clipSpan(other, seconds));
+  const before = others.filter((other) => other.end <= start + SAME_TIME).map((other) => other.end);
+  const after = others.filter((other) => other.start >= end - SAME_TIME).map((other) => other.start);
+  const first = Math.max(...before, Math.min(0, start));
+  const last = Math.min(...after, MAX_SECONDS);
+  if (edge === 'move') {
+    const place = Math.max(first, Math.min(last - (end - start), wanted.start));
+    return moveVideoClip(clip, place);
+  }
+  const time = edge === 'start' ? Math.max(first, wanted.start) : Math.min(last, wanted.end);
+  return trimmedClip(project, clip, edge, time);
+}
+
+function trimmedClip({ fps }: Project, clip: Layer, edge: 'start' | 'end', time: number): Layer {
+  if (clip.video) return trimVideoClip(clip, edge, time, fps);
+  const { start, end } = clip.timing!;
+  return { ...clip, timing: edge === 'start' ? timeRange(time, end) : timeRange(start, time) };
 }
 
 /** Why a clip can't go to a track at its time; null when it can, and always for a new track. */
@@ -62,12 +86,12 @@ export function dragClip(id: string, edge: DragEdge): TimelineDrag {
   const { project } = press;
   const clip = project.layers.find((other) => other.id === id)!;
   const trackId = clipTrackId(clip);
-  const range = clip.timing ?? { start: 0, end: null };
+  const range = clip.timing!;
   const seconds = projectSeconds(project);
   const moves = edge === 'move' ? movesWith(project, [clip]) : (item: object) => item === clip;
   const targets = snapTargets(project, playheadTime(), moves);
-  /** The last place that was free on its own track. */
-  let free = clip;
+  /** Where it lies on its own track. */
+  let placed = clip;
   let carried: Carried | null = null;
 
   /** A clip that is gone meanwhile stays gone. */
@@ -76,12 +100,11 @@ export function dragClip(id: string, edge: DragEdge): TimelineDrag {
     press.edit(() => Object.assign(clipById(id)!, changed));
   }
 
-  function signs(dragged: Layer, line: number | null, blocked: boolean): DragSigns {
-    const span = clipSpan(dragged, seconds);
+  function signs(shown: Layer, line: number | null, landing?: Span & { blocked: boolean }): DragSigns {
+    const { start, end } = clipSpan(shown, seconds);
     // A limit may have kept the edge from what it clicked onto.
-    const isOnLine = line !== null && [span.start, span.end].some((time) => isSameFrame(time, line));
-    const landing = { ...span, name: clip.name, blocked };
-    return { line: isOnLine ? line : null, ...((edge === 'move' || blocked) && { landing }) };
+    const isOnLine = line !== null && [start, end].some((time) => isSameFrame(time, line));
+    return { line: isOnLine ? line : null, ...(landing && { landing: { ...landing, name: clip.name } }) };
   }
   const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
 
@@ -91,7 +114,8 @@ export function dragClip(id: string, edge: DragEdge): TimelineDrag {
     put(dragged);
     if (refusal) status(refusalText(refusal, false));
     else status(target === null ? t('놓으면 새 트랙으로 옮깁니다.') : t('놓으면 이 트랙으로 옮깁니다.'));
-    return { ...signs(dragged, line, refusal !== null), target: 'track' };
+    const landing = { ...clipSpan(dragged, seconds), blocked: refusal !== null };
+    return { ...signs(dragged, line, landing), target: 'track' };
   }
 
   return {
@@ -100,11 +124,13 @@ export function dragClip(id: string, edge: DragEdge): TimelineDrag {
       const dragged = draggedClip(project, clip, edge, way);
       const over = edge === 'move' && clip.trackId ? pointer.under.trackId : undefined;
       if (over !== undefined && over !== trackId) return carry(over, dragged, line);
-      const isFree = trackIsFree(project, trackId, clipSpan(dragged, seconds), [id]);
-      if (isFree) free = dragged;
-      if (isFree || carried) put(free);
+      const wanted = clipSpan(dragged, seconds);
+      const isFree = trackIsFree(project, trackId, wanted, [id]);
+      placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
+      put(placed);
       carried = null;
-      return signs(dragged, line, !isFree);
+      // Where it can lie, its bar does. An edge that stops needs no word.
+      return signs(placed, line, isFree || edge !== 'move' ? undefined : { ...wanted, blocked: true });
     },
     end() {
       if (carried) drop(carried);

@@ -3,13 +3,14 @@
  * press begins is in press.ts.
  */
 import type { Point } from '#core/effects/types.ts';
-import { control, isElement, listen, windowOf } from '../kit/elements.ts';
+import { control, isElement, listen, styleOf, windowOf } from '../kit/elements.ts';
 import { createFrameBatch } from '../kit/frame-batch.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session, type TimelineGesture } from '../session/session.ts';
 import { clearDropTargets, dropOverlay, laneCell, markDropTarget, showDropPreview } from './drop-signs.ts';
 import { edgeScroll } from './edge-scroll.ts';
 import { gridStep } from './grid.ts';
+import { scheduleTimelineGeometry } from './panes.ts';
 import { forgetTap, type Press, pressTimeline } from './press.ts';
 import { measureTimeline, timeAtPoint } from './space.ts';
 import type { DragSigns, RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
@@ -81,8 +82,12 @@ function begin(event: PointerEvent): void {
     scrub: press.holds === 'playhead',
   };
   session.timelineDrag = held;
+  const root = control('effectTimeline');
+  // The root takes the pointer, and with it the say over the cursor.
+  const { cursor } = styleOf(event.target);
+  root.style.cursor = cursor === 'grab' ? 'grabbing' : cursor;
   try {
-    control('effectTimeline').setPointerCapture(event.pointerId);
+    root.setPointerCapture(event.pointerId);
   } catch {
     // The pointer is gone already; the next event ends the gesture.
   }
@@ -104,6 +109,7 @@ function step(event: PointerEvent): void {
     if (isBar && gone < CLICK_REACH) return;
     gesture.drag = press.begin();
     gesture.moved = !gesture.scrub;
+    control('effectTimeline').classList.toggle('dragging', isBar);
   }
   edgeScroll(
     event,
@@ -169,6 +175,11 @@ function release(): Held | null {
   if (!gesture) return null;
   dropOverlay.clear();
   clearDropTargets();
+  const root = control('effectTimeline');
+  root.classList.remove('dragging');
+  root.style.cursor = '';
+  // Bars have moved under what is kept on their visible part.
+  if (gesture.moved) scheduleTimelineGeometry();
   gesture.press.release?.();
   return gesture;
 }

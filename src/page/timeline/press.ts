@@ -38,7 +38,7 @@ export interface Press {
   /** What is held. A bar moves only once the pointer has gone some way, everything else follows it at once. */
   readonly holds: 'bar' | 'output' | 'playhead';
   begin(): TimelineDrag;
-  /** The hand is off: rows may take their new heights, which would have moved the bar away from under it. */
+  /** The hand is off: rows may take their new heights. */
   release?(): void;
   /** The bar was let go where it was pressed. */
   click?(): void;
@@ -113,7 +113,8 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, keys: Modifiers): Pre
   const item = itemOf(bar);
   if (!item) return null;
   if (isSecondTap(item, edge)) return null;
-  bar.focus({ preventScroll: true });
+  // A hand needs no ring to see what it has pressed.
+  if (!bar.matches(':focus')) bar.focus({ preventScroll: true, focusVisible: false });
   if (keys.shiftKey || keys.ctrlKey || keys.metaKey) {
     pick(item, keys.shiftKey);
     return null;
@@ -205,6 +206,8 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
     session.multiSelection = new Set(whole.length > 1 ? whole : []);
   }
   panels.sceneLane?.deselect();
+  // The rows keep their heights while the bar is held, or it would move away from under the hand.
+  session.rowSelTrackId ??= session.selectedTrackId;
   session.selectionAnchor = id;
   session.guides = [];
   selectItem(item);

@@ -1,5 +1,6 @@
 /** The working state as the browser's backup holds it, and back. */
-import type { Project } from '#core/document/types.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
+import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
 import { mapSources } from '#core/formats/package.ts';
 import { backupMedia, restoreMedia } from '#core/media/media-items.ts';
 import { dirty, keepHistory } from '../session/history.ts';
@@ -33,13 +34,41 @@ export function backupRecord(
     blobs: backupMedia([live, ...(history?.entries ?? [])]),
     project: mapSources(live, refer),
     ...(history && {
-      history: { ...history, entries: history.entries.map((entry) => mapSources(entry, refer)) },
+      history: { ...history, entries: shareEqual(history.entries.map((entry) => mapSources(entry, refer))) },
     }),
     media: Object.fromEntries(Array.from(references, ([source, reference]) => [reference, source])),
     savedAt: Date.now(),
     dirty: dirty(),
     fileName: session.projectName,
     projectNameIsDefault: session.projectNameIsDefault,
+  };
+}
+
+/**
+ * Undo steps differ in little. What is equal becomes one record in all of them, and the browser then copies it once: this
+ * makes a backup of a long history several times cheaper.
+ */
+function shareEqual(states: readonly Snapshot[]): Snapshot[] {
+  const [shareClip, shareTrack, shareAsset] = [
+    createShare<Layer>(),
+    createShare<Track>(),
+    createShare<Asset>(),
+  ];
+  return states.map((state) => ({
+    ...state,
+    layers: state.layers.map(shareClip),
+    ...(state.tracks && { tracks: state.tracks.map(shareTrack) }),
+    ...(state.assets && { assets: state.assets.map(shareAsset) }),
+  }));
+}
+
+function createShare<Item extends { id: string }>(): (item: Item) => Item {
+  const latest = new Map<string, Item>();
+  return (item) => {
+    const before = latest.get(item.id);
+    if (before && projectEqual(before, item)) return before;
+    latest.set(item.id, item);
+    return item;
   };
 }
 

@@ -1,5 +1,6 @@
 /** Writes the browser's backup a little after each change, and never while the project plays. */
 import { t } from '#core/language/i18n.ts';
+import { gestureIdle } from '../kit/gesture-idle.ts';
 import { dirty, expandHistory, keepHistory } from '../session/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -36,14 +37,16 @@ export function playbackStopped(): void {
 }
 
 async function backUp(): Promise<void> {
+  const unreadable = await expandHistory();
+  // Copying a long history takes a moment, in which a drag would stand still.
+  await gestureIdle();
+  if (isOnHold) return;
   if (session.playing) {
     waitsForStop = true;
     return;
   }
-  if (written && isSame(written, backupState())) return;
-  const unreadable = await expandHistory();
-  if (isOnHold) return;
   const state = backupState();
+  if (written && isSame(written, state)) return;
   if (await writeBackup(backupRecord(keepHistory(), unreadable))) written = state;
   else
     status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));

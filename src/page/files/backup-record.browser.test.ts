@@ -1,0 +1,74 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { PNG, testClip } from '#core/document/testing.ts';
+import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
+import { commit, markSaved, resetHistory } from '../session/history.ts';
+import { emptyProject } from '../session/initial-document.ts';
+import { session } from '../session/session.ts';
+import { type BackupRecord, writeBackup } from './backup.ts';
+import { backupRecord, fromBackup } from './backup-record.ts';
+import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
+
+vi.mock('./backup.ts', () => ({ writeBackup: vi.fn(async () => true) }));
+
+beforeEach(() => {
+  resetHistory();
+  session.state = emptyProject(90);
+});
+
+test('a backup brings files, sounds of films and inline pictures back, each stored once', () => {
+  const film = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+  const video = { duration: 3 };
+  session.state.layers = [
+    testClip('film', { src: film, video }),
+    testClip('sound', { src: soundOf(film)!, video }),
+    testClip('cat', { src: PNG }),
+  ];
+  commit();
+  session.state.layers = session.state.layers.slice(1);
+  commit();
+  const record = backupRecord(true);
+  expect([...record.blobs.keys()]).toEqual([film]);
+  expect(record.media).toEqual({ 'backup-media:0': PNG });
+  expect(backupRecord(false)).not.toHaveProperty('history');
+
+  const copies = new Map(
+    Array.from(record.blobs, ([key, file]) => [key, file.slice(0, file.size, file.type)]),
+  );
+  const { project, history } = fromBackup({ ...record, blobs: copies } as BackupRecord);
+  const [restored, sound, cat] = history!.entries[0]!.layers;
+  expect(restored!.src).not.toBe(film);
+  expect(mediaBlob(restored!.src)!.type).toBe('video/mp4');
+  expect(sound!.src).toBe(soundOf(restored!.src));
+  expect(cat!.src).toBe(PNG);
+  expect(project.layers.map(({ src }) => src)).toEqual([sound!.src, PNG]);
+});
+
+test('changes in a row make one backup, none is made while the project plays, and none without a change', async () => {
+  vi.useFakeTimers();
+  const written = vi.mocked(writeBackup);
+  const wait = () => vi.advanceTimersByTimeAsync(1200);
+  session.backupReady = true;
+  for (const id of ['one', 'two', 'three']) {
+    session.state.layers = [...session.state.layers, testClip(id)];
+    commit();
+    scheduleBackup();
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  expect(written).not.toHaveBeenCalled();
+  await wait();
+  expect(written).toHaveBeenCalledTimes(1);
+  scheduleBackup();
+  await wait();
+  expect(written).toHaveBeenCalledTimes(1);
+
+  session.playing = true;
+  markSaved();
+  scheduleBackup();
+  await wait();
+  expect(written).toHaveBeenCalledTimes(1);
+  session.playing = false;
+  playbackStopped();
+  await wait();
+  expect(written).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
+});

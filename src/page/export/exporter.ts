@@ -21,6 +21,9 @@ export { MP3_MAX_SECONDS } from './audio-export.ts';
 export type { ExportOptions, ExportProgress } from './export-job.ts';
 export { createFrameRenderer, renderFrames } from './frame-renderer.ts';
 
+/** Under which this module is served: it tells which build an export comes from. */
+export const exporterAddress = import.meta.url;
+
 let lastReport: ExportReport | null = null;
 
 /** The record of the export that was started last. */

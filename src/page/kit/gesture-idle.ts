@@ -9,6 +9,10 @@ export function gestureIdle(): Promise<void> {
   return pressed.size ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
 }
 
+export function gestureRuns(): boolean {
+  return pressed.size > 0;
+}
+
 export function installGestureGate(): void {
   listen(document, 'pointerdown', ({ pointerId }) => pressed.add(pointerId), true);
   listen(document, 'pointerup', released, true);

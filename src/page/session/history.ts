@@ -40,32 +40,39 @@ export function commit(): boolean {
   } finally {
     session.sceneTimingResolved = false;
   }
-  addStep(before);
+  recordApplied();
   return true;
 }
 
-/**
- * Records a document that came from outside and is live already. It counts as one step, and stays as it is: what follows
- * from an edit by hand has been seen to by whoever made it.
- */
+/** Records the live document as it is, with nothing of what follows from an edit by hand. */
 export function recordApplied(): void {
-  addStep(currentEntry());
-}
-
-function addStep(before: Snapshot | undefined): void {
+  const before = currentEntry();
   const step = snapshot();
   if (before && same(step, before)) return;
+  addStep(step);
+  updateUndo();
+  panels.library?.scheduleRefresh();
+}
+
+/** Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. */
+export function applyStep(project: Snapshot): void {
+  const before = currentEntry();
+  if (before && same(project, before)) return;
+  addStep(project);
+  goToStep(session.historyIndex, project);
+  updateUndo();
+}
+
+function addStep(step: Snapshot): void {
   const kept = session.historyIndex + 1;
   const entries = [...session.history.slice(0, kept), step];
   const meta = [
     ...session.historyMeta.slice(0, kept),
-    { label: historyLabel(before, step), time: timeOfDay() },
+    { label: historyLabel(currentEntry(), step), time: timeOfDay() },
   ];
   session.history = entries.slice(-MAX_STEPS);
   session.historyMeta = meta.slice(-MAX_STEPS);
   session.historyIndex = session.history.length - 1;
-  updateUndo();
-  panels.library?.scheduleRefresh();
 }
 
 /** Commands make clips with as little as they need; the rest of the page relies on more. */

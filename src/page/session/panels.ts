@@ -3,6 +3,8 @@
  * can call a panel without importing it, and nothing breaks while a panel doesn't exist yet. Whoever builds a
  * panel owns its handle's type here, and sets the handle when installing.
  */
+import type { CommandArgs } from '#core/agent/types.ts';
+import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import type { Asset, Layer, Project } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
@@ -243,8 +245,8 @@ export interface FilesHandle {
   openProjectDialog(): void;
   /** Copies the project in the short form that chats with an AI understand. */
   copyForAgent(): void;
-  /** Opens projects and imports media, whatever the files are. */
-  drop(files: readonly File[], target?: DropTarget): void;
+  /** Opens projects and imports media, whatever files and folders a drop brings. Called while it is handled. */
+  drop(data: DataTransfer | null, target?: DropTarget): void;
 }
 
 /** files/: the ways to save the project, as the menus offer them. */
@@ -346,6 +348,14 @@ export interface FoundAsset {
   time?: number;
 }
 
+/** search/: what agents look for. Each answer is a record that the agent reads as it is; a failure carries a code. */
+export interface AgentSearchHandle {
+  findAssets(args: CommandArgs): Promise<{ results: readonly unknown[] }>;
+  timeline(action: TimelineSearchAction, args: CommandArgs): Promise<object>;
+}
+
+export type TimelineSearchAction = 'index' | 'status' | 'cancel' | 'search' | 'seek';
+
 /** Scenes as documents of their own. */
 export interface SceneDocumentsHandle {
   /** Lets the person choose a file for a package of a scene's project. Says itself what became of it. */
@@ -371,6 +381,31 @@ export interface AgentProjectsHandle {
   open(project: object, options: { files: readonly File[]; fallbackName: string }): Promise<void>;
   /** Takes dropped files while it asks for media. Tells whether it did. */
   takeFiles(files: readonly File[]): boolean;
+}
+
+/** One entry of the list of what an agent did. */
+export interface AgentActivity {
+  text: string;
+  picture?: Blob | null;
+  /** What the person can do about it. */
+  action?: { label: string; run(): void };
+  /** A time on the timeline, in seconds, that the entry offers to go to. */
+  seek?: number;
+}
+
+/** agent/: what the connected agent looked at and changed, as the person sees it. */
+export interface AgentActivityHandle {
+  log(activity: AgentActivity): void;
+  /** Something happened that counts only while an agent is at work; else the status line is enough. */
+  note(text: string): void;
+  /** An agent has given a command just now. */
+  agentSpoke(): void;
+  /** A project is open through which agents come, or no longer. */
+  setConnected(connected: boolean): void;
+  /** The list shows what was done before in the project that was just opened. */
+  showStored(): void;
+  /** What agents ask to delete, all requests that are known. */
+  showDeletions(requests: readonly DeletionRequest[]): void;
 }
 
 /** menus/: the undo and redo buttons and the history dialog. */
@@ -431,6 +466,8 @@ export interface Panels extends EditorHandles {
   diagnostics?: DiagnosticsHandle;
   link?: LinkHandle;
   agentProjects?: AgentProjectsHandle;
+  agentActivity?: AgentActivityHandle;
+  agentSearch?: AgentSearchHandle;
   assetSearch?: AssetSearchHandle;
   sceneDocuments?: SceneDocumentsHandle;
   history?: HistoryHandle;

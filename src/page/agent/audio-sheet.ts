@@ -1,0 +1,190 @@
+/** The clips that are heard, each with its waveform and volume, and where in time their sound lies. */
+import { clipEnd, clipStart } from '#core/document/clips.ts';
+import { isAudioSource, normalizeVideo } from '#core/document/playback.ts';
+import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { clipGain } from '#core/sound/audio-dsp.ts';
+import { trackAudible } from '#core/sound/clip-sound.ts';
+import type { Peaks } from '#core/sound/ducking.ts';
+import { blankCanvas, contextOf, type RasterContext } from '../draw/canvas.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { outputRange } from '../session/output-range.ts';
+import { sceneSeconds, session } from '../session/session.ts';
+import { waveformPeaks } from '../sound/waveform.ts';
+import { soundSettings } from './editor-state.ts';
+import { wantedNames } from './media-sheet.ts';
+import { COLORS, encoded, mono, sans, waveAxis, waveHeader } from './picture-drawing.ts';
+import {
+  type AudioSheetRange,
+  audioSheetRange,
+  dB,
+  hundredths,
+  waveformPeak,
+  waveHeight,
+} from './waveforms.ts';
+
+const BUCKETS = 4000;
+/** Statistics are taken in windows of so many seconds, however small the picture is. */
+const WINDOW = 0.01;
+const SILENCE = 0.01;
+
+export type AudioSheetArgs = Partial<Record<'names' | 'axis' | 'from' | 'to' | 'loudness', unknown>>;
+
+/** A clip as it is heard. */
+interface Voice {
+  clip: Layer;
+  start: number;
+  end: number;
+  video: VideoSettings;
+  peaks: Peaks | null;
+}
+
+export function soundingClips(names: readonly string[]): Layer[] {
+  const { state } = session;
+  const sounding = state.layers.filter(
+    (clip) =>
+      clip.video &&
+      !clip.video.muted &&
+      clip.visible !== false &&
+      trackAudible(state, clip) &&
+      (isAudioSource(clip.src) || clip.video.hasAudio),
+  );
+  if (!sounding.length) throw new Error('No clip makes sound in this project');
+  const wanted = new Set(names.map((name) => name.toLowerCase()));
+  const chosen = sounding.filter(
+    ({ id, name }) => !wanted.size || wanted.has(name.toLowerCase()) || wanted.has(id.toLowerCase()),
+  );
+  if (chosen.length) return chosen;
+  const known = sounding.map(({ name }) => name).join(', ');
+  throw new Error(`No sounding clip named ${names.join(', ')}. Sounding clips: ${known}`);
+}
+
+export async function audioSheet(args: AudioSheetArgs) {
+  const clips = soundingClips(wantedNames(args.names));
+  const sceneEnd = sceneSeconds();
+  const spans = clips.map((clip) => ({ start: clipStart(clip), end: clipEnd(clip, sceneEnd) }));
+  const range = audioSheetRange(spans, args, { output: outputRange(), sceneEnd });
+  const voices: Voice[] = [];
+  for (const [index, clip] of clips.entries()) {
+    const video = normalizeVideo(clip.video);
+    const peaks = await waveformPeaks(mediaUrl(clip.src), BUCKETS, video.duration);
+    voices.push({ clip, ...spans[index]!, video, peaks });
+  }
+  const { axis, from, to, width } = range;
+  const height = range.header + range.axisH + voices.length * (range.rowH + range.pad) + range.pad;
+  const canvas = blankCanvas(width, height);
+  drawSheet(contextOf(canvas), voices, range, height);
+  return {
+    picture: await encoded(canvas),
+    clips: voices.map((voice) => describe(voice, range)),
+    view: { axis, from, to, width, height },
+  };
+}
+
+/** How loud a clip is heard from a time of the timeline on, for so many seconds. */
+function amplitude({ start, end, video, peaks }: Voice, time: number, seconds: number): number {
+  const from = Math.max(time, start);
+  const to = Math.min(time + seconds, end);
+  if (to <= from) return 0;
+  const local = from - start;
+  const gain = clipGain(video, local, end - start);
+  return Math.min(1, waveformPeak(peaks, video, local, to - from) * video.volume * gain);
+}
+
+/** The time of the timeline at a time of the sheet's axis. */
+const onTimeline = ({ axis }: AudioSheetRange, { start }: Voice, time: number) =>
+  axis === 'relative' ? start + time : time;
+
+function describe(voice: Voice, range: AudioSheetRange) {
+  const { clip, start, end, video, peaks } = voice;
+  return {
+    name: clip.name,
+    id: clip.id,
+    start: hundredths(start),
+    end: hundredths(end),
+    volume: video.volume,
+    ...soundSettings(video),
+    ...(peaks ? heardStats(voice, range) : { waveform: 'unavailable' }),
+  };
+}
+
+function heardStats(voice: Voice, range: AudioSheetRange) {
+  const left = Math.max(voice.start, onTimeline(range, voice, range.from));
+  const right = Math.min(voice.end, onTimeline(range, voice, range.to));
+  const count = Math.max(0, Math.ceil((right - left) / WINDOW));
+  let first: number | null = null;
+  let last: number | null = null;
+  let loudest: number | null = null;
+  let peak = 0;
+  for (let index = 0; index < count; index++) {
+    const time = left + index * WINDOW;
+    const level = amplitude(voice, time, Math.min(WINDOW, right - time));
+    if (level > peak) [peak, loudest] = [level, time];
+    if (level <= SILENCE) continue;
+    first ??= time;
+    last = time;
+  }
+  const rounded = (time: number | null) => (time === null ? null : hundredths(time));
+  return {
+    firstSound: rounded(first),
+    lastSound: rounded(last),
+    loudestAt: rounded(first === null ? null : loudest),
+    peakDb: dB(peak),
+  };
+}
+
+function drawSheet(
+  context: RasterContext,
+  voices: readonly Voice[],
+  range: AudioSheetRange,
+  height: number,
+): void {
+  const { axis, from, to, width, header, axisH, pad, rowH } = range;
+  context.fillStyle = COLORS.ground;
+  context.fillRect(0, 0, width, height);
+  const title = `${session.projectName} · audio · ${axis} ${from.toFixed(2)}–${to.toFixed(2)}s`;
+  waveHeader(context, range, title, 'waveform: dB (-48…0) · yellow: volume (linear)');
+  waveAxis(context, range, { from, to, top: header, bottom: height - pad });
+  for (const [row, voice] of voices.entries()) {
+    drawVoice(context, voice, range, header + axisH + row * (rowH + pad));
+  }
+}
+
+function drawVoice(context: RasterContext, voice: Voice, range: AudioSheetRange, top: number): void {
+  const { pad, labelW, plotW, rowH, from, to } = range;
+  const { clip, start, end, video } = voice;
+  const [left, middle, room] = [labelW + pad, top + rowH / 2, rowH - 8];
+  context.textBaseline = 'middle';
+  context.fillStyle = COLORS.text;
+  context.font = sans(15);
+  context.fillText(clip.name, pad, middle - 30, labelW - pad);
+  context.fillStyle = COLORS.soft;
+  context.font = mono(12);
+  context.fillText(`#${clip.id}`, pad, middle - 10, labelW - pad);
+  const span = `${start.toFixed(2)}–${end.toFixed(2)}s · vol ${video.volume}`;
+  context.fillText(span, pad, middle + 10, labelW - pad);
+
+  const step = (to - from) / plotW;
+  const timeAt = (pixel: number) => onTimeline(range, voice, from + pixel * step);
+  context.fillStyle = COLORS.wave;
+  for (let pixel = 0; pixel < plotW; pixel++) {
+    const half = (waveHeight(amplitude(voice, timeAt(pixel), step)) * room) / 2;
+    context.fillRect(left + pixel, middle - half, 1, Math.max(1, 2 * half));
+  }
+  context.beginPath();
+  let isDrawing = false;
+  for (let pixel = 0; pixel < plotW; pixel += 2) {
+    const time = timeAt(pixel);
+    if (time < start || time >= end) {
+      isDrawing = false;
+      continue;
+    }
+    const gain = Math.min(1, video.volume * clipGain(video, time - start, end - start));
+    const y = top + 4 + room * (1 - gain);
+    if (isDrawing) context.lineTo(left + pixel, y);
+    else context.moveTo(left + pixel, y);
+    isDrawing = true;
+  }
+  context.strokeStyle = COLORS.volume;
+  context.lineWidth = 2;
+  context.stroke();
+}

@@ -1,0 +1,243 @@
+/** The media library on one picture: what each asset shows, and how its sound runs. */
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Asset, Size } from '#core/document/types.ts';
+import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
+import type { Peaks } from '#core/sound/ducking.ts';
+import { blankCanvas, contextOf, type RasterContext } from '../draw/canvas.ts';
+import { bridge } from '../link/bridge.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { isDemo } from '../session/initial-document.ts';
+import { session } from '../session/session.ts';
+import { waveformPeaks } from '../sound/waveform.ts';
+import {
+  COLORS,
+  drawChecker,
+  drawWave,
+  encoded,
+  mono,
+  sans,
+  waveAxis,
+  waveHeader,
+} from './picture-drawing.ts';
+import { clamp, numberOr, type SheetArgs, type SheetLayout, sheetLayout } from './sheet-frames.ts';
+import { videoStills } from './video-stills.ts';
+import { hundredths, type SoundStats, soundStats, waveformLayout } from './waveforms.ts';
+
+const BUCKETS = 400;
+const CELL: Size = { width: 4, height: 3 };
+const HEADER = 80;
+
+export type MediaSheetArgs = SheetArgs & { names?: unknown; frames?: unknown };
+
+/** What an agent reads of one asset. */
+interface AssetEntry {
+  name: string;
+  path?: string;
+  kind: 'audio' | 'video' | 'image';
+  width?: number;
+  height?: number;
+  duration?: number;
+  /** The clips that play it. */
+  usedBy: string[];
+  sound?: SoundStats | { silent: true } | 'unavailable';
+}
+
+type Picture = ImageBitmap | HTMLImageElement;
+
+interface Cell {
+  title: string;
+  detail: string;
+  picture: Picture | null;
+}
+
+interface SoundRow {
+  title: string;
+  peaks: Peaks | null;
+  duration: number;
+}
+
+/** Where an asset's file lies in the project. */
+function pathOf(source: string): string | undefined {
+  const video = soundBase(source);
+  if (video === null) return bridge?.paths.get(source);
+  const path = bridge?.paths.get(video);
+  return path && path + SOUND;
+}
+
+/** The words of a command, for comparing them with names in any case. */
+export function wantedNames(names: unknown): string[] {
+  return Array.isArray(names) ? names.map(String).filter(Boolean) : [];
+}
+
+const small = (text: string) => text.toLowerCase();
+
+function chosenAssets(names: readonly string[]): Asset[] {
+  const assets = (session.state.assets ?? []).filter(({ id }) => !isDemo(id));
+  if (!assets.length) throw new Error('The project has no assets');
+  const wanted = new Set(names.map(small));
+  const chosen = assets.filter(({ name, src }) => {
+    const path = pathOf(src) ?? '';
+    return (
+      !wanted.size ||
+      [name, path, path.slice(path.lastIndexOf('/') + 1)].some((text) => wanted.has(small(text)))
+    );
+  });
+  if (chosen.length) return chosen;
+  const known = assets.map(({ name }) => name).join(', ');
+  throw new Error(`No asset named ${names.join(', ')}. Assets: ${known}`);
+}
+
+export async function mediaSheet(args: MediaSheetArgs) {
+  const assets = chosenAssets(wantedNames(args.names));
+  const stills = clamp(Math.round(numberOr(args.frames, 1)), 1, 12);
+  const entries: AssetEntry[] = [];
+  const cells: Cell[] = [];
+  const rows: SoundRow[] = [];
+  for (const asset of assets) {
+    const entry = describe(asset);
+    entries.push(entry);
+    if (entry.kind === 'audio' || asset.video?.hasAudio) {
+      const peaks = await waveformPeaks(mediaUrl(asset.src), BUCKETS, asset.video?.duration);
+      entry.sound = peaks ? soundStats(peaks) : 'unavailable';
+      rows.push({ title: asset.name, peaks, duration: peaks?.duration ?? asset.video?.duration ?? 0 });
+    }
+    if (entry.kind !== 'audio') cells.push(...(await cellsOf(asset, entry, stills)));
+  }
+  const longest = Math.max(0, ...rows.map((row) => row.duration));
+  const { picture, width, height } = await draw(cells, rows, {
+    longest,
+    stills,
+    assets: assets.length,
+    cols: args.cols,
+  });
+  return { picture, assets: entries, view: { axis: 'relative', from: 0, to: longest, width, height } };
+}
+
+function describe({ name, src, dimensions, video }: Asset): AssetEntry {
+  const path = pathOf(src);
+  const kind = isAudioSource(src) ? 'audio' : video ? 'video' : 'image';
+  return {
+    name,
+    ...(path && { path }),
+    kind,
+    ...(kind !== 'audio' && dimensions && { width: dimensions.width, height: dimensions.height }),
+    ...(video?.duration && { duration: hundredths(video.duration) }),
+    usedBy: session.state.layers
+      .filter((clip) => clip.src === src || clip.originalSrc === src)
+      .map((clip) => clip.name || clip.id),
+  };
+}
+
+async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise<Cell[]> {
+  const { name: title, src, video } = asset;
+  const size = `${entry.width}×${entry.height}`;
+  const unused = entry.usedBy.length ? '' : ' · unused';
+  if (!video) return [{ title, detail: `image ${size}${unused}`, picture: await loadPicture(src) }];
+  const { duration } = video;
+  const times = Array.from({ length: stills }, (_, index) =>
+    stills === 1 ? duration / 3 : (duration * index) / (stills - 1),
+  );
+  const length = `${duration.toFixed(2)}s`;
+  return (await videoStills(src, times)).map((picture, index) => {
+    const when = stills === 1 ? `${length}${unused}` : `${times[index]!.toFixed(2)}s / ${length}`;
+    return { title, detail: `video ${size} · ${when}`, picture };
+  });
+}
+
+async function loadPicture(source: string): Promise<HTMLImageElement | null> {
+  const image = new Image();
+  image.crossOrigin = 'anonymous';
+  image.src = mediaUrl(fileSource(source));
+  return image.decode().then(
+    () => image,
+    () => null,
+  );
+}
+
+interface SheetFacts {
+  longest: number;
+  stills: number;
+  assets: number;
+  cols: unknown;
+}
+
+async function draw(cells: readonly Cell[], rows: readonly SoundRow[], facts: SheetFacts) {
+  const { longest, stills, assets, cols } = facts;
+  const waves = waveformLayout(Math.max(0.001, longest));
+  const grid = cells.length
+    ? sheetLayout(cells.length, CELL, {
+        cols: cols ?? (stills > 1 ? stills : undefined),
+        label: 48,
+        header: HEADER,
+      })
+    : { width: waves.width, height: HEADER };
+  const rowsHeight = rows.length ? waves.axisH + rows.length * (waves.rowH + waves.pad) + waves.pad : 0;
+  const width = rows.length ? Math.max(grid.width, waves.width) : grid.width;
+  const canvas = blankCanvas(width, grid.height + rowsHeight);
+  const context = contextOf(canvas);
+  context.fillStyle = COLORS.ground;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.imageSmoothingQuality = 'high';
+  const title = [
+    session.projectName,
+    `${assets} asset${assets === 1 ? '' : 's'}`,
+    ...(stills > 1 ? [`${stills} frames each`] : []),
+  ].join(' · ');
+  const legend = rows.length ? `source seconds · relative · 0–${longest.toFixed(2)}s` : '';
+  waveHeader(context, { width, header: HEADER }, title, legend);
+  for (const [index, cell] of cells.entries()) drawCell(context, grid as SheetLayout, index, cell);
+  if (rows.length) drawRows(context, rows, { waves, top: grid.height, longest, height: canvas.height });
+  return { picture: await encoded(canvas), width: canvas.width, height: canvas.height };
+}
+
+function drawCell(context: RasterContext, layout: SheetLayout, index: number, cell: Cell): void {
+  const { cellWidth, cellHeight } = layout;
+  const { x, y } = layout.cell(index);
+  drawChecker(context, x, y, cellWidth, cellHeight, 12);
+  const { picture, title, detail } = cell;
+  context.fillStyle = COLORS.text;
+  if (picture) {
+    const scale = Math.min(cellWidth / picture.width, cellHeight / picture.height);
+    const [width, height] = [picture.width * scale, picture.height * scale];
+    context.drawImage(picture, x + (cellWidth - width) / 2, y + (cellHeight - height) / 2, width, height);
+    if ('close' in picture) picture.close();
+  } else {
+    context.font = sans(56);
+    context.textAlign = 'center';
+    context.fillText('?', x + cellWidth / 2, y + cellHeight / 2);
+    context.textAlign = 'start';
+  }
+  context.font = sans(15);
+  context.fillText(title, x + 4, y + cellHeight + 14, cellWidth - 8);
+  context.fillStyle = COLORS.soft;
+  context.font = mono(13);
+  context.fillText(detail, x + 4, y + cellHeight + 34, cellWidth - 8);
+}
+
+interface RowPlace {
+  waves: ReturnType<typeof waveformLayout>;
+  top: number;
+  height: number;
+  longest: number;
+}
+
+function drawRows(context: RasterContext, rows: readonly SoundRow[], place: RowPlace): void {
+  const { waves, longest, height } = place;
+  const { pad, labelW, plotW, rowH, axisH } = waves;
+  const left = labelW + pad;
+  const span = Math.max(0.001, longest);
+  for (const [index, { title, peaks, duration }] of rows.entries()) {
+    const top = place.top + axisH + index * (rowH + pad);
+    context.fillStyle = COLORS.band;
+    context.fillRect(left, top, plotW, rowH);
+    context.fillStyle = COLORS.text;
+    context.font = sans(15);
+    context.fillText(title, pad, top + 30, labelW - pad);
+    context.fillStyle = COLORS.soft;
+    context.font = mono(12);
+    context.fillText(`${duration.toFixed(2)}s`, pad, top + 54);
+    if (peaks) drawWave(context, peaks.values, left, top, Math.round((plotW * duration) / span), rowH);
+    else context.fillText('waveform unavailable', left + 8, top + 48);
+  }
+  waveAxis(context, waves, { from: 0, to: span, top: place.top, bottom: height - pad });
+}

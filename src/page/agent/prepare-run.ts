@@ -1,0 +1,92 @@
+/** Brings editor and disk in step before a command of an agent looks at the project. */
+import { AgentFailure } from '#core/agent/failure.ts';
+import type { AgentOp } from '#core/agent/types.ts';
+import { type Bridge, bridge, bridgeJobs, bridgeQueue, revisionOf } from '../link/bridge.ts';
+import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
+import { refreshBridgeMedia } from '../link/refresh-media.ts';
+import { dirty } from '../session/history.ts';
+import { session } from '../session/session.ts';
+import { type AgentRun, inspect } from './agent-run.ts';
+import { wantedNames } from './media-sheet.ts';
+
+/** From this version on the service can be asked to save. */
+const SAVING_API = 5;
+/** The service waits a little longer than that. */
+const QUEUE_MS = 170_000;
+const PAUSE_MS = 100;
+
+/**
+ * These are about one revision and no other. To the rest the service gives the revision of the moment only: edits that
+ * were saved since then are what the agent should see.
+ */
+const EXACT: ReadonlySet<AgentOp> = new Set(['wait', 'export', 'compare']);
+
+export async function prepareRun(run: AgentRun): Promise<void> {
+  const { b, op, args } = run;
+  if (args.projectId !== undefined && args.projectId !== b.info.projectId) {
+    throw new Error('Project ID does not match the connected editor');
+  }
+  if (op === 'state' && args.comparisonId !== undefined) {
+    checkIdle(b);
+  } else {
+    await flushForAgent(b, { strict: op !== 'state' && op !== 'refresh-media' });
+  }
+  if ((op === 'save' || op === 'refresh-media') && !((b.info.apiVersion ?? 0) >= SAVING_API)) {
+    throw new Error('Update the bridge to API 5 for this command');
+  }
+  if (op === 'refresh-media') {
+    await refreshBridgeMedia(b, wantedNames(args.names));
+    await flushForAgent(b);
+  }
+  if (op === 'wait' && args.latest && args.revision) throw new Error('Use either --latest or --revision');
+  if (op !== 'state') await waitForBridgeQueue(b);
+  b.diskRevision = (await b.client.revision()).diskRevision;
+  if (op === 'state') return;
+  await catchUp(run);
+  run.inspected = inspect(run);
+}
+
+/** The service holds up every save until it has this answer, so nothing may be waited for. */
+function checkIdle(b: Bridge): void {
+  if (bridgeJobs || session.saving || dirty() || b.error || b.saveError || b.behind) {
+    throw new AgentFailure('Editor differs from the comparison', 'COMPARISON_STALE');
+  }
+}
+
+async function catchUp({ b, op, args }: AgentRun): Promise<void> {
+  if (b.error) throw new Error(b.error);
+  if (!isUpToDate(b)) {
+    await bridgeChanged();
+    await waitForBridgeQueue(b);
+  }
+  const loaded = revisionOf(b.version);
+  const isMeant = args.latest || !args.revision || !EXACT.has(op) || args.revision === loaded;
+  if (b.error || !isUpToDate(b) || !isMeant) {
+    const diagnostic = {
+      requestedRevision: args.revision,
+      editorRevision: loaded,
+      diskRevision: b.diskRevision,
+    };
+    throw new AgentFailure('Requested project revision is not loaded', 'REVISION_NOT_LOADED', { diagnostic });
+  }
+  if (op === 'wait' && dirty()) {
+    throw new Error(
+      'The editor has unsaved changes; save or resolve them before waiting for an exact revision',
+    );
+  }
+}
+
+/** Waits for the jobs that are there now. */
+export async function waitForBridgeQueue(b: Bridge): Promise<void> {
+  const started = performance.now();
+  let isDone = false;
+  const done = bridgeQueue.then(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    if (bridge !== b) throw new Error(CONNECTION_CHANGED);
+    if (b.error) throw new Error(b.error);
+    if (performance.now() - started > QUEUE_MS) throw new Error('Timed out waiting for project changes');
+    await Promise.race([done, new Promise((resolve) => setTimeout(resolve, PAUSE_MS))]);
+  }
+}

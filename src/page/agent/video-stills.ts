@@ -1,0 +1,45 @@
+/** Still pictures of a film at some of its times, for sheets and searches. */
+import { localMediaFor } from '#core/media/media-store.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
+
+const WIDTH = 480;
+/** A film's last moment shows nothing. */
+const MOMENT = 0.001;
+const LOAD_MS = 15_000;
+const SEEK_MS = 10_000;
+
+/** One picture for each time of the source, in seconds; null from the first one on that can't be decoded. */
+export async function videoStills(source: string, times: readonly number[]): Promise<(ImageBitmap | null)[]> {
+  const local = localMediaFor(source);
+  if (!local) return decodedStills(source, times);
+  const stills: ImageBitmap[] = [];
+  for (const time of times) {
+    stills.push(
+      await createImageBitmap(await local.frame({ time: Math.max(0, time - MOMENT), width: WIDTH })),
+    );
+  }
+  return stills;
+}
+
+async function decodedStills(source: string, times: readonly number[]): Promise<(ImageBitmap | null)[]> {
+  const stills: (ImageBitmap | null)[] = times.map(() => null);
+  const video = document.createElement('video');
+  Object.assign(video, { muted: true, playsInline: true, crossOrigin: 'anonymous', preload: 'auto' });
+  try {
+    const action = () => {
+      video.src = mediaUrl(source);
+    };
+    await waitVideo(video, 'loadeddata', { action, timeout: LOAD_MS });
+    for (const [index, time] of times.entries()) {
+      const target = Math.max(0, Math.min(time, video.duration - MOMENT));
+      if (Math.abs(video.currentTime - target) > MOMENT) await seekVideo(video, target, { timeout: SEEK_MS });
+      stills[index] = await createImageBitmap(video);
+    }
+  } catch {
+    // The pictures so far are worth showing.
+  } finally {
+    releaseVideo(video);
+  }
+  return stills;
+}

@@ -1,0 +1,135 @@
+/** The page's link to the service of its project, and the one queue for everything that is done through it. */
+
+import type { TextPicture } from '#core/agent/agent-project.ts';
+import type { ConflictList, ListedFile, ServiceDescription } from '#core/desktop/project-service.ts';
+import type { BridgeClient } from './client.ts';
+import type { WatchHandlers } from './event-stream.ts';
+import type { ExchangedProject } from './exchanged-document.ts';
+import type { MediaCache } from './media.ts';
+import { bridgeProgress, type MediaProgress } from './media-progress.ts';
+
+/** What follows when something happens to a link. Given with its first open. */
+export interface BridgeHooks {
+  /** Looks for a newer document on the disk, and brings it in. */
+  lookAgain(): Promise<void>;
+  /** Answers the events of the service. */
+  handlers(b: Bridge): WatchHandlers;
+  /** Brings the library in line with the project's folder. */
+  syncFiles(options: { initial: boolean }): Promise<void>;
+  /** Asks the service what waits for the person's decision. */
+  refreshDecisions(): void;
+}
+
+/** One opened service. A first open makes a new record; a reload keeps it. Each field names who writes it. */
+export interface Bridge extends MediaCache {
+  readonly client: BridgeClient;
+  readonly hooks: BridgeHooks;
+  /** Every open and reload. */
+  info: ServiceDescription;
+  /** Where the file of each of the page's sources lies in the project. */
+  paths: Map<string, string>;
+  /** The entity tag of the document as it was last loaded or saved; null before the first open is done. */
+  version: string | null;
+  /** The newest revision on the disk that the page knows of. */
+  diskRevision: string | null;
+  /** The revision that an open or reload last made live. Saves leave it. */
+  appliedRevision: string | null;
+  /** The document as it was last loaded or saved: what the next merge starts from. */
+  base: ExchangedProject | null;
+  /** The captions' pictures by clip, each with the key of what it shows. */
+  readonly textMedia: Map<string, { key: string; media: TextPicture }>;
+  /** Every file that the document on the disk names. */
+  referenced: Set<string>;
+
+  // Owned by folder-sync.ts.
+  /** The folder's own folders. */
+  folders: string[];
+  /** The folder as the last look found it. */
+  readonly known: Map<string, ListedFile>;
+  /** Files that have vanished and may yet come back under another name. */
+  readonly pending: Map<string, ListedFile & { since: number }>;
+
+  /** The disk has changes that the page has yet to load: until then nothing may be saved over them. */
+  behind: boolean;
+  /** The first open still runs. */
+  initializing: boolean;
+  /** An open or reload has come to its end. */
+  fullyLoaded: boolean;
+  readonly progress: MediaProgress;
+  conflicts: ConflictList['conflicts'];
+  resolved: ConflictList['resolved'];
+  /** Closes the event stream. */
+  stop(): void;
+  transportConnected: boolean;
+  /** Why the last open, reload or look at the disk failed. While it is set nothing is saved. */
+  error: string | null;
+  /** Why the last save failed. */
+  saveError: string | null;
+}
+
+/** The record of an opening that has just begun. */
+export function createBridge(
+  client: BridgeClient,
+  { hooks, info, diskRevision }: Pick<Bridge, 'hooks' | 'info' | 'diskRevision'>,
+): Bridge {
+  return {
+    client,
+    hooks,
+    info,
+    diskRevision,
+    version: null,
+    appliedRevision: null,
+    base: null,
+    paths: new Map(),
+    media: new Map(),
+    originalMedia: new Map(),
+    textMedia: new Map(),
+    referenced: new Set(),
+    saved: new Set(),
+    folders: [],
+    known: new Map(),
+    pending: new Map(),
+    behind: false,
+    initializing: true,
+    fullyLoaded: false,
+    transportConnected: false,
+    error: null,
+    saveError: null,
+    conflicts: [],
+    resolved: [],
+    progress: bridgeProgress(client),
+    stop() {},
+  };
+}
+
+/** Null while the page has no service. */
+export let bridge: Bridge | null = null;
+
+export function setBridge(next: Bridge | null): void {
+  bridge = next;
+}
+
+/** The entity tag without its quotes is the revision. */
+export function revisionOf(tag: string): string;
+export function revisionOf(tag: string | null): string | null;
+export function revisionOf(tag: string | null): string | null {
+  return tag?.replaceAll('"', '') ?? null;
+}
+
+/** The queue's last job. */
+export let bridgeQueue: Promise<unknown> = Promise.resolve();
+/** Jobs that wait or run. */
+export let bridgeJobs = 0;
+
+/**
+ * Runs a job after those before it, whatever became of them. Saves, reloads and every change of the project's files
+ * go this way. A job that waits for another one of its own making would wait for ever.
+ */
+export function enqueueBridge<T>(job: () => Promise<T>): Promise<T> {
+  bridgeJobs++;
+  const result = bridgeQueue.then(job).finally(() => {
+    bridgeJobs--;
+  });
+  bridgeQueue = result.catch(() => {});
+  return result;
+}

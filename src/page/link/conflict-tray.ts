@@ -1,0 +1,169 @@
+/**
+ * Shows in a corner of the window which values the person and somebody else have changed at once. Work goes on
+ * meanwhile: what the person had stays until they choose.
+ */
+import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
+import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { conflictValue } from './conflict-value.ts';
+
+/** One frame with either value. */
+export interface ConflictPreview {
+  mine: Blob;
+  theirs: Blob;
+  /** Which frame it is. */
+  at: string;
+}
+
+export interface ConflictTrayOptions {
+  label(conflict: StoredConflict): string;
+  preview(conflict: StoredConflict): Promise<ConflictPreview>;
+  /** Rejects when the decision could not be carried out. */
+  resolve(conflict: StoredConflict, choice: ConflictChoice): Promise<void>;
+}
+
+export interface ConflictTray {
+  update(conflicts: readonly StoredConflict[]): void;
+  close(): void;
+}
+
+const LONGEST_VALUE = 200;
+
+export function createConflictTray({ label, preview, resolve }: ConflictTrayOptions): ConflictTray {
+  let conflicts: readonly StoredConflict[] = [];
+  let isOpen = false;
+  /** Rendering two frames takes its time: once for each proposed value is enough. */
+  const previews = new Map<string, Promise<ConflictPreview | null>>();
+
+  const tray = element('section', 'conflict-tray');
+  tray.hidden = true;
+  const panel = element('div', 'conflict-panel');
+  const badge = element('button', 'conflict-badge');
+  badge.type = 'button';
+  badge.addEventListener('click', () => {
+    isOpen = !isOpen;
+    render();
+  });
+  tray.append(panel, badge);
+  document.body.append(tray);
+
+  function render(): void {
+    tray.hidden = !conflicts.length;
+    isOpen &&= conflicts.length > 0;
+    panel.hidden = !isOpen;
+    badge.ariaExpanded = String(isOpen);
+    badge.textContent = t('⚠\uFE0E 충돌 {0}개', conflicts.length);
+    if (!isOpen) return;
+    const hint = element(
+      'p',
+      'hint',
+      t('같은 값을 나와 AI가 동시에 바꿨어요. 지금은 내 편집이 적용돼 있어요. 비교해 보고 고르세요.'),
+    );
+    panel.replaceChildren(hint, ...conflicts.map(card));
+  }
+
+  function card(conflict: StoredConflict): HTMLElement {
+    const { mine, theirs, source } = conflict;
+    const other = source === 'agent' ? t('AI 변경') : t('외부 변경');
+    const box = element('article', 'conflict-card');
+    const frames = element('div', 'conflict-frames');
+    const pictures = [t('내 편집 (적용 중)'), other].map((caption) => {
+      const figure = element('figure');
+      const image = element('img');
+      const text = element('figcaption', '', caption);
+      const area = element('div', 'conflict-frame');
+      area.append(image);
+      figure.append(area, text);
+      frames.append(figure);
+      return { image, text };
+    });
+    const values = [mine, theirs].map((value) => conflictValue(value).slice(0, LONGEST_VALUE));
+    const isDeletion = theirs === undefined;
+    const actions = element('div', 'row');
+    const choices: [ConflictChoice, string, string][] = [
+      ['mine', t('내 편집 유지'), t('현재 항목과 편집 내용을 유지합니다.')],
+      [
+        'theirs',
+        isDeletion ? t('이 항목 삭제 적용') : t('{0} 적용', other),
+        isDeletion ? t('현재 항목을 삭제합니다.') : t('이 항목에 제안된 변경을 적용합니다.'),
+      ],
+    ];
+    const buttons = choices.map(([choice, text, title]) => {
+      const button = element('button', 'line', text);
+      button.type = 'button';
+      button.title = title;
+      button.addEventListener('click', () => void decide(choice));
+      return button;
+    });
+    async function decide(choice: ConflictChoice): Promise<void> {
+      for (const button of buttons) button.disabled = true;
+      try {
+        await resolve(conflict, choice);
+      } catch {
+        // Why is on the status line.
+        for (const button of buttons) button.disabled = false;
+      }
+    }
+    actions.append(...buttons);
+    box.append(
+      element('h3', '', label(conflict)),
+      frames,
+      element('p', 'conflict-values', values.join('  →  ')),
+      actions,
+    );
+    void showPreview(conflict, frames, pictures);
+    return box;
+  }
+
+  async function showPreview(
+    conflict: StoredConflict,
+    frames: HTMLElement,
+    [mine, theirs]: { image: HTMLImageElement; text: HTMLElement }[],
+  ): Promise<void> {
+    const id = previewId(conflict);
+    let rendered = previews.get(id);
+    if (!rendered) {
+      rendered = preview(conflict).catch(() => null);
+      previews.set(id, rendered);
+    }
+    const result = await rendered;
+    frames.hidden = !result;
+    if (!result) return;
+    for (const [{ image, text }, picture] of [
+      [mine!, result.mine],
+      [theirs!, result.theirs],
+    ] as const) {
+      const address = URL.createObjectURL(picture);
+      image.onload = () => URL.revokeObjectURL(address);
+      image.src = address;
+      text.append(` · ${result.at}`);
+    }
+  }
+
+  const stopFollowing = onLocaleChange(render);
+  return {
+    update(next) {
+      conflicts = next;
+      for (const id of previews.keys()) {
+        if (!next.some(({ key }) => id.startsWith(`${key}\n`))) previews.delete(id);
+      }
+      render();
+    },
+    close() {
+      stopFollowing();
+      tray.remove();
+    },
+  };
+}
+
+const previewId = ({ key, theirs }: StoredConflict) => `${key}\n${JSON.stringify(theirs) ?? 'deleted'}`;
+
+function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  className = '',
+  text = '',
+): HTMLElementTagNameMap[Name] {
+  const made = document.createElement(name);
+  if (className) made.className = className;
+  if (text) made.textContent = text;
+  return made;
+}

@@ -1,0 +1,24 @@
+/** A value of a document in a few words, so that two of them can be told apart. */
+import { isRecord } from '#core/document/checks.ts';
+import { t } from '#core/language/i18n.ts';
+
+export function conflictValue(value: unknown): string {
+  if (value === undefined) return t('없음 (삭제)');
+  if (value === null) return t('없음');
+  if (typeof value === 'number') return String(Math.round(value * 1000) / 1000);
+  if (typeof value === 'boolean') return value ? t('사용') : t('사용 안 함\u2060');
+  if (Array.isArray(value)) return t('{0}개 항목', value.length);
+  return isRecord(value) ? recordText(value) : String(value);
+}
+
+function recordText(record: Record<string, unknown>): string {
+  const { layers, effectTracks, src } = record;
+  const name = [record.name, record.label, record.id].find((text) => typeof text === 'string' && text);
+  const parts = [
+    Array.isArray(layers) && t('클립 {0}개', layers.length),
+    Array.isArray(effectTracks) && t('효과 레인 {0}개', effectTracks.length),
+    typeof src === 'string' && src.slice(src.lastIndexOf('/') + 1),
+  ].filter(Boolean);
+  if (!parts.length) parts.push(t('{0}개 설정', Object.keys(record).length));
+  return [name ?? t('항목'), ...parts].join(' · ');
+}

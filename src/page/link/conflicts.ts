@@ -1,0 +1,106 @@
+/** The conflicts that the service keeps for the person: what they are about, how they look, and what is decided. */
+import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
+import { clipEnd, clipStart } from '#core/document/clips.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { ORDER, valueAt, withValueAt } from '#core/document/project-merge.ts';
+import { t } from '#core/language/i18n.ts';
+import { frameLabel } from '../agent/sheet-frames.ts';
+import { renderFrames } from '../export/frame-renderer.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { dirty } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
+import { sceneSeconds, session } from '../session/session.ts';
+import { snapshot } from '../session/snapshot.ts';
+import { status } from '../session/status.ts';
+import { bridge, enqueueBridge } from './bridge.ts';
+import { renderBridgeDocument } from './captions.ts';
+import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
+import { liveDocument } from './exchanged-document.ts';
+import { saveToBridgeNow } from './save.ts';
+
+let tray: ConflictTray | null = null;
+
+export async function refreshConflicts(): Promise<void> {
+  const b = bridge;
+  // A service that can't tell leaves everything as it is.
+  const list = await b?.client.conflicts().catch(() => null);
+  if (!b || !list || bridge !== b) return;
+  b.conflicts = list.conflicts ?? [];
+  b.resolved = list.resolved ?? [];
+  showConflicts(b.conflicts);
+}
+
+export function showConflicts(conflicts: readonly StoredConflict[]): void {
+  if (!tray && !conflicts.length) return;
+  tray ??= createConflictTray({ label: conflictLabel, preview: conflictPreview, resolve: resolveConflict });
+  tray.update(conflicts);
+}
+
+/** Where the value stands, as names: "Cat › placement › x". */
+export function conflictLabel({ path, entityName }: StoredConflict): string {
+  const documents = [session.state, bridge?.base];
+  const itemName = (index: number): string | undefined => {
+    const id = path[index];
+    for (const document of documents) {
+      const list = valueAt(document, path.slice(0, index));
+      const item = Array.isArray(list) && list.find((entry) => entry?.id === id);
+      if (item && typeof item.name === 'string' && item.name) return item.name;
+    }
+    return index === 1 ? entityName : undefined;
+  };
+  return path
+    .flatMap((step, index) => {
+      if (index + 1 < path.length && itemName(index + 1)) return [];
+      return itemName(index) ?? (step === ORDER ? t('순서') : step);
+    })
+    .join(' › ');
+}
+
+async function conflictPreview({ path, theirs }: StoredConflict): Promise<ConflictPreview> {
+  if (!bridge) throw new Error('No project service');
+  const mine = normalizeProject(snapshot());
+  const proposed = await renderBridgeDocument(withValueAt(liveDocument(), path, theirs), {
+    // The live document's captions stay as they are.
+    textMedia: new Map(bridge.textMedia),
+  });
+  const frame = previewFrame(path);
+  const pictures = [];
+  for (const project of [mine, proposed])
+    pictures.push(...(await renderFrames(project, [frame], { mediaUrl })));
+  return { mine: pictures[0]!, theirs: pictures[1]!, at: frameLabel(frame, session.state.fps) };
+}
+
+/** Where the playhead is, as long as the clip in question can be seen there. */
+function previewFrame([list, id]: readonly string[]): number {
+  const { frame, state } = session;
+  const { fps, durationInFrames, layers } = state;
+  const clip = list === 'layers' ? layers.find((layer) => layer.id === id) : undefined;
+  let shown = frame;
+  if (clip) {
+    const first = Math.ceil(clipStart(clip) * fps);
+    const last = Math.floor(clipEnd(clip, sceneSeconds()) * fps) - 1;
+    if (frame < first || frame > last) shown = Math.max(0, Math.min(first + Math.round(fps / 2), last));
+  }
+  return Math.min(shown, durationInFrames - 1);
+}
+
+async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice): Promise<void> {
+  const b = bridge;
+  if (!b) return;
+  const label = conflictLabel(conflict);
+  try {
+    await enqueueBridge(async () => {
+      // The service decides on the document as it is now.
+      if (dirty()) await saveToBridgeNow();
+      await b.client.resolveConflict(conflict.key, choice);
+    });
+  } catch (error) {
+    status(t('충돌을 처리하지 못했습니다: ') + (error as Error).message);
+    throw error;
+  }
+  const text =
+    choice === 'theirs' ? t('{0}: AI 변경을 적용했습니다.', label) : t('{0}: 내 편집을 유지했습니다.', label);
+  panels.agentActivity?.log({ text });
+  await refreshConflicts();
+  void b.hooks.lookAgain();
+}

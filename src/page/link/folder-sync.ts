@@ -1,0 +1,257 @@
+/**
+ * Brings the library and the clips in line with the project's folder: people and programs add, replace, rename and delete
+ * files there while the editor is open. Packages have no such folder, and nothing happens for them.
+ */
+import type { ListedFile } from '#core/desktop/project-service.ts';
+import type { Asset, Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { compareNames, parentFolder } from '#core/media/asset-browsing.ts';
+import { type ImportedFile, importedAsset, soundAsset } from '#core/media/asset-records.ts';
+import { fileSource, mediaBlob } from '#core/media/media-store.ts';
+import { followFolder } from '../library/navigation.ts';
+import { ensureAssets } from '../library/render.ts';
+import { commit } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
+import { draw, rebuild, syncControls } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
+import { type FolderChanges, folderChanges } from './folder-changes.ts';
+import { notePaths } from './load-project.ts';
+import { bridgeMedia, type MediaRecord } from './media.ts';
+import { sameContent } from './same-content.ts';
+
+/** Copies that the desktop has made to play them. */
+const PROXY = /[0-9a-f]{64}-proxy\.(?:mp4|webm|m4a)$/;
+/** When the grace of every file that is missing now is over. */
+const RETRY_MS = 2700;
+
+let retry = 0;
+
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
+/** Looks at the folder between the project's saves. */
+export function syncBridgeFiles({ initial = false } = {}): Promise<void> {
+  return enqueueBridge(async () => {
+    if (!bridge || bridge.initializing) return;
+    try {
+      await syncBridgeFilesNow({ initial });
+    } catch (error) {
+      status(t('작업 폴더의 파일을 확인하지 못했습니다: ') + (error as Error).message);
+    }
+  });
+}
+
+export function cancelFolderCheck(): void {
+  clearTimeout(retry);
+}
+
+interface Rename {
+  from: string;
+  to: string;
+  source: string;
+}
+
+/** Runs inside the link's queue, or while a project opens. Fails when a new file can't be read. */
+export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void> {
+  const b = bridge;
+  if (!b) return;
+  const { files, folders } = await b.client
+    .tree()
+    .catch(async () => ({ files: await b.client.files(), folders: [] }));
+  if (bridge !== b) return;
+  const paths = folders.map(({ path }) => path).sort(compareNames);
+  const hasNewFolders = paths.join('|') !== b.folders.join('|');
+  b.folders = paths;
+
+  const changes = initial ? firstLook(b, files) : folderChanges(b.known, files, b.pending, Date.now());
+  const sources = new Map(Array.from(b.paths, ([source, path]) => [path, source]));
+  const { renames, fresh } = await sortAdded(b, changes, sources, { initial });
+  for (const file of files) b.known.set(file.path, file);
+  const removed = dropDeleted(b, changes.deleted, sources);
+
+  clearTimeout(retry);
+  if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
+  const replaced = changes.replaced.filter(({ path }) => sources.has(path));
+  if (![fresh, renames, replaced, removed.free, removed.used].some((list) => list.length)) {
+    if (hasNewFolders || initial) panels.library?.render();
+    return;
+  }
+  for (const rename of renames) follow(b, rename);
+  for (const { path } of replaced) await reloadFile(b, path, sources.get(path)!);
+  const added = await addFresh(b, fresh, { initial });
+
+  commit();
+  rebuild();
+  panels.timeline?.refreshMedia();
+  panels.library?.render();
+  syncControls();
+  draw();
+  tell({ added, renames, replaced: replaced.map(({ path }) => path), ...removed });
+}
+
+/** At first everything is there already; only what nobody refers to is new. Systems write one name in two ways. */
+function firstLook(b: Bridge, files: readonly ListedFile[]): FolderChanges {
+  const linked = new Set(
+    [...b.paths.values(), ...b.referenced, ...b.saved].map((path) => path.normalize('NFC')),
+  );
+  const added = files.filter(({ path }) => !PROXY.test(path) && !linked.has(path.normalize('NFC')));
+  return { added, replaced: [], candidates: new Map(), deleted: [] };
+}
+
+/** Tells new files from old ones under another name. */
+async function sortAdded(
+  b: Bridge,
+  { added, candidates }: FolderChanges,
+  sources: ReadonlyMap<string, string>,
+  { initial }: { initial: boolean },
+): Promise<{ renames: Rename[]; fresh: ListedFile[] }> {
+  const renames: Rename[] = [];
+  const fresh: ListedFile[] = [];
+  for (const file of added) {
+    if (PROXY.test(file.path)) continue;
+    const rename = await findRename(b, file.path, candidates.get(file.path) ?? [], sources);
+    if (rename) {
+      b.pending.delete(rename.from);
+      b.known.delete(rename.from);
+      renames.push(rename);
+    } else if (initial || !(b.saved.has(file.path) || b.referenced.has(file.path))) {
+      fresh.push(file);
+    }
+  }
+  return { renames, fresh };
+}
+
+async function findRename(
+  b: Bridge,
+  to: string,
+  candidates: readonly string[],
+  sources: ReadonlyMap<string, string>,
+): Promise<Rename | null> {
+  for (const from of candidates) {
+    const source = sources.get(from);
+    if (!source || !b.pending.has(from)) continue;
+    const bytes = mediaBlob(source);
+    const isSame = bytes
+      ? await sameContent(bytes, await b.client.media(to))
+      : (await b.client.identity(to)).id === b.media.get(from)?.id;
+    if (isSame) return { from, to, source };
+  }
+  return null;
+}
+
+type Item = Layer | Asset;
+const items = (): Item[] => [...session.state.layers, ...(session.state.assets ?? [])];
+
+/** Clips keep what they play, and the next save writes it back; the library lets go of what nobody uses. */
+function dropDeleted(
+  b: Bridge,
+  deleted: readonly string[],
+  sources: ReadonlyMap<string, string>,
+): { used: string[]; free: string[] } {
+  const used: string[] = [];
+  const free: string[] = [];
+  for (const path of deleted) {
+    b.pending.delete(path);
+    b.known.delete(path);
+    const source = sources.get(path);
+    if (!source) continue;
+    b.paths.delete(source);
+    b.saved.delete(path);
+    const plays = ({ src, originalSrc }: Item) => fileSource(src) === source || originalSrc === source;
+    const { state } = session;
+    if (state.layers.some(plays)) {
+      used.push(path);
+      continue;
+    }
+    if (state.assets) state.assets = state.assets.filter((asset) => !plays(asset));
+    free.push(path);
+  }
+  return { used, free };
+}
+
+/** Clips and assets that are named after their file take its new name. */
+function follow(b: Bridge, { from, to, source }: Rename): void {
+  b.paths.set(source, to);
+  b.saved.delete(from);
+  b.saved.add(to);
+  const folder = parentFolder(from);
+  if (folder) followFolder(folder, parentFolder(to));
+  for (const item of items()) {
+    if ((item.src === source || item.originalSrc === source) && item.name === nameOf(from)) {
+      item.name = nameOf(to);
+    }
+  }
+}
+
+async function reloadFile(b: Bridge, path: string, old: string): Promise<void> {
+  const media = await bridgeMedia(b.client, { src: path }, { cache: b });
+  for (const item of items()) {
+    if (item.src === old) takeMedium(item, media);
+    if (item.originalSrc === old) item.originalSrc = media.originalSrc ?? media.src;
+  }
+  b.paths.delete(old);
+  notePaths(b, media, path);
+}
+
+function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord): void {
+  item.src = src;
+  if (dimensions && !('text' in item && item.text)) item.dimensions = { ...dimensions };
+  if (poster) item.poster = poster;
+  if (!item.video || !video?.duration) return;
+  const { duration } = video;
+  item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
+}
+
+async function addFresh(
+  b: Bridge,
+  fresh: readonly ListedFile[],
+  { initial }: { initial: boolean },
+): Promise<string[]> {
+  const added: string[] = [];
+  for (const { path } of fresh) {
+    let media: MediaRecord;
+    try {
+      media = await bridgeMedia(b.client, { src: path }, { cache: b, interactive: !initial });
+    } catch (error) {
+      if (!initial) throw error;
+      // Nobody can be asked before the window shows: the next look finds the file again.
+      b.known.delete(path);
+      continue;
+    }
+    const asset = importedAsset(nameOf(path), media as ImportedFile);
+    const sound = soundAsset(asset);
+    ensureAssets().push(...(sound ? [sound, asset] : [asset]));
+    notePaths(b, media, path);
+    added.push(path);
+  }
+  return added;
+}
+
+interface Outcome {
+  added: string[];
+  renames: readonly Rename[];
+  replaced: string[];
+  free: string[];
+  used: string[];
+}
+
+function tell({ added, renames, replaced, free, used }: Outcome): void {
+  const names = (paths: readonly string[]) => paths.map(nameOf).join(', ');
+  const moves = renames.map(({ from, to }) =>
+    parentFolder(from) === parentFolder(to) ? `${nameOf(from)} → ${nameOf(to)}` : `${from} → ${to}`,
+  );
+  const notes = [
+    added.length && t('작업 폴더에 새 파일이 생겨 에셋에 추가했습니다: {0}', names(added)),
+    moves.length && t('파일 이름이 바뀌었습니다: {0}', moves.join(', ')),
+    replaced.length && t('파일 내용이 바뀌어 새로 불러왔습니다: {0}', names(replaced)),
+    free.length && t('작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: {0}', names(free)),
+    used.length &&
+      t(
+        '작업 폴더에서 파일이 지워졌지만 클립에 쓰이고 있어 편집기에 남겨 두었습니다. 저장하면 다시 넣습니다: {0}',
+        names(used),
+      ),
+  ].filter((note) => typeof note === 'string');
+  for (const note of notes) panels.agentActivity?.note(note);
+  if (notes.length) status(notes.join(' · '));
+}

@@ -1,0 +1,141 @@
+/** Joins the page with the project service: what its events lead to, and what the rest of the page asks of the link. */
+import type { MediaJobStatus } from '#core/desktop/project-service.ts';
+import { t } from '#core/language/i18n.ts';
+import { configureLocalMediaResolver, fileSource, SOUND } from '#core/media/media-store.ts';
+import { runAgentCommand } from '../agent/run-command.ts';
+import { cancelAgentJob } from '../agent/running-jobs.ts';
+import { recordDiagnostic } from '../kit/runtime-diagnostics.ts';
+import { desktop } from '../session/desktop.ts';
+import { keepHistory } from '../session/history.ts';
+import { panels, type ServiceProject } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+import { type Bridge, type BridgeHooks, bridge, enqueueBridge, revisionOf, setBridge } from './bridge.ts';
+import { refreshConflicts, showConflicts } from './conflicts.ts';
+import { installConnectionNotice, showConnection } from './connection-notice.ts';
+import { bridgeChanged } from './disk-changes.ts';
+import { cancelFolderCheck, syncBridgeFiles, syncBridgeFilesNow } from './folder-sync.ts';
+import { dropHash, openLinkedProject } from './linked-project.ts';
+import { localAdapter } from './media.ts';
+import { reportBridgeConnected } from './open-project.ts';
+import { fillLatePosters } from './posters.ts';
+import { addAssetsToBridge, importIntoProject, projectFolder } from './project-files.ts';
+import { saveBridgeNow, saveToBridgeNow, scheduleAutosave } from './save.ts';
+import { isBridgePath } from './service-address.ts';
+
+const hooks: BridgeHooks = {
+  lookAgain: bridgeChanged,
+  syncFiles: syncBridgeFilesNow,
+  refreshDecisions,
+  handlers: (b) => ({
+    change: () => void bridgeChanged(),
+    files: () => void syncBridgeFiles(),
+    command: (command) => void runAgentCommand(command),
+    'command-cancel': ({ id }) => cancelAgentJob(id),
+    'media-status': (job) => showMediaJob(b, job),
+    conflicts: () => void refreshConflicts(),
+    'asset-deletions': () => void refreshAssetDeletions(),
+    connect() {
+      if (bridge !== b) return;
+      b.transportConnected = true;
+      reportBridgeConnected(b);
+      if (b.initializing) return;
+      // Whatever was announced meanwhile went unheard, and edits may wait since a save that failed.
+      void bridgeChanged();
+      refreshDecisions();
+    },
+    disconnect() {
+      if (bridge !== b) return;
+      b.transportConnected = false;
+      showConnection('disconnected');
+    },
+  }),
+};
+
+function refreshDecisions(): void {
+  void refreshConflicts();
+  void refreshAssetDeletions();
+}
+
+function showMediaJob(b: Bridge, job: MediaJobStatus): void {
+  b.progress.update(job);
+  if (job.phase === 'audio-recovered') recordDiagnostic('media.audio-recovered', job);
+}
+
+/** Shows the person what agents want to delete. Only the desktop can take their decision. */
+async function refreshAssetDeletions(): Promise<void> {
+  const b = bridge;
+  if (!b || !desktop?.resolveAssetDeletion) return;
+  const list = await b.client.assetDeletions().catch(() => null);
+  if (list && bridge === b) panels.agentActivity?.showDeletions(list.requests);
+}
+
+/** Another project takes the place of the service's. */
+function disconnectBridge(): void {
+  panels.agentActivity?.showDeletions([]);
+  showConflicts([]);
+  showConnection('idle');
+  bridge?.stop();
+  bridge?.progress.close();
+  setBridge(null);
+  Object.assign(session, { projectDir: null, linkedPaths: new Map() });
+  cancelFolderCheck();
+  panels.library?.showTopLevel();
+  panels.agentActivity?.setConnected(false);
+  if (location.hash.startsWith('#bridge=')) dropHash();
+}
+
+async function exportPackage({ usedOnly }: { usedOnly: boolean }): Promise<void> {
+  try {
+    await enqueueBridge(saveToBridgeNow);
+    if (bridge?.saveError) throw new Error(bridge.saveError);
+    const result = await desktop?.exportProject?.({ usedOnly, includeHistory: !usedOnly && keepHistory() });
+    if (result && 'file' in result) status(t('VBRV 파일을 저장했습니다: ') + result.file);
+  } catch (error) {
+    showError(error);
+  }
+}
+
+function serviceProject(b: Bridge): ServiceProject {
+  return {
+    isOpening: b.initializing,
+    storage: b.info.storage,
+    isFolder: b.info.storage === 'folder',
+    saveError: b.saveError,
+    files: projectFolder(b),
+  };
+}
+
+/** Sources of the project that nobody has an adapter for yet are read by the desktop too. */
+function restoreAdapter(source: string) {
+  const path = bridge?.paths.get(source) ?? bridge?.paths.get(fileSource(source));
+  if (!bridge || !isBridgePath(path)) return null;
+  recordDiagnostic('media.adapter-restored', { path });
+  return localAdapter(bridge.client, path.endsWith(SOUND) ? path.slice(0, -SOUND.length) : path);
+}
+
+export function installLink(): void {
+  installConnectionNotice();
+  configureLocalMediaResolver(restoreAdapter);
+  const open = () => openLinkedProject(hooks);
+  panels.link = {
+    get project() {
+      return bridge && serviceProject(bridge);
+    },
+    scheduleAutosave,
+    saveNow: saveBridgeNow,
+    exportPackage,
+    disconnect: disconnectBridge,
+    enqueue: enqueueBridge,
+    importMedia: importIntoProject,
+    addMedia: addAssetsToBridge,
+    openLinkedProject: open,
+    fillLatePosters,
+    get info() {
+      if (!bridge) return null;
+      const { info, version, diskRevision } = bridge;
+      return { projectId: info.projectId, editorRevision: revisionOf(version), diskRevision };
+    },
+  };
+  window.addEventListener('hashchange', () => void open());
+}

@@ -1,0 +1,62 @@
+/** Shows how far the desktop is with a media file, in a corner of the window. */
+import type { MediaJobStatus } from '#core/desktop/project-service.ts';
+import { localized, t } from '#core/language/i18n.ts';
+
+const PHASES = localized(
+  (): Record<string, string> => ({
+    download: t('로컬 변환 엔진 다운로드 중'),
+    probe: t('로컬에서 미디어 확인 중'),
+    convert: t('로컬 변환 중'),
+    scrub: t('스크럽 미리보기 준비 중'),
+    'audio-recovered': t('음성 호환성 자동 복구 완료'),
+    ready: t('로컬 처리 완료'),
+    error: t('로컬 처리 실패 · 다시 시도할 수 있습니다'),
+  }),
+);
+const DONE: ReadonlySet<string> = new Set(['ready', 'audio-recovered']);
+const HIDE_MS = 1500;
+
+export interface MediaProgress {
+  update(status: MediaJobStatus): void;
+  close(): void;
+}
+
+export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgress {
+  const panel = document.createElement('div');
+  panel.className = 'bridge-progress';
+  panel.role = 'status';
+  panel.hidden = true;
+  const label = document.createElement('span');
+  const bar = document.createElement('progress');
+  bar.max = 1;
+  const cancel = document.createElement('button');
+  cancel.type = 'button';
+  cancel.className = 'line';
+  // Without a service there is nothing left to cancel.
+  cancel.addEventListener('click', () => void client.cancel().catch(() => {}));
+  panel.append(label, bar, cancel);
+  document.body.append(panel);
+  let hiding = 0;
+
+  return {
+    update({ phase, path, progress, error }) {
+      clearTimeout(hiding);
+      panel.hidden = false;
+      const text = Object.hasOwn(PHASES, phase) ? PHASES[phase] : phase;
+      label.textContent = [path, text, error].filter(Boolean).join(' · ');
+      if (typeof progress === 'number' && Number.isFinite(progress)) bar.value = progress;
+      else bar.removeAttribute('value');
+      cancel.textContent = t('처리 취소');
+      cancel.hidden = DONE.has(phase) || phase === 'error';
+      if (DONE.has(phase)) {
+        hiding = window.setTimeout(() => {
+          panel.hidden = true;
+        }, HIDE_MS);
+      }
+    },
+    close() {
+      clearTimeout(hiding);
+      panel.remove();
+    },
+  };
+}

@@ -1,0 +1,249 @@
+/**
+ * Turns one file of the project into a medium that the page plays. Films and sounds are streamed from the service, which
+ * makes playable copies where needed; pictures, fonts and the rest are read whole.
+ */
+import { mediaFileName } from '#core/agent/agent-form.ts';
+import type { ImportedSource } from '#core/agent/agent-project.ts';
+import type { LocalProbe, PreparedMedia } from '#core/desktop/project-service.ts';
+import type { Size } from '#core/document/types.ts';
+import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
+import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
+import type { LocalAdapter } from '#core/media/types.ts';
+import { decode } from '../media/decode.ts';
+import { importMedia } from '../media/import-media.ts';
+import type { BridgeClient } from './client.ts';
+import { chooseLocalFallback } from './fallback-dialog.ts';
+import { queuePoster } from './posters.ts';
+import { sameContent } from './same-content.ts';
+import { isBridgePath } from './service-address.ts';
+
+/** What a document's expansion takes, and where the files behind it lie in the project. */
+export interface MediaRecord extends ImportedSource {
+  /** The file that `src` plays. */
+  sourcePath?: string;
+  /** The file that `originalSrc` plays. */
+  originalPath?: string;
+}
+
+interface CachedMedium {
+  /** SHA-256 of the file. */
+  id: string;
+  media: MediaRecord;
+}
+
+/** What a link has loaded, by the path that documents name. */
+export interface MediaCache {
+  readonly media: Map<string, CachedMedium>;
+  /** Files that only stand behind another medium, as a camera's film behind its copy. */
+  readonly originalMedia: Map<string, CachedMedium>;
+  /** Files that this page has written. */
+  readonly saved: Set<string>;
+  readonly paths: ReadonlyMap<string, string>;
+}
+
+export interface BridgeMediaRequest {
+  src: string;
+  font?: boolean;
+  /** Only the file itself is wanted, as the source behind another medium. */
+  original?: boolean;
+}
+
+export interface BridgeMediaOptions {
+  cache: MediaCache;
+  /** Ask the person what to do when the desktop can't make a file playable. */
+  interactive?: boolean;
+  /** Refuse files that the page would have to convert. */
+  asTheyAre?: boolean;
+}
+
+const STREAMED = /\.(?:mp4|m4v|mov|qt|webm|mkv|mp3|wave?|m4a|aac|og[ga]|opus|flac|weba|gif)$/i;
+const PLAIN_PICTURE = /\.(?:png|jpe?g|webp)$/i;
+const SOUND_SIZE: Size = { width: 16, height: 16 };
+
+/** Everything that the desktop reads of a file, so that the page needn't decode it. */
+export function localAdapter(client: BridgeClient, path: string): LocalAdapter {
+  return {
+    path,
+    frame: ((request: never) => client.frame(path, request)) as LocalAdapter['frame'],
+    frames: (request) => client.frames(path, request),
+    waveform: (buckets) => client.waveform(path, buckets),
+    audio: (range) => client.audio(path, range),
+    pitched: (semitones) => client.pitchedUrl(path, semitones),
+    async scrub() {
+      const copy = await client.scrub(path);
+      return copy.ready ? { ...copy, url: client.cacheUrl(copy.key, copy.name) } : { ready: false };
+    },
+  };
+}
+
+/** Whether every browser plays a film at the size that the desktop found, so that nobody has to try. */
+export function plainVideo({ proxy, video }: Pick<PreparedMedia, 'proxy' | 'video'>): boolean {
+  return (
+    !proxy &&
+    video !== null &&
+    /^(?:h264|vp8|vp9)$/.test(video.codec) &&
+    /^yuvj?420p$/.test(video.pixelFormat ?? '') &&
+    video.rotation === 0 &&
+    video.squarePixels &&
+    video.width > 0 &&
+    video.height > 0
+  );
+}
+
+export async function bridgeMedia(
+  client: BridgeClient,
+  request: BridgeMediaRequest,
+  { cache, interactive = true, asTheyAre = false }: BridgeMediaOptions,
+): Promise<MediaRecord> {
+  const { src: path, font = false, original = false } = request;
+  if (!isBridgePath(path)) throw new Error('Invalid bridge media path');
+  const { id, size } = await client.identity(path);
+  const known = original ? cache.originalMedia : cache.media;
+  const cached = known.get(path);
+  if (cached?.id === id) return cached.media;
+  const keep = (media: MediaRecord) => {
+    known.set(path, { id, media });
+    return media;
+  };
+
+  if (STREAMED.test(path) && !font) {
+    const file = { client, path, id, size };
+    for (;;) {
+      try {
+        return keep(await (original ? streamedOriginal(file) : streamedMedium(file)));
+      } catch (error) {
+        const choice = interactive ? await chooseLocalFallback(error as Error) : 'cancel';
+        if (choice === 'cancel') throw error;
+        if (choice === 'browser') break;
+      }
+    }
+  }
+  if (asTheyAre && !font && !PLAIN_PICTURE.test(path)) {
+    throw new Error('Prepare this media through the bridge before comparing');
+  }
+  return keep(await wholeMedium(client, path, { font, cache }));
+}
+
+interface StreamedFile {
+  client: BridgeClient;
+  path: string;
+  id: string;
+  size: number;
+}
+
+/** The address changes with the file, so nothing that was kept of an older one is ever shown. */
+function streamedAddress({ client, id }: StreamedFile, path: string): string {
+  return `${client.url(path)}?v=${id}`;
+}
+
+/** The file as it is, read by the desktop and never played by the page. */
+async function registerOriginal(file: StreamedFile): Promise<string> {
+  const { client, path, size } = file;
+  const { type } = await client.probe(path);
+  const address = registerRemote(streamedAddress(file, path), { type, size });
+  return registerLocalMedia(address, localAdapter(client, path));
+}
+
+function soundOrVideo({ duration, video, audio }: LocalProbe) {
+  return {
+    ...{ duration, fps: video?.fps || 30, start: 0, end: duration },
+    ...{ muted: video !== null, volume: 1, hasAudio: audio !== null },
+  };
+}
+
+async function streamedOriginal(file: StreamedFile): Promise<MediaRecord> {
+  const facts = await file.client.inspect(file.path);
+  const { video, audio } = facts;
+  return {
+    src: await registerOriginal(file),
+    sourcePath: file.path,
+    dimensions: video ? { width: video.width, height: video.height } : SOUND_SIZE,
+    ...((video || audio) && { video: { ...soundOrVideo(facts), speed: 1, loop: false } }),
+  };
+}
+
+async function streamedMedium(file: StreamedFile): Promise<MediaRecord> {
+  const { client, path } = file;
+  const found = await playable(file);
+  const { prepared, src, dimensions, poster } = found;
+  registerLocalMedia(src, localAdapter(client, path));
+  const originalSrc = await registerOriginal(file);
+  return {
+    src,
+    sourcePath: prepared.path,
+    originalPath: path,
+    dimensions,
+    ...(poster && { poster }),
+    ...(prepared.video && { originalSrc }),
+    video: { ...soundOrVideo(prepared), loop: true, ...(prepared.alpha && { alpha: true }) },
+  };
+}
+
+interface Playable {
+  prepared: PreparedMedia;
+  src: string;
+  dimensions: Size;
+  poster?: string;
+}
+
+async function playable(file: StreamedFile, { proxy = false } = {}): Promise<Playable> {
+  const prepared = await file.client.prepare(file.path, { proxy });
+  const { video, size } = prepared;
+  const type = await playedType(file, prepared);
+  const src = registerRemote(streamedAddress(file, prepared.path), { type, size });
+  if (!video) return { prepared, src, dimensions: SOUND_SIZE };
+  if (plainVideo(prepared)) {
+    queuePoster(src);
+    return { prepared, src, dimensions: { width: video.width, height: video.height } };
+  }
+  try {
+    const { width, height, poster } = await decode(src);
+    return { prepared, src, dimensions: { width, height }, ...(poster && { poster }) };
+  } catch (error) {
+    if (prepared.proxy) throw error;
+    return playable(file, { proxy: true });
+  }
+}
+
+async function playedType({ client, path }: StreamedFile, { proxy, video, alpha }: PreparedMedia) {
+  if (!proxy) return (await client.probe(path)).type;
+  if (!video) return 'audio/mp4';
+  return alpha ? 'video/webm' : 'video/mp4';
+}
+
+async function wholeMedium(
+  client: BridgeClient,
+  path: string,
+  { font, cache }: { font: boolean; cache: MediaCache },
+): Promise<MediaRecord> {
+  const bytes = await client.media(path);
+  const name = mediaFileName(path);
+  const file = new File([bytes], name, { type: bytes.type });
+  if (font) return { src: registerMedia(file) };
+
+  const held = await heldSource(cache, path, bytes);
+  if (held) {
+    const { width, height } = await decode(held);
+    return { src: held, sourcePath: path, dimensions: { width, height } };
+  }
+  const media: MediaRecord = { ...(await importMedia(file)), sourcePath: path };
+  const made = mediaBlob(media.src);
+  if (made && made !== file) {
+    // Converted here: the next page finds the copy in the project.
+    const extension = mediaExtension('', made.type) || 'bin';
+    media.sourcePath = await client.addMedia(`${stripExtension(name)}-editing.${extension}`, made);
+    cache.saved.add(media.sourcePath);
+    if (media.originalSrc) media.originalPath = path;
+  }
+  return media;
+}
+
+/** A picture that this page has put there itself stays the same medium, so that nothing flickers. */
+async function heldSource(cache: MediaCache, path: string, bytes: Blob): Promise<string | null> {
+  for (const [source, place] of cache.paths) {
+    if (place !== path) continue;
+    const blob = mediaBlob(source);
+    if (blob?.type.startsWith('image/') && (await sameContent(blob, bytes))) return source;
+  }
+  return null;
+}

@@ -1,0 +1,281 @@
+/** Opens the project of a service in the page, and reloads it after changes from outside. */
+import type { EditorLoading } from '#core/desktop/bridge.ts';
+import { mergeProject, projectEqual } from '#core/document/project-merge.ts';
+import type { Project } from '#core/document/types.ts';
+import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { mediaItems } from '#core/media/media-items.ts';
+import { gestureRuns } from '../kit/gesture-idle.ts';
+import { errorDetails, recordDiagnostic } from '../kit/runtime-diagnostics.ts';
+import { apply } from '../session/apply.ts';
+import { desktop } from '../session/desktop.ts';
+import { holdUntilShown } from '../session/first-show.ts';
+import {
+  applyStep,
+  dirty,
+  expandHistoryLater,
+  flushTextCommit,
+  loadHistory,
+  markSaved,
+  recordApplied,
+  resetHistory,
+} from '../session/history.ts';
+import type { HistoryEntry } from '../session/history-types.ts';
+import { openLap, startOpenLaps } from '../session/open-laps.ts';
+import { panels } from '../session/panels.ts';
+import { ready } from '../session/ready.ts';
+import { session } from '../session/session.ts';
+import { snapshot } from '../session/snapshot.ts';
+import { status } from '../session/status.ts';
+import { type Bridge, type BridgeHooks, bridge, createBridge, revisionOf, setBridge } from './bridge.ts';
+import { renderBridgeDocument } from './captions.ts';
+import { type BridgeClient, connectBridge } from './client.ts';
+import { showConnection } from './connection-notice.ts';
+import { bridgeDocument, type ExchangedProject, liveDocument } from './exchanged-document.ts';
+import { keepPlace } from './keep-place.ts';
+import { type LoadedProject, loadProject } from './load-project.ts';
+import { startPosters } from './posters.ts';
+import { prepareDesktopPresentation } from './presentation.ts';
+import { isBridgePath } from './service-address.ts';
+
+/** From this version on the service keeps the undo history. */
+const WITH_HISTORY = 5;
+const LONGEST_NAME = 120;
+
+/** Tells the main process, which shows the window once the project is ready. */
+function report(loading: EditorLoading): Promise<unknown> {
+  return desktop?.projectLoading?.(loading) ?? Promise.resolve();
+}
+
+/** What happens to it is told on the status line and to the main process; never rejects. */
+export async function openBridgeProject(base: string, hooks: BridgeHooks): Promise<void> {
+  recordDiagnostic('project.load-start', { reload: false });
+  const release = holdUntilShown();
+  try {
+    await ready();
+    if (!(await mayLeave())) {
+      status(t('프로젝트 열기를 취소했습니다.'));
+      return;
+    }
+    await openFirst(base, hooks);
+  } catch (error) {
+    void report({ phase: 'error', error: (error as Error).message });
+    fail(error, { reload: false });
+  } finally {
+    release();
+  }
+}
+
+export async function mayLeave(): Promise<boolean> {
+  await flushTextCommit();
+  if (!session.backupReady || !dirty()) return true;
+  return confirm(t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)'));
+}
+
+/**
+ * Runs inside the link's queue. Never rejects. While the person is at work the link stays `behind`: whoever asked looks
+ * again later.
+ */
+export async function reloadBridgeProject(): Promise<void> {
+  const b = bridge;
+  if (!b) return;
+  recordDiagnostic('project.load-start', { reload: true });
+  try {
+    await reload(b);
+  } catch (error) {
+    if (bridge === b) fail(error, { reload: true });
+  }
+}
+
+function fail(error: unknown, { reload }: { reload: boolean }): void {
+  const { message } = error as Error;
+  recordDiagnostic('project.load-error', { reload, error: errorDetails(error) }, 'error');
+  showConnection('error', { detail: message });
+  const b = bridge;
+  if (b) {
+    b.initializing = false;
+    b.error = message;
+    panels.agentActivity?.setConnected(true);
+    panels.agentActivity?.log({
+      text: message,
+      action: { label: t('연결 재시도'), run: () => void b.hooks.lookAgain() },
+    });
+  }
+  status(t('프로젝트를 열지 못했습니다: ') + message);
+}
+
+async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
+  showConnection('connecting');
+  void report({ phase: 'media' });
+  const client = bridge?.client.base === base ? bridge.client : await newClient(base);
+  const info = await client.info();
+  const { blob, version } = await client.project();
+  bridge?.stop();
+  bridge?.progress.close();
+  const b = createBridge(client, { hooks, info, diskRevision: revisionOf(version) });
+  setBridge(b);
+  b.stop = client.watch(hooks.handlers(b));
+
+  status(t('{0} 여는 중…', targetOf(b)));
+  const document = await parseDocument(blob);
+  const name = nameOf(document, b);
+  const history = (info.apiVersion ?? 0) >= WITH_HISTORY ? usableHistory(await client.history()) : null;
+  const states = history?.entries ?? [];
+  const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
+  const entries = history && (await lazyHistory(history, loaded));
+  void report({ phase: 'history', done: states.length, total: states.length });
+  if (bridge !== b) return;
+
+  startOpenLaps();
+  const incoming = bridgeDocument({ ...loaded.project, name });
+  goLive(loaded.project, history, entries);
+  takeOver(b, { document, version, incoming });
+  Object.assign(session, { projectName: name, projectNameIsDefault: false, demo: false });
+  Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
+  panels.library?.showTopLevel();
+  markSaved();
+  status(
+    info.storage === 'legacy'
+      ? t('기존 프로젝트를 임시로 열었습니다. 파일 메뉴에서 VBRV로 변환하세요.')
+      : t('{0}에 연결했습니다. 편집하면 그곳에 자동 저장되고, AI가 고치면 바로 불러옵니다.', targetOf(b)),
+  );
+  openLap('openFinish');
+  await finish(b, { initial: true });
+
+  await report({ phase: 'presentation' });
+  await prepareDesktopPresentation();
+  openLap('openPresentation');
+  await report({ phase: 'ready' });
+  panels.agentActivity?.showStored();
+  expandHistoryLater();
+  startPosters();
+}
+
+async function newClient(base: string): Promise<BridgeClient> {
+  return connectBridge(base, { editorAuthorization: await desktop?.editorAuthorization?.() });
+}
+
+function targetOf({ info }: Bridge): string {
+  return info.package ?? t('작업 폴더({0})', info.folder);
+}
+
+async function parseDocument(blob: Blob): Promise<StoredProject> {
+  try {
+    return JSON.parse(await blob.text());
+  } catch {
+    throw new Error(t('프로젝트 파일에 오류가 있어 열지 못했습니다. AI에게 고쳐 달라고 하세요.'));
+  }
+}
+
+function nameOf({ name }: StoredProject, { info }: Bridge): string {
+  const own = typeof name === 'string' ? name.trim().slice(0, LONGEST_NAME) : '';
+  return own || info.name || info.folder;
+}
+
+const usableHistory = (history: unknown): SavedHistory | null => (isSavedHistory(history) ? history : null);
+
+/** The saved steps, of which only the current one is made ready now. Null when even that one can't be. */
+async function lazyHistory(
+  { entries, index }: SavedHistory,
+  { expandState }: LoadedProject,
+): Promise<HistoryEntry[] | null> {
+  try {
+    const current = await expandState(entries[index]!);
+    const lazy = entries.map((state): HistoryEntry => ({ promise: null, expand: () => expandState(state) }));
+    return lazy.with(index, current);
+  } catch {
+    return null;
+  }
+}
+
+function goLive(project: Project, history: SavedHistory | null, entries: HistoryEntry[] | null): void {
+  resetHistory();
+  apply(project);
+  openLap('openApply');
+  if (history && entries) {
+    const current = entries[history.index] as Project;
+    // Becoming live completes a document, which the next commit must not take for an edit.
+    const isCurrent = projectEqual(bridgeDocument(current), bridgeDocument(session.state));
+    loadHistory({ ...history, entries: isCurrent ? entries.with(history.index, snapshot()) : entries });
+  }
+  recordApplied();
+  openLap('openHistoryLoad');
+}
+
+interface Arrival {
+  document: StoredProject;
+  version: string;
+  incoming: ExchangedProject;
+}
+
+/** From here on the link knows this document as the one on the disk. */
+function takeOver(b: Bridge, { document, version, incoming }: Arrival): void {
+  b.version = version;
+  b.appliedRevision = revisionOf(version);
+  b.base = incoming;
+  b.referenced = new Set(
+    [...mediaItems(document)].flatMap(({ src, originalSrc }) => [src, originalSrc].filter(isBridgePath)),
+  );
+  Object.assign(b, { behind: false, initializing: false, error: null, saveError: null });
+  panels.agentActivity?.setConnected(true);
+}
+
+async function finish(b: Bridge, { initial }: { initial: boolean }): Promise<void> {
+  await b.hooks.syncFiles({ initial });
+  openLap('openFiles');
+  const { diskRevision } = await b.client.revision();
+  if (bridge !== b) return;
+  if (diskRevision !== revisionOf(b.version)) void b.hooks.lookAgain();
+  openLap('openRevision');
+  b.fullyLoaded = true;
+  b.hooks.refreshDecisions();
+  recordDiagnostic('project.load-complete', { reload: !initial });
+  reportBridgeConnected(b);
+}
+
+/** The notice goes once everything works. */
+export function reportBridgeConnected(b: Bridge): void {
+  if (bridge === b && b.fullyLoaded && b.transportConnected && !b.error) showConnection('connected');
+}
+
+async function reload(b: Bridge): Promise<void> {
+  b.info = await b.client.info();
+  const { blob, version } = await b.client.project();
+  b.diskRevision = revisionOf(version);
+  const document = await parseDocument(blob);
+  const name = nameOf(document, b);
+  const loaded = await loadProject(b, { document, states: [], report() {} });
+  if (bridge !== b) return;
+  const incoming = bridgeDocument({ ...loaded.project, name });
+  b.behind = true;
+  if (!(await mergeIntoLive(b, incoming))) return;
+  takeOver(b, { document, version, incoming });
+  if (projectEqual(liveDocument(), incoming)) markSaved();
+  panels.agentActivity?.note(t('외부 변경을 반영했습니다.'));
+  status(t('외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.'));
+  await finish(b, { initial: false });
+  startPosters();
+}
+
+/** Keeps what the person has changed since the last save. False when nothing was applied. */
+async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boolean> {
+  const local = liveDocument();
+  const { project: merged, conflicts } = mergeProject(b.base ?? local, local, incoming);
+  if (conflicts.length) {
+    const text = t('저장 전 편집 {0}곳이 바깥 변경과 겹쳐 내 편집을 유지했습니다.', conflicts.length);
+    panels.agentActivity?.note(text);
+  }
+  const { name, ...project } = await renderBridgeDocument(merged, b);
+  if (bridge !== b) return false;
+  // What a hand holds must not change under it, and what was edited meanwhile isn't part of the merge.
+  if (gestureRuns() || !projectEqual(liveDocument(), local)) return false;
+  session.projectName = name ?? session.projectName;
+  const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
+  const restorePlace = keepPlace();
+  applyStep({
+    ...project,
+    ...{ selectedLayerId: selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId },
+  });
+  restorePlace();
+  return true;
+}

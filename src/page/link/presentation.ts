@@ -1,0 +1,64 @@
+/** Waits for the first whole picture of the live document: a desktop window shows only then. */
+
+import { styleOf } from '../kit/elements.ts';
+import { mediaState } from '../kit/runtime-diagnostics.ts';
+import { videoFrameError, waitVideo } from '../media/video-lifecycle.ts';
+import { panels } from '../session/panels.ts';
+import { draw } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
+import { refreshStageBox } from '../stage/geometry.ts';
+import { renderPreview } from '../stage/preview.ts';
+import { fitCanvas } from '../stage/view.ts';
+
+const HAVE_CURRENT_DATA = 2;
+/** A hidden window is given no animation frames. */
+const LONGEST_FRAME_MS = 250;
+
+function shownViews(): [id: string, view: StageView][] {
+  return [...session.views].filter(([, { box }]) => styleOf(box).display !== 'none');
+}
+
+const isVideo = (image: StageView['image']): image is HTMLVideoElement => 'videoWidth' in image;
+
+export async function prepareDesktopPresentation(): Promise<void> {
+  await session.graphicsReady;
+  draw();
+  await Promise.all(shownViews().map(([id, { image }]) => mediaShown(id, image)));
+  panels.window?.finishResize();
+  refreshStageBox();
+  fitCanvas();
+  renderPreview();
+  await nextFrame();
+}
+
+async function mediaShown(id: string, image: StageView['image']): Promise<void> {
+  if ('decode' in image) return image.decode();
+  if (!isVideo(image)) return;
+  try {
+    if (image.seeking && !image.error) await waitVideo(image, 'seeked');
+    if (image.error || image.readyState < HAVE_CURRENT_DATA) await waitVideo(image, 'loadeddata');
+  } catch (error) {
+    const clip = session.state.layers.find((layer) => layer.id === id) ?? { id, src: '' };
+    const { media = mediaState(image) } = error as { media?: object };
+    throw videoFrameError(error, clip, 'preview', { media });
+  }
+}
+
+function nextFrame(): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, LONGEST_FRAME_MS);
+    requestAnimationFrame(() => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+}
+
+/** Whether every film on the stage shows the picture of its moment. */
+export function previewMediaReady(): boolean {
+  return shownViews().every(
+    ([, { image }]) =>
+      !isVideo(image) || (!image.error && !image.seeking && image.readyState >= HAVE_CURRENT_DATA),
+  );
+}

@@ -1,0 +1,87 @@
+/** The files of the linked project as the library uses them: its folders, and the ways in which media get there. */
+import type { Asset } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
+import type { ImportedFile } from '#core/media/asset-records.ts';
+import { soundBase, sourceBlob } from '#core/media/media-store.ts';
+import type { ProjectFiles } from '../session/panels.ts';
+import { status } from '../session/status.ts';
+import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
+import { syncBridgeFilesNow } from './folder-sync.ts';
+import { notePaths } from './load-project.ts';
+import { bridgeMedia } from './media.ts';
+
+/** Null for a package, whose media have no places of their own. */
+export function projectFolder(b: Bridge): ProjectFiles | null {
+  if (b.info.storage !== 'folder') return null;
+  const { client } = b;
+  return {
+    get folders() {
+      return b.folders;
+    },
+    pathOf: (source) => b.paths.get(source) ?? null,
+    change: (edit) =>
+      enqueueBridge(async () => {
+        try {
+          return await edit({
+            async createFolder(path) {
+              await client.createFolder(path);
+            },
+            move: client.move,
+            async remove(path) {
+              await client.remove(path);
+              for (const [source, place] of b.paths) if (place === path) b.paths.delete(source);
+              b.saved.delete(path);
+              b.known.delete(path);
+            },
+          });
+        } finally {
+          await syncBridgeFilesNow();
+        }
+      }),
+  };
+}
+
+function connected(): Bridge {
+  if (!bridge)
+    throw new Error(t('프로젝트 폴더에 연결하지 못했습니다. 프로젝트 창을 닫았다가 다시 열어 주세요.'));
+  return bridge;
+}
+
+/** Writes a file into the project and makes it ready to play. */
+export async function importIntoProject(file: File, folder: string): Promise<ImportedFile> {
+  const b = connected();
+  const path = await b.client.addMedia(file.name, file, { folder });
+  b.saved.add(path);
+  const media = await bridgeMedia(b.client, { src: path }, { cache: b });
+  notePaths(b, media, path);
+  b.referenced.add(path);
+  return media as ImportedFile;
+}
+
+/** Writes the media of assets that only the page has. Says what it wrote, or why it couldn't; never rejects. */
+export async function addAssetsToBridge(assets: readonly Asset[]): Promise<void> {
+  const b = connected();
+  const written: string[] = [];
+  try {
+    for (const { name, src, originalSrc, scene } of assets) {
+      // Its media are assets of their own.
+      if (scene) continue;
+      for (const source of [src, originalSrc]) {
+        if (!source || b.paths.has(source) || soundBase(source) !== null) continue;
+        const bytes = await sourceBlob(source);
+        const extension = mediaExtension('', bytes.type) || mediaExtension(name, '');
+        const path = await b.client.addMedia(`${stripExtension(name) || 'media'}.${extension}`, bytes);
+        b.paths.set(source, path);
+        b.saved.add(path);
+        written.push(path);
+      }
+    }
+  } catch (error) {
+    status(t('작업 폴더에 파일을 넣지 못했습니다: ') + (error as Error).message);
+    return;
+  }
+  if (written.length) {
+    status(t('작업 폴더에 {0}을(를) 넣었습니다. 저장하면 프로젝트에도 반영됩니다.', written.join(', ')));
+  }
+}

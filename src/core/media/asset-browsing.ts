@@ -7,6 +7,13 @@ export type EntryKey = `asset:${string}` | `folder:${string}`;
 export const assetKey = (id: string): EntryKey => `asset:${id}`;
 export const folderKey = (path: string): EntryKey => `folder:${path}`;
 
+const names = new Intl.Collator(undefined, { numeric: true });
+
+/** The order in which the library shows names: "2" comes before "10". */
+export function compareNames(a: string, b: string): number {
+  return names.compare(a, b);
+}
+
 /** Full-width letters and the like find the ordinary ones. */
 const searchable = (text: string) => text.normalize('NFKC').toLocaleLowerCase();
 

@@ -52,7 +52,8 @@ export function assetFile({ src, originalSrc }: Pick<Asset, 'src' | 'originalSrc
   return fileSource(originalSrc || src);
 }
 
-function safeSegment(name: string): string {
+/** What every disk takes. */
+export function safeFileName(name: string): string {
   const safe = name.replace(/[\\/:*?"<>|\u0000-\u001f]+/g, '_').trim();
   return safe.slice(0, MAX_NAME) || 'asset';
 }
@@ -86,7 +87,7 @@ export function derivedAudioName(asset: NamedAsset): string {
   );
   const addition = new RegExp(`\\s*·\\s*(?:${words.join('|')})\\s*$`, 'i');
   const stem = stripExtension(asset.name.replace(addition, '').trim());
-  return `${safeSegment(stem || stripExtension(fallbackName(asset)) || 'audio')}.m4a`;
+  return `${safeFileName(stem || stripExtension(fallbackName(asset)) || 'audio')}.m4a`;
 }
 
 export function exportFileName(asset: NamedAsset): string {
@@ -95,16 +96,16 @@ export function exportFileName(asset: NamedAsset): string {
   const own = endingOf(name);
   const type = mediaType(assetFile(asset));
   const wanted = mediaExtension(name, type);
-  if (own === wanted) return safeSegment(name);
+  if (own === wanted) return safeFileName(name);
   const stem = own && wanted ? stripExtension(name) : name;
   // "clip.mp4.mov" of an MP4 has what it needs already.
   const isWhole = !wanted || (endingOf(stem) !== '' && mediaExtension(stem, type) === endingOf(stem));
-  return isWhole ? safeSegment(stem) : `${safeSegment(stem)}.${wanted}`;
+  return isWhole ? safeFileName(stem) : `${safeFileName(stem)}.${wanted}`;
 }
 
 export function safeExportPath(path: string): string {
   const segments = path.split(/[\\/]/).filter((segment) => segment && segment !== '.' && segment !== '..');
-  return segments.map(safeSegment).join('/');
+  return segments.map(safeFileName).join('/');
 }
 
 /** Numbers names that are taken. `used` holds the paths so far in small letters, and gets this one. */

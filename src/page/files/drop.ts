@@ -1,16 +1,28 @@
 /** Takes files that are dropped on the editor, wherever it is, and sends each to where its kind belongs. */
 import { isVimbrelFile } from '#core/formats/package.ts';
 import { isSrtFile } from '#core/graphics/subtitles.ts';
+import { t } from '#core/language/i18n.ts';
 import { byId, forEachDocument, listen } from '../kit/elements.ts';
 import { desktop } from '../session/desktop.ts';
 import { type DropTarget, panels } from '../session/panels.ts';
-import { showError } from '../session/status.ts';
+import { showError, status } from '../session/status.ts';
+import { filesOfDrop } from './dropped-files.ts';
 import { openProjectFile } from './open.ts';
 
 const MARK = 'file-drop-active';
 
+export async function takeDrop(data: DataTransfer | null, target?: DropTarget): Promise<void> {
+  try {
+    const files = await filesOfDrop(data);
+    if (files.length) takeFiles(files, target);
+    else if (data?.types.includes('Files')) status(t('폴더에서 가져올 미디어가 없습니다.'));
+  } catch (error) {
+    showError(error);
+  }
+}
+
 /** With a target, where the files were dropped, packages become assets; elsewhere they are opened. */
-export function droppedFiles(files: readonly File[], target?: DropTarget): void {
+function takeFiles(files: readonly File[], target?: DropTarget): void {
   if (panels.agentProjects?.takeFiles(files)) return;
   byId<HTMLDialogElement>('openPromptDialog')?.close();
   const packed = files.find(isVimbrelFile);
@@ -62,11 +74,10 @@ export function installFileDrop(): void {
   });
   listen(document, 'drop', (event) => {
     clearFileDrop();
-    const files = Array.from(event.dataTransfer?.files ?? []);
     // The stage and the timeline take what is dropped on them.
-    if (event.defaultPrevented || !files.length) return;
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
     event.preventDefault();
-    droppedFiles(files);
+    void takeDrop(event.dataTransfer);
   });
   listen(window, 'dragend', clearFileDrop);
 }

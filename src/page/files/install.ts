@@ -8,7 +8,7 @@ import { allowBackupWrites, writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
 import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
 import { copyForAgent } from './copy-for-agent.ts';
-import { droppedFiles, installFileDrop } from './drop.ts';
+import { installFileDrop, takeDrop } from './drop.ts';
 import { installLanguageLinks, switchingLanguage } from './language-links.ts';
 import { openProjectDialog, openProjectFile } from './open.ts';
 import { installOpenPrompt } from './open-prompt.ts';
@@ -26,7 +26,7 @@ export function installFiles(): void {
     offerRestore,
     openProjectDialog: () => void openProjectDialog(),
     copyForAgent: () => void copyForAgent(),
-    drop: droppedFiles,
+    drop: (data, target) => void takeDrop(data, target),
   };
   installTitle();
   installOpenPrompt();
@@ -35,10 +35,7 @@ export function installFiles(): void {
   installLanguageLinks();
 
   control('save').addEventListener('click', () => void saveProject());
-  control('openProject').addEventListener('click', () => {
-    if (desktop) void desktop.choose?.();
-    else void openProjectDialog();
-  });
+  control('openProject').addEventListener('click', chooseProject);
   const chosen = control<HTMLInputElement>('load');
   chosen.addEventListener('change', () => {
     const [file] = chosen.files ?? [];
@@ -49,13 +46,19 @@ export function installFiles(): void {
   window.addEventListener('beforeunload', keepWork);
 }
 
+/** A desktop window keeps its project; another one opens in a window of its own. */
+function chooseProject(): void {
+  if (desktop) void desktop.choose?.();
+  else void openProjectDialog();
+}
+
 function pressKey(event: KeyboardEvent): void {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;
   if (altKey || !(ctrlKey || metaKey)) return;
   const key = event.key.toLowerCase();
   if (key !== 's' && key !== 'o') return;
   event.preventDefault();
-  if (key === 'o') void openProjectDialog();
+  if (key === 'o') chooseProject();
   else if (!shiftKey) void saveProject();
   else void saveProject(panels.link?.project?.isFolder ? 'copy' : 'save-as');
 }

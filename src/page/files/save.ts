@@ -134,7 +134,8 @@ async function takeContent({ usedOnly = false } = {}): Promise<{
   return { content: { project: usedOnly ? usedProject(live) : live, history, entry }, note };
 }
 
-function download(url: string, name: string): void {
+/** Lets the browser save what lies at an address of the page. */
+export function download(url: string, name: string): void {
   const link = document.createElement('a');
   link.href = url;
   link.download = name;

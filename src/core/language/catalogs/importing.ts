@@ -101,10 +101,10 @@ export const importing: Texts = {
     'フォルダーに読み込めるメディアがありません。',
   ],
   '{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.': [
-    'Imported {0} assets. Drag them onto the timeline.',
+    'Assets imported: {0}. Drag them onto the timeline.',
     '{0}個のアセットを読み込みました。タイムラインにドラッグしてください。',
   ],
-  '{0}개는 건너뛰었습니다.': ['Skipped {0}.', '{0}個はスキップしました。'],
+  '{0}개는 건너뛰었습니다.': ['Skipped: {0}.', '{0}個はスキップしました。'],
   '폴더 안의 미디어를 하위 폴더 구조로 프로젝트에 복사합니다': [
     'Copies the media of a folder into the project, with its subfolders',
     'フォルダー内のメディアをサブフォルダーごとプロジェクトにコピーします',

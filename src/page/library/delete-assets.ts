@@ -1,0 +1,141 @@
+/** Taking assets out of the library. Clips on the timeline keep their media. */
+import { isSceneAsset } from '#core/document/scene-library.ts';
+import type { Asset } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import { control, windowOf } from '../kit/elements.ts';
+import { commit } from '../session/history.ts';
+import type { FileChanges } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { clearSelection, idOf } from './entry-selection.ts';
+import { assetFolderOf, assetPath, libraryFolders, projectFiles } from './library-folders.ts';
+import { library } from './library-state.ts';
+import { renderLibrary } from './render.ts';
+
+/** The selected assets, and those of the selected folders that are empty, in one undo step. */
+export async function deleteSelection(): Promise<void> {
+  const { state } = session;
+  const { selection } = library;
+  const assets = state.assets ?? [];
+  const gone = assets.filter(({ id }) => selection.has(assetKey(id)));
+  const left = assets.filter((asset) => !gone.includes(asset));
+  const folders = [...selection].filter((key) => key.startsWith('folder:')).map(idOf);
+  const empty = folders.filter((folder) => isEmpty(folder, left));
+  if (!gone.length && !empty.length) {
+    status(
+      folders.length
+        ? t('선택한 폴더가 비어 있지 않습니다. 안의 에셋을 먼저 옮기세요.')
+        : t('삭제할 항목을 선택하세요.'),
+    );
+    return;
+  }
+  const clips = clipsUsing(gone);
+  state.assets = left;
+  if (state.assetFolders) state.assetFolders = state.assetFolders.filter((path) => !empty.includes(path));
+  clearSelection();
+  commit();
+  renderLibrary();
+
+  const failed = await removeFolders(empty);
+  const kept = folders.length - empty.length;
+  const removed = empty.length - failed;
+  const notes = [
+    gone.length && t('에셋 {0}개를 삭제했습니다.', gone.length),
+    clips && t('타임라인의 클립 {0}개는 그대로 남습니다.', clips),
+    failed && t('폴더 {0}개는 비어 있지 않아 남겼습니다.', failed),
+    kept && t('폴더 {0}개는 비어 있지 않아 남겼습니다.', kept),
+    removed && t('폴더 {0}개를 삭제했습니다.', removed),
+    t('실행 취소로 되돌릴 수 있습니다.'),
+  ];
+  status(notes.filter(Boolean).join(' '));
+}
+
+/** Nothing is left in it once the selection is gone. */
+function isEmpty(folder: string, left: readonly Asset[]): boolean {
+  const hasInner = libraryFolders().some(
+    (path) => path !== folder && isInFolder(path, folder) && !library.selection.has(folderKey(path)),
+  );
+  return !hasInner && !left.some((asset) => isInFolder(assetFolderOf(asset), folder));
+}
+
+/** Saved scenes have no file: clips made from them are their own. */
+function clipsUsing(assets: readonly Asset[]): number {
+  const files = new Set(
+    assets
+      .filter((asset) => !isSceneAsset(asset))
+      .flatMap(({ src, originalSrc }) => [src, originalSrc])
+      .filter((source) => source !== undefined)
+      .map(fileSource),
+  );
+  return session.state.layers.filter(
+    ({ src, originalSrc }) =>
+      files.has(fileSource(src)) || (originalSrc && files.has(fileSource(originalSrc))),
+  ).length;
+}
+
+/** On the disk too, where folders are real ones. Tells how many could not go: the library doesn't see every file. */
+async function removeFolders(folders: readonly string[]): Promise<number> {
+  const files = projectFiles();
+  if (!files || !folders.length) return 0;
+  let failed = 0;
+  await files.change(async (changes: FileChanges) => {
+    // Inner folders go before those around them.
+    for (const path of folders.toSorted((a, b) => b.length - a.length)) {
+      await changes.remove(path).catch(() => {
+        failed++;
+      });
+    }
+  });
+  return failed;
+}
+
+function deleteAsset(asset: Asset): void {
+  const { state } = session;
+  state.assets = state.assets?.filter((other) => other !== asset);
+  const clips = state.layers.filter(({ src }) => src === asset.src).length;
+  commit();
+  renderLibrary();
+  status(
+    t('{0} 에셋을 삭제했습니다.', asset.name) +
+      (clips ? t(' 타임라인의 클립 {0}개는 그대로 남습니다.', clips) : '') +
+      t(' 실행 취소로 되돌릴 수 있습니다.'),
+  );
+}
+
+/** The asset with its file on the disk, unless something else needs that. */
+export async function deleteAssetFile(asset: Asset): Promise<void> {
+  const files = projectFiles();
+  const path = assetPath(asset);
+  if (!files || !path) {
+    deleteAsset(asset);
+    return;
+  }
+  const { state } = session;
+  const file = fileSource(asset.src);
+  const isUsed =
+    state.layers.some(({ src, originalSrc }) => fileSource(src) === file || originalSrc === file) ||
+    state.assets?.some((other) => other !== asset && fileSource(other.src) === file);
+  if (isUsed) {
+    deleteAsset(asset);
+    status(t('{0}: 다른 클립이나 에셋이 이 파일을 쓰고 있어 보관함에서만 뺐습니다.', asset.name));
+    return;
+  }
+  const question = t('{0} 파일을 폴더에서 삭제할까요? 되돌릴 수 없습니다.', path);
+  if (!windowOf(control('assetPane')).confirm(question)) return;
+  try {
+    const others = new Set(
+      (state.assets ?? []).filter((other) => assetPath(other) === path).map(({ id }) => id),
+    );
+    await files.change(async (changes) => {
+      await changes.remove(path);
+      session.state.assets = session.state.assets?.filter(({ id }) => !others.has(id));
+      commit();
+      renderLibrary();
+    });
+    status(t('{0} 파일을 삭제했습니다.', asset.name));
+  } catch (error) {
+    status(t('파일을 삭제하지 못했습니다: ') + (error as Error).message);
+  }
+}

@@ -1,0 +1,164 @@
+/** How folders and assets look in the library, as icons and as rows of a list. What a press on them does is in entry-input.ts. */
+import { isSceneAsset, sceneDisplayName } from '#core/document/scene-library.ts';
+import type { Asset } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { assetKey, folderKey, folderName } from '#core/media/asset-browsing.ts';
+import {
+  type AssetKind,
+  assetKind,
+  assetMeta,
+  assetSize,
+  formatBytes,
+  kindName,
+  useText,
+} from '#core/media/asset-facts.ts';
+import { iconView, keyed, type View, type ViewChild, view } from '../kit/view.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import type { FolderEntry } from './library-contents.ts';
+import type { AssetView } from './library-state.ts';
+
+const KIND_ICONS: Readonly<Record<AssetKind, string>> = {
+  scene: 'scene',
+  audio: 'audio',
+  video: 'video',
+  image: 'image',
+};
+
+/** How an entry stands among the others. */
+export interface EntryState {
+  selected: boolean;
+  /** Of all entries only one is reached with Tab; from there the arrow keys go on. */
+  tabStop: boolean;
+}
+
+export interface AssetEntry extends EntryState {
+  asset: Asset;
+  uses: number;
+  /** The folder it was found in; absent without a search. */
+  foundIn?: string | undefined;
+}
+
+export function shownName(asset: Asset): string {
+  return isSceneAsset(asset) ? sceneDisplayName(asset) : asset.name;
+}
+
+export function folderLabel(path: string): string {
+  return path || t('최상위');
+}
+
+function thumbnail(asset: Asset): View {
+  const kind = assetKind(asset);
+  const picture =
+    kind === 'scene' || kind === 'audio' ? '' : (asset.poster ?? (asset.video ? '' : asset.src));
+  if (!picture) return iconView(KIND_ICONS[kind]);
+  return view('img', {
+    src: mediaUrl(picture),
+    alt: '',
+    loading: 'lazy',
+    decoding: 'async',
+    draggable: 'false',
+  });
+}
+
+function item(
+  key: string,
+  { selected, tabStop }: EntryState,
+  props: Record<string, string>,
+  cells: ViewChild[],
+  rest: ViewChild,
+): View {
+  const button = view(
+    'button',
+    {
+      type: 'button',
+      ...props,
+      'data-asset-key': key,
+      'aria-pressed': String(selected),
+      tabindex: tabStop ? '0' : '-1',
+      draggable: 'true',
+    },
+    ...cells,
+  );
+  return keyed(key, view('div', { class: 'asset-item' }, button, rest));
+}
+
+export function assetEntryView(entry: AssetEntry, look: AssetView): View {
+  const { asset, uses, foundIn } = entry;
+  const name = shownName(asset);
+  const found = foundIn === undefined ? '' : folderLabel(foundIn);
+  const isList = look === 'list';
+  const hint = found && !isList ? ` · ${found}` : t(' · 타임라인으로 드래그해 배치');
+  const props = {
+    class: isList ? 'asset-row' : 'asset-tile',
+    'data-asset-id': asset.id,
+    'data-media': assetKind(asset),
+    'aria-label': t('에셋: ') + name,
+    title: asset.name + hint,
+  };
+  const cells = isList ? rowCells(asset, name, found) : tileCells(asset, name, found, uses);
+  return item(assetKey(asset.id), entry, props, cells, deleteButton(asset, uses));
+}
+
+function tileCells(asset: Asset, name: string, found: string, uses: number): ViewChild[] {
+  const use = view('span', { class: uses ? 'asset-use' : 'asset-use unused' }, useText(uses));
+  const meta = [found, assetMeta(asset)].filter(Boolean).join(' · ');
+  return [
+    view('span', { class: 'thumb' }, thumbnail(asset), use),
+    view('span', { class: 'name' }, name),
+    view('span', { class: 'meta' }, meta),
+  ];
+}
+
+function rowCells(asset: Asset, name: string, found: string): ViewChild[] {
+  return [
+    view('span', { class: 'thumb' }, thumbnail(asset)),
+    view('span', { class: 'name' }, name, found && view('small', {}, found)),
+    view('span', { class: 'kind' }, kindName(asset)),
+    view('span', { class: 'length' }, asset.video ? clockTime(asset.video.duration) : '—'),
+    view('span', {}, formatBytes(assetSize(asset)) || '—'),
+  ];
+}
+
+/** Minutes and seconds. */
+function clockTime(duration: number): string {
+  const minutes = Math.floor(duration / 60);
+  return `${minutes}:${String(Math.floor(duration % 60)).padStart(2, '0')}`;
+}
+
+function deleteButton(asset: Asset, uses: number): View {
+  const effect = uses ? t('보관함에서만 삭제') : t('프로젝트에서 제거');
+  const label = `${asset.name} · ${effect}`;
+  return view(
+    'button',
+    { type: 'button', class: 'asset-delete', title: label, 'aria-label': label, tabindex: '-1' },
+    '×',
+  );
+}
+
+export function folderEntryView(
+  { path, count, inner }: FolderEntry,
+  state: EntryState,
+  look: AssetView,
+): View {
+  const isList = look === 'list';
+  const content = count ? t('{0}개', count) : inner ? t('{0}개 폴더', inner) : t('빈 폴더');
+  const props = {
+    class: isList ? 'asset-row folder-entry' : 'asset-tile folder-entry',
+    'data-asset-folder': path,
+    'data-folder-drop': path,
+    'aria-label': t('폴더: ') + path,
+    title: `${path} · ${t('더블클릭해서 열기')}`,
+  };
+  const icon = view('span', { class: 'thumb' }, iconView('folder'));
+  const name = view('span', { class: 'name' }, folderName(path));
+  const cells = isList
+    ? [
+        icon,
+        name,
+        view('span', { class: 'kind' }, t('폴더')),
+        view('span', { class: 'length' }),
+        view('span', {}, content),
+      ]
+    : [icon, name, view('span', { class: 'meta' }, content)];
+  return item(folderKey(path), state, props, cells, null);
+}

@@ -1,0 +1,98 @@
+/** The command that exports assets of the library. Saved scenes leave as packages of their own. */
+import { isSceneAsset, resolveSceneProject, type SceneAsset } from '#core/document/scene-library.ts';
+import type { Asset } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { folderName } from '#core/media/asset-browsing.ts';
+import { safeFileName } from '#core/media/asset-names.ts';
+import { downloadSink, openSink, type Sink, writeBlocked } from '../export/file-sink.ts';
+import { download } from '../files/save.ts';
+import { control } from '../kit/elements.ts';
+import { panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+import { selectedEntries } from './entry-selection.ts';
+import { assetFolderOf, assetsInFolder } from './library-folders.ts';
+import { library } from './library-state.ts';
+import { writeAssets } from './write-assets.ts';
+
+export interface ExportRequest {
+  /** By default the selection, or else the open folder. */
+  assets?: readonly Asset[];
+  /** The whole library. */
+  all?: boolean;
+  /** A ZIP file also for a single asset. */
+  forceZip?: boolean;
+}
+
+let exporting = false;
+
+export async function exportAssets(request: ExportRequest = {}): Promise<void> {
+  const { assets, isZip } = requested(request);
+  const scenes = assets.filter(isSceneAsset);
+  for (const scene of scenes) await exportScene(scene);
+  const media = assets.filter((asset) => !isSceneAsset(asset));
+  if (exporting || (scenes.length && !media.length)) return;
+  if (!media.length) {
+    status(t('내보낼 에셋이 없습니다.'));
+    return;
+  }
+  setExporting(true);
+  status(t('에셋 {0}개 내보내는 중…', media.length));
+  try {
+    const written = await writeAssets(
+      media.map((asset) => ({ asset, folder: assetFolderOf(asset) })),
+      {
+        root: request.all ? '' : library.folder,
+        zipName: zipName(request.all),
+        forceZip: isZip,
+        openSink: pickFile,
+        onStatus: status,
+      },
+    );
+    if (written.url) download(written.url, written.name);
+    const note = written.isZip ? t(' ZIP 파일 안에 원본 파일이 들어 있습니다.') : '';
+    status(t('에셋 {0}개를 내보냈습니다.', written.count) + note);
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') status(t('내보내기를 취소했습니다.'));
+    else showError(error);
+  } finally {
+    setExporting(false);
+  }
+}
+
+/** Folders always leave as a ZIP file, even with a single asset in them. */
+function requested({ assets, all, forceZip = false }: ExportRequest): {
+  assets: readonly Asset[];
+  isZip: boolean;
+} {
+  if (assets) return { assets, isZip: forceZip };
+  if (all) return { assets: session.state.assets ?? [], isZip: true };
+  const selected = selectedEntries();
+  if (selected.count) return { assets: selected.assets, isZip: selected.folders.length > 0 };
+  return { assets: assetsInFolder(library.folder), isZip: true };
+}
+
+async function exportScene(scene: SceneAsset): Promise<void> {
+  await panels.sceneDocuments?.savePackage(resolveSceneProject(session.state, scene), scene.name);
+}
+
+async function pickFile(name: string, type: string, extension: string): Promise<Sink> {
+  try {
+    return await openSink(name, type, extension);
+  } catch (error) {
+    // Too long after the person's press the browser no longer asks them.
+    if (writeBlocked(error)) return downloadSink(name, type);
+    throw error;
+  }
+}
+
+function setExporting(on: boolean): void {
+  exporting = on;
+  for (const id of ['assetExport', 'assetExportSelected']) control<HTMLButtonElement>(id).disabled = on;
+}
+
+function zipName(isAll = false): string {
+  const project = session.projectName.trim() || t('프로젝트');
+  const part = isAll ? t('전체') : folderName(library.folder) || t('에셋');
+  return `${safeFileName(`${project}-${part}`)}.zip`;
+}

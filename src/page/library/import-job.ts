@@ -1,0 +1,143 @@
+/**
+ * Takes files into the library. They are read one after another, and only then does the document get all of them, in one
+ * undo step: whatever the person did meanwhile stays.
+ */
+import { assetFolders } from '#core/document/library.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { importSceneAsset, isSceneAsset } from '#core/document/scene-library.ts';
+import type { Asset, Project } from '#core/document/types.ts';
+import { isVimbrelFile } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { assetFolderForPath } from '#core/media/asset-names.ts';
+import { importedAsset, soundAsset } from '#core/media/asset-records.ts';
+import { snapshotProjectFile } from '../export/file-sink.ts';
+import { completeSavedProject } from '../files/complete-project.ts';
+import { readVimbrelFile } from '../files/read-package.ts';
+import type { UncheckedDocument } from '../files/replace-project.ts';
+import { control } from '../kit/elements.ts';
+import { importMedia } from '../media/import-media.ts';
+import { commit } from '../session/history.ts';
+import { type DropTarget, panels, type TimelinePlace } from '../session/panels.ts';
+import { ready } from '../session/ready.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+import { showAssetTab } from './asset-tabs.ts';
+import { library } from './library-state.ts';
+import { enterFolder } from './navigation.ts';
+import { placeAsset } from './place-asset.ts';
+import { ensureAssets, renderLibrary } from './render.ts';
+
+export interface ImportTarget extends DropTarget {
+  /** The folder to show once something came in. */
+  enterFolder?: string;
+}
+
+/** What one file yields: an asset, and the sound of a film before it, or a project that becomes a scene. */
+type Found = { assets: Asset[] } | { scene: Project; name: string };
+
+let importing = false;
+
+/** Asked for during another import, nothing happens. Never rejects: what became of it is on the status line. */
+export async function importFiles(files: readonly File[], target: ImportTarget = {}): Promise<void> {
+  if (importing || !files.length) return;
+  importing = true;
+  const button = control<HTMLButtonElement>('importAssets');
+  button.disabled = true;
+  const folder = target.folderBase ?? library.folder;
+  showAssetTab('files');
+  try {
+    await ready();
+    const { link } = panels;
+    const run = () => importInto(folder, files, target);
+    await (link?.project ? link.enqueue(run) : run());
+  } catch (error) {
+    showError(error);
+  } finally {
+    importing = false;
+    button.disabled = false;
+  }
+}
+
+async function importInto(folder: string, files: readonly File[], target: ImportTarget): Promise<void> {
+  const found: Found[] = [];
+  const errors: string[] = [];
+  for (const [index, file] of files.entries()) {
+    if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
+    try {
+      found.push(await readFile(file, folder));
+    } catch (error) {
+      errors.push((error as Error).message || file.name);
+    }
+  }
+  if (!found.length) {
+    status(errors[0] ? t('가져오지 못했습니다: {0}', errors[0]) : t('가져올 미디어가 없습니다.'));
+    return;
+  }
+  const { primary, added } = addToLibrary(found);
+  if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
+  else renderLibrary();
+
+  const { placement } = target;
+  const skipped = errors.length ? t('{0}개는 건너뛰었습니다.', errors.length) : '';
+  if (!placement && added.length) {
+    const message = t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', added.length);
+    status([message, skipped].filter(Boolean).join(' '));
+  } else if ((!placement || placeInTurn(primary, placement)) && skipped) {
+    status(skipped);
+  }
+  const { link } = panels;
+  if (link?.project) await link.addMedia(session.state.assets ?? []);
+}
+
+async function readFile(file: File, base: string): Promise<Found> {
+  if (isVimbrelFile(file)) {
+    const stored = await readVimbrelFile(await snapshotProjectFile(file));
+    const scene = normalizeProject((await completeSavedProject(stored)) as UncheckedDocument);
+    return { scene, name: file.name };
+  }
+  const folder = assetFolderForPath(file.webkitRelativePath, base);
+  const { link } = panels;
+  const media = link?.project
+    ? await link.importMedia(file, folder)
+    : await importMedia(file, { onStatus: status });
+  const asset = importedAsset(file.name, media, folder);
+  const sound = soundAsset(asset);
+  return { assets: sound ? [sound, asset] : [asset] };
+}
+
+/** `primary` are the assets that stand for the files, `added` those that are new. Throws when the document can't hold them. */
+function addToLibrary(found: readonly Found[]): { primary: Asset[]; added: Asset[] } {
+  const { state } = session;
+  const copy: Project = { ...state, assets: [...ensureAssets()] };
+  const primary: Asset[] = [];
+  const added: Asset[] = [];
+  for (const item of found) {
+    if ('scene' in item) {
+      primary.push(importSceneAsset(copy, item.scene, item.name));
+      continue;
+    }
+    for (const asset of item.assets) {
+      // The same file may have been chosen twice.
+      if (copy.assets!.some((known) => known.src === asset.src && !isSceneAsset(known))) continue;
+      copy.assets!.push(asset);
+      added.push(asset);
+    }
+    primary.push(item.assets.at(-1)!);
+  }
+  copy.assetFolders = assetFolders(state.assetFolders ?? [], copy.assets);
+  normalizeProject(copy);
+  state.assets = copy.assets!;
+  state.assetFolders = copy.assetFolders;
+  commit();
+  return { primary, added };
+}
+
+/** One after another, until one can't be placed. Tells whether all were. */
+function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): boolean {
+  let { at } = placement;
+  return assets.every((asset) => {
+    const clips = placeAsset(asset.id, { ...placement, at });
+    at = isSceneAsset(asset) ? (session.state.scenes.at(-1)?.end ?? at) : (clips[0]?.timing?.end ?? at);
+    return clips.length > 0;
+  });
+}

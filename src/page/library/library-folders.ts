@@ -1,0 +1,81 @@
+/**
+ * The library's folders. In a project that is a folder on the disk they are its real ones, and an asset lies where its
+ * file does; everywhere else they belong to the document.
+ */
+import { assetFolders, MAX_ASSET_FOLDERS, normalizeAssetFolder } from '#core/document/library.ts';
+import type { Asset } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { compareNames, foldersAbove, isInFolder, parentFolder } from '#core/media/asset-browsing.ts';
+import { soundBase } from '#core/media/media-store.ts';
+import { type ProjectFiles, panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+
+/** The files of a project that is a folder on the disk, else null. */
+export function projectFiles(): ProjectFiles | null {
+  return panels.link?.project?.files ?? null;
+}
+
+/** Where an asset's file lies in the project's folder. */
+export function assetPath({ src, originalSrc }: Asset): string | null {
+  const files = projectFiles();
+  if (!files) return null;
+  for (const source of [originalSrc, soundBase(src), src]) {
+    const path = source && files.pathOf(source);
+    if (path) return path;
+  }
+  return null;
+}
+
+export function assetFolderOf(asset: Asset): string {
+  const path = assetPath(asset);
+  return path === null ? (asset.folder ?? '') : parentFolder(path);
+}
+
+function assets(): readonly Asset[] {
+  return session.state.assets ?? [];
+}
+
+function withAbove(folders: Iterable<string>): string[] {
+  const all = new Set([...folders].flatMap((path) => (path ? [...foldersAbove(path), path] : [])));
+  return [...all].sort(compareNames);
+}
+
+/** Every folder there is, those included that only hold others. */
+export function libraryFolders(): string[] {
+  const own = projectFiles()?.folders ?? session.state.assetFolders ?? [];
+  return withAbove([...own, ...assets().map(assetFolderOf)]);
+}
+
+/** Where an asset can be moved to. */
+export function folderTargets(): string[] {
+  return ['', ...libraryFolders()];
+}
+
+export function assetsInFolder(folder: string, { deep = true } = {}): Asset[] {
+  return assets().filter((asset) => {
+    const own = assetFolderOf(asset);
+    return deep ? isInFolder(own, folder) : own === folder;
+  });
+}
+
+/**
+ * Lists folders of the document, and those above them, so that they last without assets. A document holds only so many;
+ * where these would be too many it throws and changes nothing.
+ */
+export function listFolders(paths: readonly string[]): void {
+  const { state } = session;
+  const listed = new Set(state.assetFolders);
+  for (const path of paths) for (const folder of withAbove([path])) listed.add(folder);
+  const folders = assetFolders([...listed], state.assets);
+  if (folders.length > MAX_ASSET_FOLDERS) {
+    throw new Error(t('에셋 폴더는 최대 {0}개까지 만들 수 있습니다.', MAX_ASSET_FOLDERS));
+  }
+  state.assetFolders = folders;
+}
+
+/** The path that somebody typed. Throws what is wrong with it. */
+export function typedFolder(text: string): string {
+  const path = normalizeAssetFolder(text);
+  if (!path) throw new Error(t('폴더 이름을 입력하세요.'));
+  return path;
+}

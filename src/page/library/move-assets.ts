@@ -1,0 +1,126 @@
+/** Moving assets and folders between the library's folders. */
+import { isSceneAsset } from '#core/document/scene-library.ts';
+import type { Asset } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { folderMoveTarget, folderName, remapAssetFolder } from '#core/media/asset-browsing.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import type { MenuEntry } from '../menus/menu-entry.ts';
+import { commit } from '../session/history.ts';
+import { type ProjectFiles, panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+import { selectedEntries } from './entry-selection.ts';
+import { folderLabel } from './entry-views.ts';
+import { assetFolderOf, assetPath, folderTargets, listFolders, projectFiles } from './library-folders.ts';
+import { followFolder } from './navigation.ts';
+import { renderLibrary } from './render.ts';
+
+export async function moveAssets(ids: readonly string[], folder: string): Promise<void> {
+  const assets = (session.state.assets ?? []).filter(({ id }) => ids.includes(id));
+  if (!assets.length) return;
+  const files = projectFiles();
+  if (files) {
+    for (const asset of assets) await moveFile(files, asset, folder);
+    return;
+  }
+  if (!canList(folder)) return;
+  // A film and its sound are one file and stay together.
+  const moved = new Set(assets.filter((asset) => !isSceneAsset(asset)).map(({ src }) => fileSource(src)));
+  for (const asset of session.state.assets ?? []) {
+    const goesAlong = isSceneAsset(asset) ? assets.includes(asset) : moved.has(fileSource(asset.src));
+    if (goesAlong) setFolder(asset, folder);
+  }
+  commit();
+  renderLibrary();
+  status(t('에셋 {0}개를 {1} 폴더로 옮겼습니다.', assets.length, folderLabel(folder)));
+}
+
+async function moveFile(files: ProjectFiles, asset: Asset, folder: string): Promise<void> {
+  const path = assetPath(asset);
+  if (!path || assetFolderOf(asset) === folder) return;
+  const target = folder ? `${folder}/${folderName(path)}` : folderName(path);
+  try {
+    await files.change((changes) => changes.move(path, target));
+    status(t('{0}을(를) {1} 폴더로 옮겼습니다.', asset.name, folderLabel(folder)));
+  } catch (error) {
+    status(t('에셋을 옮기지 못했습니다: ') + (error as Error).message);
+  }
+}
+
+function setFolder(asset: Asset, folder: string): void {
+  if (folder) asset.folder = folder;
+  else delete asset.folder;
+}
+
+/** Says why where the document takes no more folders. */
+function canList(folder: string): boolean {
+  try {
+    listFolders([folder]);
+    return true;
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+}
+
+/** `act` gets the chosen folder. */
+export function folderMenu(act: (folder: string) => void): MenuEntry[] {
+  return [
+    { title: t('폴더로 이동') },
+    ...folderTargets().map((folder) => ({ label: folderLabel(folder), run: () => act(folder) })),
+  ];
+}
+
+/** Lets the person choose a folder for the selected assets. */
+export function openMoveMenu(button: HTMLElement): void {
+  const ids = selectedEntries().assets.map(({ id }) => id);
+  if (!ids.length) {
+    status(t('옮길 에셋을 선택하세요.'));
+    return;
+  }
+  const { left, bottom } = button.getBoundingClientRect();
+  const entries = folderMenu((folder) => void moveAssets(ids, folder));
+  panels.menu?.open(left, bottom + 2, entries, button.ownerDocument, button);
+}
+
+export async function moveFolder(path: string, parent: string): Promise<void> {
+  const plan = folderMoveTarget(path, parent, folderTargets());
+  if ('error' in plan) {
+    status(
+      plan.error === 'self'
+        ? t('폴더를 자기 안으로 옮길 수 없습니다.')
+        : t('같은 이름의 폴더가 이미 있습니다.'),
+    );
+    return;
+  }
+  const { target, unchanged } = plan;
+  if (unchanged) return;
+  const files = projectFiles();
+  if (files) {
+    try {
+      await files.change(async (changes) => {
+        await changes.move(path, target);
+        followFolder(path, target);
+      });
+    } catch (error) {
+      status(t('폴더를 옮기지 못했습니다: ') + (error as Error).message);
+      return;
+    }
+  } else {
+    if (!remapFolders(path, target)) return;
+  }
+  status(t('{0} 폴더를 {1}(으)로 옮겼습니다.', path, target));
+}
+
+/** Gives a folder of the document another path, with everything in it. Tells whether the document takes that. */
+export function remapFolders(from: string, to: string): boolean {
+  if (!canList(to)) return false;
+  const { state } = session;
+  const follow = (folder: string) => remapAssetFolder(folder, from, to);
+  state.assetFolders = [...new Set((state.assetFolders ?? []).map(follow))];
+  for (const asset of state.assets ?? []) if (asset.folder) asset.folder = follow(asset.folder);
+  followFolder(from, to);
+  commit();
+  renderLibrary();
+  return true;
+}

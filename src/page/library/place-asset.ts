@@ -1,0 +1,68 @@
+/** Puts assets of the library onto the timeline. */
+import { isSceneAsset } from '#core/document/scene-library.ts';
+import { placeSceneAsset } from '#core/document/scene-place.ts';
+import type { Asset, Layer } from '#core/document/types.ts';
+import { defaultEffect } from '#core/effects/effect-defaults.ts';
+import { t } from '#core/language/i18n.ts';
+import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/media/asset-placement.ts';
+import { isStaticPng } from '#core/media/clip-kinds.ts';
+import { setPlaying } from '../session/clock.ts';
+import { finishEdit } from '../session/commands.ts';
+import type { TimelinePlace } from '../session/panels.ts';
+import { clipById } from '../session/selection-sets.ts';
+import { session } from '../session/session.ts';
+import { showError } from '../session/status.ts';
+
+/** The new clips, none where the asset can't be placed. Why not is on the status line then. */
+export function placeAsset(id: string, place: TimelinePlace): Layer[] {
+  const asset = session.state.assets?.find((record) => record.id === id);
+  if (!asset) return [];
+  try {
+    return isSceneAsset(asset) ? placeScene(asset, place.at) : placeMedia(asset, place);
+  } catch (error) {
+    showError(error);
+    return [];
+  }
+}
+
+function placeScene(asset: Asset, at: number): Layer[] {
+  const { state } = session;
+  const known = new Set(state.layers.map((clip) => clip.id));
+  placeSceneAsset(state, asset.id, at);
+  session.demo = false;
+  finishEdit();
+  return session.state.layers.filter((clip) => !known.has(clip.id));
+}
+
+function placeMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): Layer[] {
+  const { state } = session;
+  const track = trackId ?? (auto ? autoTrackFor(state, asset, at) : null);
+  const { layers, tracks, selectedId } = planAssetPlacement(state, asset, at, track, {
+    effect: defaultEffect(),
+  });
+  for (const clip of layers) {
+    if (isStaticPng(clip)) clip.alphaSelection ??= { mode: 'image', threshold: 8, padding: 0 };
+  }
+  if (session.playing) setPlaying(false);
+  state.layers.push(...layers);
+  state.tracks = tracks;
+  extendTimelineForClips(state, layers);
+  const placed = clipById(selectedId)!;
+  Object.assign(session, {
+    ...{ demo: false, selectionKind: 'clip', multiSelection: new Set(), selectionAnchor: selectedId },
+    ...{
+      selectedId,
+      selectedTrackId: placed.trackId,
+      rowSelLayerId: selectedId,
+      rowSelTrackId: placed.trackId,
+    },
+    ...{ selectedEffectTrackId: null, selectedEffectId: null },
+  });
+  finishEdit(
+    placed.group
+      ? t('영상과 음성을 그룹 클립으로 배치했습니다.')
+      : asset.name + t(' 에셋을 타임라인에 추가했습니다.'),
+    { tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect' },
+  );
+  return clipById(selectedId) ? layers : [];
+}

@@ -1,0 +1,44 @@
+/** Commands that bring the library and the timeline back together. */
+import { t } from '#core/language/i18n.ts';
+import { assetKey } from '#core/media/asset-browsing.ts';
+import { restoredAsset } from '#core/media/asset-records.ts';
+import { missingProjectMedia } from '#core/media/asset-usage.ts';
+import { control, windowOf } from '../kit/elements.ts';
+import { commit } from '../session/history.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { unusedAssets } from './asset-uses.ts';
+import { deleteSelection } from './delete-assets.ts';
+import { library } from './library-state.ts';
+import { ensureAssets, renderLibrary, showSelection } from './render.ts';
+
+/** Takes out what no clip uses, once the person agrees. */
+export async function cleanUpUnused(): Promise<void> {
+  const keys = unusedAssets().map(({ id }) => assetKey(id));
+  if (!keys.length) {
+    status(t('정리할 미사용 에셋이 없습니다.'));
+    return;
+  }
+  const question = t(
+    '현재 타임라인에서 쓰지 않는 에셋 {0}개를 보관함에서 뺄까요? 클립은 그대로 남고 실행 취소로 되돌릴 수 있습니다.',
+    keys.length,
+  );
+  if (!windowOf(control('assetPane')).confirm(question)) return;
+  library.selection = new Set(keys);
+  library.anchor = keys[0]!;
+  showSelection();
+  await deleteSelection();
+}
+
+/** Lists the media of clips again that the library has lost. */
+export function restoreMissing(): void {
+  const clips = missingProjectMedia(session.state);
+  if (!clips.length) {
+    status(t('프로젝트에서 복원할 미디어가 없습니다.'));
+    return;
+  }
+  ensureAssets().push(...clips.map(restoredAsset));
+  commit();
+  renderLibrary();
+  status(t('프로젝트에 저장된 미디어 {0}개를 목록에 복원했습니다.', clips.length));
+}

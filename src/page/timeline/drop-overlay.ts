@@ -111,7 +111,7 @@ export function createTimelineDropOverlay({
       height: timeline.clientHeight,
     };
     const axis = ruler.getBoundingClientRect();
-    const place = landing && landingBox(landing, view);
+    const place = landing && landingBox(landing, timeline, view);
 
     const { host, line, bar } = partsIn(timeline.ownerDocument);
     const scale = axis.width / seconds();
@@ -162,13 +162,20 @@ export function createTimelineDropOverlay({
   };
 }
 
-/** The part of a row that can be seen: the docked section lies over the other one, and each keeps to itself. */
-function landingBox({ row }: DropPreview, view: { top: number; height: number }) {
+/** The part of a row that can be seen: the heads of the timeline and the docked section lie over the others. */
+function landingBox({ row }: DropPreview, timeline: HTMLElement, view: { top: number; height: number }) {
   if (!row.isConnected) return null;
   const own = row.getBoundingClientRect();
-  const section = row.closest('.timeline-section')?.getBoundingClientRect();
-  const top = Math.max(own.top + INSET, section?.top ?? view.top, view.top);
+  const dock = timeline.querySelector('.timeline-body > .dock');
+  const isDocked = dock?.contains(row) ?? false;
+  const heads = isDocked ? '.dock > .section-head' : ':is(.ruler-row, .scene-row)';
+  const covered = Array.from(
+    timeline.querySelectorAll(`.timeline-body > ${heads}`),
+    (head) => head.getBoundingClientRect().bottom,
+  );
   const end = view.top + view.height;
-  const bottom = Math.min(own.bottom - INSET, section?.bottom ?? end, end);
+  const floor = isDocked ? end : Math.min(end, dock?.getBoundingClientRect().top ?? end);
+  const top = Math.max(own.top + INSET, view.top, ...covered);
+  const bottom = Math.min(own.bottom - INSET, floor);
   return bottom > top ? { top: top - view.top, height: bottom - top } : null;
 }

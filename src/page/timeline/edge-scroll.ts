@@ -24,8 +24,10 @@ let current: EdgeScroll | null = null;
 
 /** Pixels for the next frame, for a pointer at `at` in a view from `low` to `high`; negative towards `low`. */
 export function edgeSpeed(at: number, low: number, high: number): number {
-  if (at < low + ZONE) return -Math.min(1, (low + ZONE - at) / ZONE) * TOP_SPEED;
-  if (at > high - ZONE) return Math.min(1, (at - (high - ZONE)) / ZONE) * TOP_SPEED;
+  // A low view must have a middle.
+  const zone = Math.min(ZONE, (high - low) / 3);
+  if (at < low + zone) return -Math.min(1, (low + zone - at) / zone) * TOP_SPEED;
+  if (at > high - zone) return Math.min(1, (at - (high - zone)) / zone) * TOP_SPEED;
   return 0;
 }
 
@@ -55,28 +57,53 @@ function scroll(): void {
     return;
   }
   const root = control('effectTimeline');
-  const { x, y } = speed(root, current);
-  if (x || y) {
-    if (x > 0) growTimelineSpace();
-    const { scrollLeft, scrollTop } = root;
-    root.scrollLeft += x;
-    root.scrollTop += y;
-    if (root.scrollLeft !== scrollLeft || root.scrollTop !== scrollTop) current.repeat();
-  }
+  const box = root.getBoundingClientRect();
+  const across = sideways(root, box, current);
+  const rows = current.origin && rowsView(root, box, current.pointer.clientY);
+  const along = rows ? upright(box, rows, current) : 0;
+  if (across > 0) growTimelineSpace();
+  const hasScrolled = [
+    across !== 0 && scrolls(root, 'scrollLeft', across),
+    rows && along !== 0 && scrolls(rows.scroller, 'scrollTop', along),
+  ];
+  if (hasScrolled.includes(true)) current.repeat();
   nextFrame();
 }
 
-function speed(root: HTMLElement, { pointer, origin }: EdgeScroll): Point {
-  const { left, right, top, bottom } = root.getBoundingClientRect();
-  const { clientX: x, clientY: y } = pointer;
+function scrolls(element: HTMLElement, side: 'scrollLeft' | 'scrollTop', by: number): boolean {
+  const before = element[side];
+  element[side] += by;
+  return element[side] !== before;
+}
+
+const isNear = (at: number, low: number, high: number) => at >= low - OUTSIDE && at <= high + OUTSIDE;
+const goesThere = (speed: number, way: number) => way * Math.sign(speed) >= TRAVEL;
+
+function sideways(root: HTMLElement, box: DOMRect, { pointer, origin }: EdgeScroll): number {
+  if (!isNear(pointer.clientY, box.top, box.bottom)) return 0;
   const names = root.querySelector<HTMLElement>('.timeline-names')?.offsetWidth ?? 0;
-  const isNear = (at: number, low: number, high: number) => at >= low - OUTSIDE && at <= high + OUTSIDE;
-  const across = isNear(y, top, bottom) ? edgeSpeed(x, left + names, right) : 0;
-  if (!origin) return { x: across, y: 0 };
-  const along = isNear(x, left, right) ? edgeSpeed(y, top, bottom) : 0;
-  const goesThere = (pixels: number, way: number) => way * Math.sign(pixels) >= TRAVEL;
-  return {
-    x: goesThere(across, x - origin.x) ? across : 0,
-    y: goesThere(along, y - origin.y) ? along : 0,
-  };
+  const speed = edgeSpeed(pointer.clientX, box.left + names, box.right);
+  return !origin || goesThere(speed, pointer.clientX - origin.x) ? speed : 0;
+}
+
+interface RowsView {
+  scroller: HTMLElement;
+  top: number;
+  bottom: number;
+}
+
+/** The docked section lies over the lower rows, and scrolls by itself as far as it can. */
+function rowsView(root: HTMLElement, { top, bottom }: DOMRect, y: number): RowsView {
+  const dock = root.querySelector<HTMLElement>('.timeline-body > .dock');
+  const edge = dock?.getBoundingClientRect().top ?? bottom;
+  if (!dock || y < edge) return { scroller: root, top, bottom: edge };
+  const hasMore = dock.scrollHeight > dock.clientHeight + 1;
+  return hasMore ? { scroller: dock, top: edge, bottom } : { scroller: root, top, bottom };
+}
+
+function upright(box: DOMRect, { top, bottom }: RowsView, { pointer, origin }: EdgeScroll): number {
+  if (!origin || !isNear(pointer.clientX, box.left, box.right)) return 0;
+  if (!isNear(pointer.clientY, box.top, box.bottom)) return 0;
+  const speed = edgeSpeed(pointer.clientY, top, bottom);
+  return goesThere(speed, pointer.clientY - origin.y) ? speed : 0;
 }

@@ -31,7 +31,7 @@ export function barPlace(range: TimeRange, seconds: number): { left: string; wid
 
 /** A share of the tracks pane. Six digits hold a frame's place in a day. */
 export function percent(share: number): string {
-  return `${Number((share * 100).toFixed(6))}%`;
+  return `${Math.round(share * 1e8) / 1e6}%`;
 }
 
 /** "1초 – 2.5초" */

@@ -1,6 +1,63 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
-import type { StoredProject } from '#core/formats/package.ts';
+import { expandAgentProject, type ImportedSource, type TextPicture } from '#core/agent/agent-project.ts';
+import type { Layer } from '#core/document/types.ts';
+import { mapSources, type StoredProject } from '#core/formats/package.ts';
+import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { mediaExtension } from '#core/media/asset-names.ts';
+import type { MediaItem } from '#core/media/media-items.ts';
+import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import { registerFonts } from '../draw/fonts.ts';
+import { renderAgentText } from '../link/text-rasters.ts';
+import { importMedia } from '../media/import-media.ts';
 
+const DEFAULT_WIDTH = 1280;
+
+/** A complete document comes back as it is. */
 export async function completeSavedProject(document: StoredProject): Promise<StoredProject> {
-  return document;
+  const { layers, durationInFrames, fonts } = document;
+  if (!Array.isArray(layers) || (Number.isSafeInteger(durationInFrames) && !layers.some(isShort))) {
+    return document;
+  }
+  await registerFonts(fonts);
+  // The sound of a film stands there by the film's name.
+  const written = mapSources(document, (source) => source);
+  const media = await importSources([...written.layers!, ...(written.assets ?? [])]);
+  const texts = await drawTexts(written, media);
+  const completed: object = expandAgentProject(written, { media, texts });
+  return completed;
+}
+
+function isShort({ src, text, group, shape, lamp }: Partial<Layer>): boolean {
+  return !src && !!(text || group || shape || lamp);
+}
+
+/** What the editor needs to know of each medium, by the source that the document names. */
+async function importSources(
+  items: readonly (MediaItem & { name?: string; focus?: unknown })[],
+): Promise<Map<string, ImportedSource>> {
+  const media = new Map<string, ImportedSource>();
+  for (const item of items) {
+    const own = item.text || item.focus ? [] : [item.src];
+    for (const source of [...own, ...graphicSources(item)].map(fileSource)) {
+      if (typeof source !== 'string' || media.has(source)) continue;
+      const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
+      if (!bytes) continue;
+      const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
+      media.set(source, await importMedia(new File([bytes], name, { type: bytes.type })));
+    }
+  }
+  return media;
+}
+
+async function drawTexts(
+  { layers = [], width = DEFAULT_WIDTH }: StoredProject,
+  media: ReadonlyMap<string, ImportedSource>,
+): Promise<Map<string, TextPicture>> {
+  const texts = new Map<string, TextPicture>();
+  for (const [index, clip] of layers.entries()) {
+    if (!clip.text) continue;
+    const resolve = (source: string) => media.get(source)?.src ?? source;
+    texts.set(clip.id ?? `layer-${index + 1}`, await renderAgentText(clip, width, resolve));
+  }
+  return texts;
 }

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { normalizeProject } from '#core/document/project.ts';
+import type { StoredProject } from '#core/formats/package.ts';
+import { mediaType, registerMedia } from '#core/media/media-store.ts';
+import { completeSavedProject } from './complete-project.ts';
+
+test('clips in the short form get what the editor needs; a complete document stays itself', async () => {
+  const canvas = new OffscreenCanvas(40, 30);
+  canvas.getContext('2d');
+  const picture = registerMedia(await canvas.convertToBlob());
+  const short = {
+    width: 640,
+    height: 360,
+    duration: 2,
+    layers: [
+      { id: 'cat', src: picture, name: 'cat.png' },
+      { text: { content: 'Hello' }, timing: { start: 0, end: 1 } },
+      { shape: { type: 'star', width: 90, height: 80 } },
+    ],
+  } as unknown as StoredProject;
+  const completed = await completeSavedProject(short);
+  const project = normalizeProject(completed as { layers: unknown[] });
+  expect(project.durationInFrames).toBe(60);
+  expect(project.layers.map(({ id }) => id)).toEqual(['cat', 'layer-2', 'layer-3']);
+  expect(project.layers[0]!.dimensions).toEqual({ width: 40, height: 30 });
+  expect(mediaType(project.layers[1]!.src)).toBe('image/png');
+  expect(await completeSavedProject(project)).toBe(project);
+});

@@ -6,8 +6,7 @@ import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { projectFileName } from './project-save.ts';
-
-const REVOKE_MS = 1000;
+import { download } from './save.ts';
 
 export async function copyForAgent(): Promise<void> {
   try {
@@ -23,18 +22,12 @@ export async function copyForAgent(): Promise<void> {
       await navigator.clipboard.writeText(text);
       status(t('AI용 프로젝트 JSON을 복사했습니다. 채팅에 붙여 넣고 바꿀 내용을 적으세요.'));
     } catch {
-      download(text);
+      const file = new Blob([text], { type: 'application/json' });
+      const name = projectFileName(session.projectName).replace(/\.vbrv$/, '.json');
+      download(URL.createObjectURL(file), name);
       status(t('클립보드를 쓸 수 없어 JSON 파일로 내려받았습니다. 채팅에 첨부하거나 내용을 붙여 넣으세요.'));
     }
   } catch (error) {
     showError(error);
   }
-}
-
-function download(text: string): void {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([text], { type: 'application/json' }));
-  link.download = projectFileName(session.projectName).replace(/\.vbrv$/, '.json');
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), REVOKE_MS);
 }

@@ -97,7 +97,7 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
   const document = await currentForm(await completeSavedProject(project), file.name);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
   const isCurrent = /\.vbrv$/i.test(file.name);
-  Object.assign(session, { fileHandle: isCurrent ? handle : null });
+  session.fileHandle = isCurrent ? handle : null;
   nameAfter(file);
   markSaved();
   status(

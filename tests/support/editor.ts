@@ -13,7 +13,12 @@ export interface EditorOptions {
   address?: string;
   /** A script that runs before the page's own, such as one that puts a desktop's bridge there. */
   before?: string;
+  /** Waits until the page has started. */
+  started?: (page: Page) => Promise<unknown>;
 }
+
+/** By the last thing that the start says. */
+const hasStarted = (page: Page) => page.getByText('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.').waitFor();
 
 export interface EditorSite {
   readonly address: string;
@@ -60,13 +65,12 @@ export function serveEditor(): EditorSite {
       contexts.push(context);
       return context;
     },
-    async open({ address = '', before } = {}, context) {
+    async open({ address = '', before, started = hasStarted } = {}, context) {
       const page = await (context ?? (await site.newContext())).newPage();
       page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
       if (before) await page.addInitScript(before);
       await page.goto(`${server.address}/edit/${address}`);
-      // The last thing that the start says.
-      await page.getByText('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.').waitFor();
+      await started(page);
       return page;
     },
   };

@@ -61,7 +61,9 @@ async function catchUp({ b, op, args }: AgentRun): Promise<void> {
   }
   const loaded = revisionOf(b.version);
   const isMeant = args.latest || !args.revision || !EXACT.has(op) || args.revision === loaded;
-  if (b.error || !isUpToDate(b) || !isMeant) {
+  // Own edits may have been saved on top of what an agent waits for.
+  const isThere = isMeant || (op === 'wait' && b.contained.includes(`${args.revision}`));
+  if (b.error || !isUpToDate(b) || !isThere) {
     const diagnostic = {
       requestedRevision: args.revision,
       editorRevision: loaded,

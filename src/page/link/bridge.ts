@@ -34,6 +34,8 @@ export interface Bridge extends MediaCache {
   diskRevision: string | null;
   /** The revision that an open or reload last made live. Saves leave it. */
   appliedRevision: string | null;
+  /** Revisions whose changes are in the live document, the newest last. */
+  contained: readonly string[];
   /** The document as it was last loaded or saved: what the next merge starts from. */
   base: ExchangedProject | null;
   /** The captions' pictures by clip, each with the key of what it shows. */
@@ -79,6 +81,7 @@ export function createBridge(
     diskRevision,
     version: null,
     appliedRevision: null,
+    contained: [],
     base: null,
     paths: new Map(),
     media: new Map(),

@@ -11,6 +11,7 @@ import { cancelAutosave, saveToBridgeNow, scheduleAutosave } from './save.ts';
 
 /** How long a command of an agent waits for a hand that holds something. */
 const GESTURE_MS = 5000;
+const REVISIONS_KEPT = 48;
 export const CONNECTION_CHANGED = 'The connected project changed';
 
 /**
@@ -38,6 +39,9 @@ async function lookAtDisk(): Promise<boolean> {
     if (b.base && dirty() && !b.error && !b.behind) await saveToBridgeNow();
     else if (b.base) await reloadBridgeProject();
     else await openBridgeProject(b.client.base, b.hooks);
+    if (!b.behind && !b.error && !b.saveError) {
+      b.contained = [...b.contained, diskRevision].slice(-REVISIONS_KEPT);
+    }
     scheduleAutosave();
   } catch (error) {
     b.error = (error as Error).message;

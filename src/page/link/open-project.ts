@@ -123,7 +123,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   const states = history?.entries ?? [];
   const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
   const entries = history && (await lazyHistory(history, loaded));
-  void report({ phase: 'history', done: states.length, total: states.length });
+  if (entries) void report({ phase: 'history', done: states.length, total: states.length });
   if (bridge !== b) return;
 
   startOpenLaps();

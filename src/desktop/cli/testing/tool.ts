@@ -2,6 +2,7 @@
 import { createServer } from 'node:http';
 import { basename, join } from 'node:path';
 import { jsonBody, sendJson } from '../../service/http.ts';
+import type { ServiceOptions } from '../../service/project-service.ts';
 import { createWorkshop, type Served } from '../../service/testing/served-project.ts';
 import type { OpenProject } from '../open-projects.ts';
 import { runTool } from '../run-tool.ts';
@@ -52,8 +53,12 @@ export function createToolbench() {
     list: (project: OpenProject) => others.push(project),
     listen: () => new Promise<void>((resolve) => application.listen(socketPath, resolve)),
 
-    async open(files: Parameters<typeof workshop.write>[0], name: string): Promise<Served> {
-      const service = await workshop.serve(workshop.write(files, name));
+    async open(
+      files: Parameters<typeof workshop.write>[0],
+      name: string,
+      options?: ServiceOptions,
+    ): Promise<Served> {
+      const service = await workshop.serve(workshop.write(files, name), options);
       services.push(service);
       return service;
     },

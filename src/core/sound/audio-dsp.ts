@@ -12,6 +12,8 @@ export const CURVES: readonly CurveShape[] = ['linear', 'smooth'];
 export const VOLUME_FLOOR_DB = -40;
 export const VOLUME_TOP_DB = 20 * Math.log10(2);
 const VOLUME_FLOOR = 0.01;
+/** The exponent of e for one decibel: a power of e takes a third of the time that one of ten takes. */
+const NEPERS = Math.LN10 / 20;
 
 export const DUCK_DEFAULTS = { amount: -12, attack: 0.3, release: 0.6 } as const;
 /** Semitones either way. */
@@ -85,23 +87,28 @@ export function envelopeAt(keys: readonly CurveKey[], time: number, field: Curve
   const from = Math.max(VOLUME_FLOOR, a.volume!);
   const to = Math.max(VOLUME_FLOOR, b.volume!);
   if (from === VOLUME_FLOOR && to === VOLUME_FLOOR) return 0;
-  return from === to ? from : from * (to / from) ** progress;
+  return from === to ? from : from * Math.exp(Math.log(to / from) * progress);
 }
 
 /** How far a clip is pulled down while speech plays. Of overlapping passages the deepest counts. */
 export function duckGain(duck: Partial<Duck> | null | undefined, time: number): number {
   if (!duck?.ranges || duck.enabled === false) return 1;
-  const { amount: ownAmount, attack: ownAttack, release: ownRelease } = { ...DUCK_DEFAULTS, ...duck };
   let depth = 0;
-  for (const [start, end, amount = ownAmount, attack = ownAttack, release = ownRelease] of duck.ranges) {
+  // Exports ask for every sample, so nothing is copied here.
+  for (let i = 0; i < duck.ranges.length; i++) {
+    const range = duck.ranges[i]!;
+    const [start, end] = range;
+    const attack = range[3] ?? duck.attack ?? DUCK_DEFAULTS.attack;
+    const release = range[4] ?? duck.release ?? DUCK_DEFAULTS.release;
     if (time < start - attack || time > end + release) continue;
     let u = 1;
     if (time < start) u = (time - (start - attack)) / Math.max(1e-9, attack);
     else if (time > end) u = 1 - (time - end) / Math.max(1e-9, release);
     u = clamp(u, 0, 1);
+    const amount = range[2] ?? duck.amount ?? DUCK_DEFAULTS.amount;
     depth = Math.min(depth, amount * u * u * (3 - 2 * u));
   }
-  return depth ? dbToGain(depth) : 1;
+  return depth ? Math.exp(depth * NEPERS) : 1;
 }
 
 type Gains = Pick<VideoSettings, 'volumeKeys' | 'duck' | 'fadeIn' | 'fadeOut'>;

@@ -41,8 +41,10 @@ export function createClipVoice(project: Project, clip: Layer, options: VoiceOpt
   const { start, end, period, loop, volume, video } = placement;
   const { first, last } = soundingSpan(project, clip, placement, rate);
   const track = trackById(project.tracks, clipTrackId(clip));
-  const [ll, rl, lr, rr] = chainPan(panMatrix(video.pan), panMatrix(track?.pan));
   const level = dbToGain(track?.gain ?? 0) * volume;
+  const [ll, rl, lr, rr] = chainPan(panMatrix(video.pan), panMatrix(track?.pan)).map(
+    (part) => part * level,
+  ) as [number, number, number, number];
   const bars = clipFxBars(project, clip);
   const hasPitchCurve = isAudioSource(clip.src) && Boolean(video.pitchKeys?.length);
   const source = hasPitchCurve
@@ -75,10 +77,16 @@ export function createClipVoice(project: Project, clip: Layer, options: VoiceOpt
     const local = at - start;
     const length = (end - start) / rate;
     const gains = gainsWithin(video, local / rate, (local + count) / rate, length);
+    if (gains) {
+      for (let i = 0; i < count; i++) {
+        const gain = clipGain(gains, (local + i) / rate, length);
+        left[i]! *= gain;
+        right[i]! *= gain;
+      }
+    }
     for (let i = 0; i < count; i++) {
-      const gain = gains ? level * clipGain(gains, (local + i) / rate, length) : level;
-      const l = left[i]! * gain;
-      const r = right[i]! * gain;
+      const l = left[i]!;
+      const r = right[i]!;
       sum.left[to + i]! += ll * l + rl * r;
       sum.right[to + i]! += lr * l + rr * r;
     }

@@ -50,10 +50,14 @@ export interface PreviewMixer {
   readonly metering: boolean;
   /** Wakes the audio graph. The browser allows it in a click or a key press only. */
   resume(): void;
+  /** The audio graph was just made or woken and doesn't run yet, which takes it a moment: no attached element plays. */
+  readonly waking: boolean;
   /** The mixer can't be used afterwards. */
   dispose(): void;
 }
 
+/** Milliseconds after which an audio graph that doesn't run is taken to be refused. */
+const LONGEST_WAKING = 1000;
 /** Seconds in which a gliding value covers two thirds of its way. */
 const GLIDE = 0.015;
 
@@ -106,6 +110,8 @@ export function createPreviewMixer({
   createWorklet = newWorklet,
 }: PreviewMixerOptions = {}): PreviewMixer {
   let graph: Graph | null = null;
+  /** When the graph was last made or woken, in milliseconds of the page's clock. */
+  let wokenAt = -Infinity;
   let master: Master = { ...MASTER_DEFAULTS };
   let listener: ((reading: MeterReading) => void) | null = null;
   /** An element can be wrapped once in its life, and sounds only through the graph from then on. */
@@ -117,6 +123,7 @@ export function createPreviewMixer({
   function openGraph(): Graph {
     if (graph) return graph;
     const context = createContext();
+    wokenAt = performance.now();
     const gain = context.createGain();
     gain.gain.value = dbToGain(master.gain);
     gain.connect(context.destination);
@@ -325,7 +332,12 @@ export function createPreviewMixer({
     },
     resetMeter: () => tellMaster({ reset: true }),
     resume() {
-      if (graph?.context.state === 'suspended') graph.context.resume().catch(() => {});
+      if (graph?.context.state !== 'suspended') return;
+      wokenAt = performance.now();
+      graph.context.resume().catch(() => {});
+    },
+    get waking() {
+      return graph?.context.state === 'suspended' && performance.now() - wokenAt < LONGEST_WAKING;
     },
     dispose() {
       detachAll();

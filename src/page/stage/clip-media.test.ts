@@ -230,6 +230,20 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   expect(media()).toMatchObject({ muted: true, volume: 1 });
 });
 
+test('clips wait for a mixer that was just made, and for none that never runs', () => {
+  open([film(0, 20)]);
+  const mixer = { waking: true, has: () => true, setGain() {}, setPan() {}, delay: () => 0 };
+  panels.sound = { mixer } as never;
+  redraw(0);
+  play(0);
+  expect(panels.media!.waiting).toBe(true);
+  expect(media().play).not.toHaveBeenCalled();
+  mixer.waking = false;
+  redraw(0);
+  expect(panels.media!.waiting).toBe(false);
+  expect(media().play).toHaveBeenCalledTimes(1);
+});
+
 test('a browser that wants a click first stops playback and says so', async () => {
   open([film(0, 20)]);
   redraw(0);

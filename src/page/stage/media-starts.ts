@@ -1,6 +1,7 @@
 /** Clips start together: while one that must start now can't yet, the playback clock and the others wait for it. */
 import { t } from '#core/language/i18n.ts';
 import { setPlaying } from '../session/clock.ts';
+import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
@@ -23,8 +24,12 @@ export function clearStarts(): void {
   held.clear();
 }
 
+/** Until the mixer runs, elements would stand still while the playhead goes on, and stay late. */
+const isMixerWaking = () => panels.sound?.mixer.waking ?? false;
+
 /** Starts the element of a view, now or together with those that wait. */
-export function startOrHold(view: StageView, media: HTMLMediaElement, isWaiting: boolean): void {
+export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading: boolean): void {
+  const isWaiting = isLoading || (media.paused && isMixerWaking());
   if (isWaiting) waits.add(media);
   else waits.delete(media);
   if (!media.paused || view.playPending) return;
@@ -43,6 +48,7 @@ export function flushStarts(): void {
 }
 
 function stillWaiting(): boolean {
+  if (isMixerWaking()) return true;
   for (const media of waits) {
     const isReady = !media.seeking && media.readyState >= HAVE_FUTURE_DATA;
     if (isReady || !media.isConnected) waits.delete(media);

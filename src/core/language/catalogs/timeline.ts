@@ -238,4 +238,42 @@ export const timeline: Texts = {
   '그룹 오디오': ['Group audio', 'グループのオーディオ'],
   '＋ 미디어 트랙': ['＋ Media track', '＋ メディアトラック'],
   '＋ 오디오 트랙': ['＋ Audio track', '＋ オーディオトラック'],
+  '놓으면 이 트랙으로 옮깁니다.': [
+    'Drop to move it to this track.',
+    'ドロップするとこのトラックへ移動します。',
+  ],
+  '놓으면 새 트랙으로 옮깁니다.': [
+    'Drop to move it to a new track.',
+    'ドロップすると新しいトラックへ移動します。',
+  ],
+  '이 트랙의 같은 시간에 다른 클립이 있습니다.': [
+    'Another clip occupies the same time on this track.',
+    'このトラックの同じ時間に別のクリップがあります。',
+  ],
+  '오디오는 오디오 트랙끼리, 이미지·영상은 미디어 트랙끼리만 옮길 수 있습니다.': [
+    'Audio moves only between audio tracks, images and video only between media tracks.',
+    'オーディオはオーディオトラック同士、画像・動画はメディアトラック同士でのみ移動できます。',
+  ],
+  '같은 시간에 다른 클립이 있어 옮기지 않았습니다.': [
+    'Not moved: another clip occupies the same time.',
+    '同じ時間に別のクリップがあるため、移動しませんでした。',
+  ],
+  '다른 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.': [
+    'Moved to another track, including its effects.',
+    '別のトラックへ移動しました。エフェクトも一緒に移動しました。',
+  ],
+  '놓으면 이 효과 트랙으로 이동합니다.': [
+    'Drop to move it to this effect track.',
+    'ドロップするとこのエフェクトトラックへ移動します。',
+  ],
+  '이 트랙에는 효과를 넣을 빈 구간이나 클립이 없습니다.': [
+    'This track has no clip or free range for an effect.',
+    'このトラックにはエフェクトを入れる空き区間やクリップがありません。',
+  ],
+  '효과를 다른 효과 트랙으로 옮겼습니다.': [
+    'Moved the effect to another effect track.',
+    'エフェクトを別のエフェクトトラックへ移動しました。',
+  ],
+  '{0}개를 함께 옮기는 중 · {1}초': ['Moving {0} items together · {1}s', '{0}個を一緒に移動中 · {1}秒'],
+  '{0}개를 함께 옮겼습니다.': ['Moved {0} items together.', '{0}個を一緒に移動しました。'],
 };

@@ -137,6 +137,18 @@ export function project(m: Readonly<Matrix3>, x: number, y: number): [x: number,
   return [(m[0] * x + m[1] * y + m[2]) / w, (m[3] * x + m[4] * y + m[5]) / w];
 }
 
+/**
+ * Whether a projection leaves the whole rectangle on one side of its horizon, the line that goes to infinity, and
+ * at least `least` away from it.
+ */
+export function isBeforeHorizon(m: Readonly<Matrix3>, area: Rect, least: number): boolean {
+  const depths = cornerPoints(area).map(([x, y]) => m[6] * x + m[7] * y + m[8]);
+  return (
+    depths.every((depth) => Number.isFinite(depth) && Math.abs(depth) >= least) &&
+    depths.every((depth) => depth > 0 === depths[0]! > 0)
+  );
+}
+
 /** The matrix in column order, as a GPU takes it. */
 export function toGl(m: Readonly<Matrix3>): Matrix3 {
   return [m[0], m[3], m[6], m[1], m[4], m[7], m[2], m[5], m[8]];

@@ -325,11 +325,11 @@ export function traceShape(
   }
   const corners = roundedCorners(insetPolygon(geometry.points, inset), radii);
   if (!corners.length) return false;
+  // No point comes twice: browsers begin a stroke's dashes anew behind a line of no length.
   path.moveTo(...corners[0]!.start);
-  for (const { point, start, end, radius } of corners) {
-    path.lineTo(...start);
+  for (const [index, { point, start, end, radius }] of corners.entries()) {
+    if (index) path.lineTo(...start);
     if (radius > EPSILON) path.arcTo(...point, ...end, radius);
-    else path.lineTo(...point);
   }
   path.closePath();
   return true;

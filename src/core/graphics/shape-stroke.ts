@@ -55,6 +55,13 @@ export function openLines(shape: ShapeRecord, layout: Size): OpenLines {
   };
 }
 
+/** What an open path covers at a layout size, from the corner of its box: the box, the stroke and its heads. */
+export function openLineBounds(shape: ShapeRecord, layout: Size): Rect {
+  const { width, height } = layout;
+  if (!hasVisibleStroke(shape)) return { x: 0, y: 0, width, height };
+  return canvasArrowBounds({ ...openLines(shape, layout), width, height });
+}
+
 export function isOpenPath(shape: Pick<ShapeRecord, 'type' | 'closed'>): boolean {
   return shape.type === 'path' && shape.closed === false;
 }
@@ -65,7 +72,5 @@ export function vectorArrowShape(value: unknown): ArrowVector & { bounds: Rect }
   if (!isOpenPath(shape) || !hasVisibleStroke(shape) || hasRelief(shape)) {
     throw new Error(t('도형 설정 오류'));
   }
-  const lines = openLines(shape, shape);
-  const { width, height } = shape;
-  return { bounds: canvasArrowBounds({ ...lines, width, height }), ...canvasArrowVector(lines) };
+  return { bounds: openLineBounds(shape, shape), ...canvasArrowVector(openLines(shape, shape)) };
 }

@@ -11,10 +11,10 @@ import type { BlendMode } from '../effects/types.ts';
 import { t } from '../language/i18n.ts';
 import type { UvWindow } from '../scene/types.ts';
 import { graphicGradient } from './graphic-paint.ts';
+import { outlineD } from './outline-path.ts';
 import { type ShapeGeometry, shapeRenderGeometry } from './shape-geometry.ts';
 import { dashPattern, hasArrow, hasRelief, isOpenPath, vectorArrowShape } from './shape-stroke.ts';
 import { normalizeShape } from './shapes.ts';
-import { outlineD } from './svg-contour.ts';
 import { decimals, type SvgAttributes, startTag, tag } from './svg-markup.ts';
 import type { FillBlendMode, ShapeRecord } from './types.ts';
 

@@ -1,7 +1,7 @@
 /** Draws shapes into canvases: their fill, border, outlines and relief, and open lines with arrowheads. */
 
 import type { Rect, Size } from '#core/document/types.ts';
-import { canvasArrowBounds, canvasArrowVector, type OpenLines } from '#core/graphics/arrows.ts';
+import { canvasArrowVector, type OpenLines } from '#core/graphics/arrows.ts';
 import {
   type ShapeGeometry,
   shapeRenderGeometry,
@@ -13,6 +13,7 @@ import {
   hasArrow,
   hasVisibleStroke,
   isOpenPath,
+  openLineBounds,
   openLines,
 } from '#core/graphics/shape-stroke.ts';
 import { normalizeShape } from '#core/graphics/shapes.ts';
@@ -315,7 +316,7 @@ export function rasterArrowShape(
   if (!isOpenPath(shape) || !(pixelRatio > 0 && pixelRatio <= 4)) throw new Error(t('도형 설정 오류'));
   const lines = openLines(shape, { width, height });
   const isVisible = hasVisibleStroke(shape);
-  const bounds = isVisible ? canvasArrowBounds({ ...lines, width, height }) : { x: 0, y: 0, width, height };
+  const bounds = openLineBounds(shape, { width, height });
   const pixelWidth = Math.ceil(bounds.width * pixelRatio);
   const pixelHeight = Math.ceil(bounds.height * pixelRatio);
   if (

@@ -6,7 +6,7 @@ import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
 import { canvasBlob } from '#page/draw/canvas.ts';
 import { withClipName } from '#page/gpu/clip-error.ts';
-import { createCompositor, type RenderOptions } from '#page/gpu/compositor.ts';
+import { closeCompositor, createCompositor, type RenderOptions } from '#page/gpu/compositor.ts';
 import type { Background } from '#page/gpu/scene-painter.ts';
 import type { DownloadProgress } from '#page/media/engine-files.ts';
 import { loadSources, type MediaUrl, noSources } from './clip-sources.ts';
@@ -51,9 +51,7 @@ export async function openFrameStage(project: Project, options: FrameStageOption
     try {
       await disposeSources(sources, stopFrames);
     } finally {
-      compositor.dispose();
-      // The browser has few contexts, and would keep this one until it collects garbage.
-      gl.getExtension('WEBGL_lose_context')?.loseContext();
+      closeCompositor(compositor);
     }
   }
 

@@ -118,6 +118,12 @@ export function createCompositor(
   return compositor;
 }
 
+/** Ends a compositor and its canvas: the browser has few GPU contexts, and frees one late by itself. */
+export function closeCompositor(compositor: Compositor): void {
+  compositor.dispose();
+  compositor.gl.getExtension('WEBGL_lose_context')?.loseContext();
+}
+
 function openContext(
   canvas: HTMLCanvasElement | OffscreenCanvas,
   attributes: WebGLContextAttributes,

@@ -1,6 +1,7 @@
 /** The pictures that the compositor draws itself, kept as long as nothing about them changes. */
 
 import type { Rect, Size } from '#core/document/types.ts';
+import { isBeforeHorizon } from '#core/effects/transform.ts';
 import { hasArrow } from '#core/graphics/shape-stroke.ts';
 import type { Matrix, SceneLayer } from '#core/scene/types.ts';
 import { drawCanvasBrushMask } from '#page/draw/brush-mask.ts';
@@ -138,7 +139,9 @@ function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
     // The warp's field stays where it was.
     wide.fieldRegion = node.region;
   }
-  if (node.homography) checkHorizon(node.homography.h, wide.region);
+  if (node.homography && !isBeforeHorizon(node.homography.h, wide.region, 1e-6)) {
+    throw new Error('Arrow decorations cross the corner pin projection horizon');
+  }
   return wide;
 }
 
@@ -155,18 +158,4 @@ function union(a: Rect, b: Rect): Rect {
     width: Math.max(a.x + a.width, b.x + b.width) - x,
     height: Math.max(a.y + a.height, b.y + b.height) - y,
   };
-}
-
-/** Every corner of the region has to stay in front of a corner pin's projection. */
-function checkHorizon(h: readonly number[], { x, y, width, height }: Rect): void {
-  const depths = [
-    [x, y],
-    [x + width, y],
-    [x, y + height],
-    [x + width, y + height],
-  ].map(([cornerX, cornerY]) => h[6]! * cornerX! + h[7]! * cornerY! + h[8]!);
-  const sound = depths.every(
-    (depth) => Number.isFinite(depth) && Math.abs(depth) >= 1e-6 && depth > 0 === depths[0]! > 0,
-  );
-  if (!sound) throw new Error('Arrow decorations cross the corner pin projection horizon');
 }

@@ -42,3 +42,22 @@ export function inkBox(canvas: RasterCanvas): { left: number; top: number; right
   }
   return box;
 }
+
+/** How much of a picture's ink another of its size has wrong, from 0 on. Soft edges make up some hundredths. */
+export function inkDifference(expected: RasterCanvas, drawn: RasterCanvas): number {
+  const { width, height } = expected;
+  const [wanted, found] = [expected, drawn].map(
+    (canvas) => contextOf(canvas).getImageData(0, 0, width, height).data,
+  ) as [Uint8ClampedArray, Uint8ClampedArray];
+  let ink = 0;
+  let difference = 0;
+  for (let pixel = 0; pixel < wanted.length; pixel += 4) {
+    const [before, after] = [wanted[pixel + 3]!, found[pixel + 3]!];
+    const colors = [0, 1, 2].map((channel) =>
+      Math.abs((wanted[pixel + channel]! * before - found[pixel + channel]! * after) / 255),
+    );
+    ink += before;
+    difference += Math.max(Math.abs(before - after), ...colors);
+  }
+  return difference / ink;
+}

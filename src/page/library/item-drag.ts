@@ -183,7 +183,7 @@ function trackUnder(target: Element | null, y: number) {
   return { id, isAfter };
 }
 
-function markTrack(target: Element | null, y: number): void {
+export function markTrack(target: Element | null, y: number): void {
   const track = trackUnder(target, y);
   if (!track) return;
   const mark = track.isAfter ? 'drop-after' : 'drop-before';
@@ -192,7 +192,7 @@ function markTrack(target: Element | null, y: number): void {
   }
 }
 
-function dropTrack(id: string, target: Element | null, y: number): void {
+export function dropTrack(id: string, target: Element | null, y: number): void {
   const track = trackUnder(target, y);
   if (!track || track.id === id) return;
   if (!sameTrackKind(id, track.id)) {

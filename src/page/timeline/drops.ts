@@ -11,9 +11,13 @@ import {
   finishAssetDrag,
   landingRange,
 } from '../library/asset-drag.ts';
+import { clearDropMarks, dropTrack, markTrack } from '../library/item-drag.ts';
 import { type DropPoint, panels } from '../session/panels.ts';
 import { dropOverlay, showDropPreview } from './drop-signs.ts';
 import { dropTime } from './drop-time.ts';
+
+/** The id of a track that comes by a drag of the browser's own, beside those that begin at the timeline's grips. */
+const TRACK_TYPE = 'application/x-vimbrel-track';
 
 /** How long a refused still is shown, in seconds. */
 const STILL = 3;
@@ -86,21 +90,33 @@ export function installTimelineDrops(): void {
   const root = control('effectTimeline');
   root.addEventListener('dragover', (event) => {
     const data = event.dataTransfer;
-    if (!data?.types.some((type) => type === ASSET_TYPE || type === 'Files')) return;
-    event.preventDefault();
-    data.dropEffect = 'copy';
-    nativeDropMoves.push(pointOf(event));
+    if (data?.types.includes(TRACK_TYPE)) {
+      if (!isElement(event.target) || !event.target.closest('.timeline-group')) return;
+      event.preventDefault();
+      data.dropEffect = 'move';
+      clearDropMarks(root.ownerDocument);
+      markTrack(event.target, event.clientY);
+    } else if (data?.types.some((type) => type === ASSET_TYPE || type === 'Files')) {
+      event.preventDefault();
+      data.dropEffect = 'copy';
+      nativeDropMoves.push(pointOf(event));
+    }
   });
   root.addEventListener('dragleave', ({ relatedTarget }) => {
-    if (!isElement(relatedTarget) || !root.contains(relatedTarget)) clearDrop();
+    if (isElement(relatedTarget) && root.contains(relatedTarget)) return;
+    clearDropMarks(root.ownerDocument);
+    clearDrop();
   });
   root.addEventListener('drop', (event) => {
     event.preventDefault();
+    clearDropMarks(root.ownerDocument);
+    const trackId = event.dataTransfer?.getData(TRACK_TYPE);
     const point = pointOf(event);
     const id = droppedAssetId(event.dataTransfer);
     finishAssetDrag();
     clearDrop();
-    if (id) dropOnTimeline(id, point);
+    if (trackId) dropTrack(trackId, point.target, event.clientY);
+    else if (id) dropOnTimeline(id, point);
     else dropFiles(event.dataTransfer, point);
   });
 }

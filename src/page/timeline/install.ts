@@ -2,6 +2,7 @@
 import { control, windowOf } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
 import { installBarKeys } from './bar-keys.ts';
+import { installClipNameField } from './clip-name-field.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
 import { installDock } from './dock.ts';
 import { clearDrop, installTimelineDrops, previewAssetDrop } from './drops.ts';
@@ -43,6 +44,7 @@ export function installTimeline(): void {
   installBarKeys();
   installTimelineDrops();
   installGrid();
+  installClipNameField();
   control('revealPlayhead').addEventListener('click', revealPlayhead);
   syncTimelineDensity();
 

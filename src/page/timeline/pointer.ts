@@ -11,7 +11,7 @@ import { clearDropTargets, dropOverlay, laneCell, markDropTarget, showDropPrevie
 import { edgeScroll } from './edge-scroll.ts';
 import { gridStep } from './grid.ts';
 import { scheduleTimelineGeometry } from './panes.ts';
-import { forgetTap, type Press, pressTimeline } from './press.ts';
+import { forgetTap, openPressedText, type Press, pressTimeline } from './press.ts';
 import { measureTimeline, timeAtPoint } from './space.ts';
 import type { DragSigns, RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
 
@@ -43,6 +43,7 @@ const isOwn = ({ pointerId }: PointerEvent) => held?.pointerId === pointerId;
 export function installTimelinePointer(): void {
   const root = control('effectTimeline');
   root.addEventListener('pointerdown', begin);
+  root.addEventListener('dblclick', openPressedText);
   root.addEventListener('pointermove', (event) => {
     if (!isOwn(event)) return;
     event.preventDefault();

@@ -3,6 +3,7 @@ import { clipStart, clipTrackId } from '#core/document/clips.ts';
 import type { Layer } from '#core/document/types.ts';
 import type { DragEdge } from '#core/effects/time-range.ts';
 import type { EffectSegment, TimeRange } from '#core/effects/types.ts';
+import { control } from '../kit/elements.ts';
 import { finishTyping } from '../kit/typing.ts';
 import { jumpToMarker } from '../session/clip-commands.ts';
 import { seekTo, setPlaying } from '../session/clock.ts';
@@ -143,6 +144,16 @@ function isSecondTap({ id, clip }: BarItem, edge: DragEdge): boolean {
   }
   firstTap = { id, action, at: now };
   return false;
+}
+
+/** A double click on a text's bar begins to edit it, once the hand is off and leaves the focus where it goes. */
+export function openPressedText({ clientX, clientY }: MouseEvent): void {
+  const hit = control('effectTimeline').ownerDocument.elementFromPoint(clientX, clientY);
+  const bar = hit?.closest<HTMLElement>(`[data-range-id="${CLIP_RANGE}"]`);
+  const clip = bar && itemOf(bar)?.clip;
+  if (!clip?.text || !panels.textEditor) return;
+  select(clip.id);
+  panels.textEditor.open(clip);
 }
 
 /** What was dragged meanwhile was no tap. */

@@ -276,4 +276,5 @@ export const timeline: Texts = {
   ],
   '{0}개를 함께 옮기는 중 · {1}초': ['Moving {0} items together · {1}s', '{0}個を一緒に移動中 · {1}秒'],
   '{0}개를 함께 옮겼습니다.': ['Moved {0} items together.', '{0}個を一緒に移動しました。'],
+  '레이어 이름을 입력하세요.': ['Enter a layer name.', 'レイヤー名を入力してください。'],
 };

@@ -80,11 +80,11 @@ function measureDrag(name: string, drag: TimelineDrag): Measurement {
 }
 
 open(300);
-const one = measureDrag('300 clips: one of them', dragClip('clip-5', 'move'));
+const one = measureDrag('300 clips: one of them', dragClip('clip-5', 'move')!);
 session.timePick.clips = new Set(session.state.layers.slice(0, 100).map(({ id }) => id));
 const plan = timeGroup();
 const many = measureDrag('300 clips: a hundred of them', dragTogether(plan, plan.clips[0]!.original.timing!));
 ratio('a hundred against one', many, one);
 open(30);
-const few = measureDrag('30 clips: one of them', dragClip('clip-5', 'move'));
+const few = measureDrag('30 clips: one of them', dragClip('clip-5', 'move')!);
 ratio('ten times the clips', one, few);

@@ -15,7 +15,7 @@ import { clipById } from '../session/selection-sets.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { movesWith, snapTargets } from '../session/snap-targets.ts';
 import { showError, status } from '../session/status.ts';
-import { copyPress } from './press-copy.ts';
+import { copyPress, type PressCopy } from './press-copy.ts';
 import { type DragSigns, snapWay, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
 
 /** The clip of a document at the press, after a drag of one of its edges or of the whole. */
@@ -81,10 +81,16 @@ interface Carried {
   at: number;
 }
 
-export function dragClip(id: string, edge: DragEdge): TimelineDrag {
+export function dragClip(id: string, edge: DragEdge): TimelineDrag | null {
   const press = copyPress();
   const { project } = press;
-  const clip = project.layers.find((other) => other.id === id)!;
+  const clip = project.layers.find((other) => other.id === id);
+  return clip ? createDrag(press, clip, edge) : null;
+}
+
+function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag {
+  const { project } = press;
+  const { id } = clip;
   const trackId = clipTrackId(clip);
   const range = clip.timing!;
   const seconds = projectSeconds(project);

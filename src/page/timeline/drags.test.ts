@@ -3,6 +3,7 @@ import { createGroup } from '#core/document/group-edit.ts';
 import { savable, WAV } from '#core/document/testing.ts';
 import type { Layer } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { DragEdge } from '#core/effects/time-range.ts';
 import type { EffectSegment, PresetId } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { finishEdit } from '../session/commands.ts';
@@ -11,7 +12,7 @@ import { clip, layer, messages, openProject, track } from '../session/testing.ts
 import { timeGroup } from '../session/time-group.ts';
 import { dragClip } from './clip-drag.ts';
 import { dragTogether } from './joint-drag.ts';
-import { dragRange } from './range-drag.ts';
+import { dragRange, type RangeAddress } from './range-drag.ts';
 import type { RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
 
 setLocale('ko');
@@ -43,6 +44,9 @@ function addRange(
   const range: EffectSegment = { id, clipId, start, end, effect: presetEffect(preset), enabled: true };
   lanes[lane]!.effects.push(range);
 }
+
+const holdClip = (id: string, edge: DragEdge) => dragClip(id, edge)!;
+const holdRange = (address: RangeAddress, edge: DragEdge) => dragRange(address, edge)!;
 
 /** What the drag leaves can be saved, and is so many undo steps. */
 function ends(drag: TimelineDrag, steps = 1): void {
@@ -77,7 +81,7 @@ test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', (
     [-5, {}, 0, null],
   ];
   for (const [way, more, start, line] of cases) {
-    const drag = dragClip('a', 'move');
+    const drag = holdClip('a', 'move');
     const signs = drag.move(at(way, more));
     expect([spanOf('a'), signs.line], `${way}`).toEqual([[start, start + 2], line]);
     drag.revert();
@@ -86,13 +90,13 @@ test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', (
 });
 
 test('a clip stops before its neighbour, and a trim at the end of its source', () => {
-  const drag = dragClip('a', 'move');
+  const drag = holdClip('a', 'move');
   drag.move(at(2.5));
   const signs = drag.move(at(4));
   expect([spanOf('a'), signs.landing]).toEqual([[4, 6], { start: 5, end: 7, name: 'a', blocked: true }]);
   ends(drag);
 
-  const trim = dragClip('film', 'start');
+  const trim = holdClip('film', 'start');
   trim.move(at(-5));
   expect([spanOf('film'), layer('film').video!.start]).toEqual([[8, 14], 0]);
   trim.move(at(1));
@@ -104,7 +108,7 @@ test('effects follow a clip, and one that a trim had pushed together comes back 
   addRange('t', 0, 'in', 1, 2, 'enter');
   addRange('t', 0, 'float', 2, 3);
   finishEdit();
-  const trim = dragClip('a', 'end');
+  const trim = holdClip('a', 'end');
   trim.move(at(-1.5, { altKey: true }));
   expect(rangesOf('t').flat()).not.toContainEqual(['float', 2, 3]);
   trim.move(at(0, { altKey: true }));
@@ -115,7 +119,7 @@ test('effects follow a clip, and one that a trim had pushed together comes back 
     ],
   ]);
   ends(trim, 0);
-  const move = dragClip('a', 'move');
+  const move = holdClip('a', 'move');
   // Where its own effects were is nothing to click onto.
   expect(move.move(at(0.1)).line).toBeNull();
   move.move(at(2));
@@ -132,7 +136,7 @@ test('a clip goes to another track when it is dropped there, with its effects', 
   addRange('t', 0, 'float', 1, 2);
   session.selectedId = 'a';
   finishEdit();
-  const drag = dragClip('a', 'move');
+  const drag = holdClip('a', 'move');
   // It keeps its row, and may lie on others there meanwhile.
   expect(drag.move(over(5, { trackId: 'c' }))).toMatchObject({
     target: 'track',
@@ -147,7 +151,7 @@ test('a clip goes to another track when it is dropped there, with its effects', 
   expect([layer('a').trackId, spanOf('a'), rangesOf('c')]).toEqual(['c', [6, 8], [[['float', 6, 7]]]]);
   expect(session.selectedTrackId).toBe('c');
 
-  const anew = dragClip('a', 'move');
+  const anew = holdClip('a', 'move');
   anew.move(over(0, { trackId: null }));
   ends(anew);
   expect(messages.at(-1)).toBe('새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.');
@@ -160,14 +164,14 @@ test('a track that refuses a clip says why, and leaves it where it was', () => {
     ['c', 2.5, '이 트랙의 같은 시간에', '같은 시간에 다른 클립이 있어'],
   ] as const;
   for (const [trackId, way, held, dropped] of cases) {
-    const drag = dragClip('a', 'move');
+    const drag = holdClip('a', 'move');
     expect(drag.move(over(way, { trackId })).landing?.blocked).toBe(true);
     expect(messages.at(-1)).toContain(held);
     ends(drag, 0);
     expect([spanOf('a'), messages.at(-1)?.startsWith(dropped)]).toEqual([[1, 3], true]);
   }
   // Back from another track, over a neighbour, it stops before that.
-  const drag = dragClip('a', 'move');
+  const drag = holdClip('a', 'move');
   drag.move(at(1));
   drag.move(over(5, { trackId: 'c' }));
   drag.move(at(5));
@@ -178,7 +182,7 @@ test('a track that refuses a clip says why, and leaves it where it was', () => {
 test('the members of a group follow it there and back', () => {
   createGroup(session.state, ['a', 'c'], { id: 'group', name: '그룹' });
   finishEdit();
-  const drag = dragClip('group', 'move');
+  const drag = holdClip('group', 'move');
   drag.move(at(3, { altKey: true }));
   expect([spanOf('group'), spanOf('a'), spanOf('c')]).toEqual([
     [4, 8],
@@ -197,7 +201,7 @@ test('the members of a group follow it there and back', () => {
     [5, 6],
   ]);
 
-  const inner = dragClip('a', 'move');
+  const inner = holdClip('a', 'move');
   const { trackId } = layer('b');
   inner.move(over(0, { trackId }));
   expect(messages.at(-1)).toBe('같은 그룹 안에서만 클립을 옮길 수 있습니다.');
@@ -210,21 +214,21 @@ test('an effect stays on its clip and between its neighbours', () => {
   addRange('film', 1, 'in', 10, 11, 'enter');
   finishEdit();
   const address = (id: string, lane = 0) => ({ trackId: 'film', laneId: `lane${lane}`, id });
-  const drag = dragRange(address('one'), 'move');
+  const drag = holdRange(address('one'), 'move');
   drag.move(at(5));
   expect(rangesOf('film')[0]).toEqual([
     ['one', 11, 12],
     ['two', 12, 13],
   ]);
   ends(drag);
-  const trim = dragRange(address('two'), 'end');
+  const trim = holdRange(address('two'), 'end');
   trim.move(at(5));
   ends(trim);
   expect(rangesOf('film')[0]).toEqual([
     ['one', 11, 12],
     ['two', 12, 14],
   ]);
-  const entrance = dragRange(address('in', 1), 'move');
+  const entrance = holdRange(address('in', 1), 'move');
   entrance.move(at(1, { altKey: true }));
   ends(entrance, 0);
   expect(rangesOf('film')[1]).toEqual([['in', 10, 11]]);
@@ -239,7 +243,7 @@ test('an effect goes to another lane when it is dropped there, and not when the 
   const float = { trackId: 'film', laneId: 'lane0', id: 'float' };
   const lane = { trackId: 't', laneId: 'lane0' };
 
-  const lost = dragRange(float, 'move');
+  const lost = holdRange(float, 'move');
   expect(lost.move(over(-3.5, { lane }))).toEqual({
     landing: { start: 7, end: 8, name: '플로트', blocked: false },
     target: 'effect',
@@ -247,7 +251,7 @@ test('an effect goes to another lane when it is dropped there, and not when the 
   lost.lose!();
   ends(lost, 0);
 
-  const drag = dragRange(float, 'move');
+  const drag = holdRange(float, 'move');
   drag.move(over(-3.5, { lane }));
   ends(drag);
   expect([rangesOf('film')[0], rangesOf('t')]).toEqual([
@@ -265,7 +269,7 @@ test('an effect goes to another lane when it is dropped there, and not when the 
     [-9.9, lane],
     [-9, { trackId: 's', laneId: 'lane0' }],
   ] as const) {
-    const refused = dragRange({ trackId: 'film', laneId: 'lane1', id: 'in' }, 'move');
+    const refused = holdRange({ trackId: 'film', laneId: 'lane1', id: 'in' }, 'move');
     expect(refused.move(over(way, { lane: to })).landing?.blocked).toBe(true);
     expect(messages.at(-1)).toBe('이 트랙에는 효과를 넣을 빈 구간이나 클립이 없습니다.');
     ends(refused, 0);

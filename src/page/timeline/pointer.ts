@@ -64,7 +64,10 @@ export function installTimelinePointer(): void {
   };
   for (const type of ['pointerup', 'pointercancel', 'pointermove'] as const)
     listen(document, type, outside, true);
-  listen(window, 'blur', lose);
+  // A press in another window than the last one takes the focus from that.
+  listen(window, 'blur', ({ target }) => {
+    if (target === windowOf(root)) lose();
+  });
   listen(document, 'keydown', takeKey, true);
 }
 
@@ -109,6 +112,7 @@ function step(event: PointerEvent): void {
   if (!gesture.drag) {
     if (isBar && gone < CLICK_REACH) return;
     gesture.drag = press.begin();
+    if (!gesture.drag) return;
     gesture.moved = !gesture.scrub;
     control('effectTimeline').classList.toggle('dragging', isBar);
   }

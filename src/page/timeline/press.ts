@@ -38,7 +38,8 @@ import type { TimelineDrag } from './timeline-drag.ts';
 export interface Press {
   /** What is held. A bar moves only once the pointer has gone some way, everything else follows it at once. */
   readonly holds: 'bar' | 'output' | 'playhead';
-  begin(): TimelineDrag;
+  /** Null when what was pressed is gone meanwhile. */
+  begin(): TimelineDrag | null;
   /** The hand is off: rows may take their new heights. */
   release?(): void;
   /** The bar was let go where it was pressed. */

@@ -74,10 +74,12 @@ export function laneLanding(
   return place && { ...to, clipId: owner.id, start: place.start, end: place.end };
 }
 
-export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag {
+export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag | null {
   const press = copyPress();
   const { project } = press;
-  const { range, lane } = findRange(project, address)!;
+  const found = findRange(project, address);
+  if (!found) return null;
+  const { range, lane } = found;
   const owner = project.layers.find((clip) => clip.id === range.clipId);
   const seconds = projectSeconds(project);
   const targets = snapTargets(project, playheadTime(), (item) => item === range);

@@ -1,7 +1,7 @@
 /** Still pictures of a film at some of its times, for sheets and searches. */
 import { localMediaFor } from '#core/media/media-store.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
 
 const WIDTH = 480;
 /** A film's last moment shows nothing. */
@@ -24,8 +24,7 @@ export async function videoStills(source: string, times: readonly number[]): Pro
 
 async function decodedStills(source: string, times: readonly number[]): Promise<(ImageBitmap | null)[]> {
   const stills: (ImageBitmap | null)[] = times.map(() => null);
-  const video = document.createElement('video');
-  Object.assign(video, { muted: true, playsInline: true, crossOrigin: 'anonymous', preload: 'auto' });
+  const video = createVideo();
   try {
     const action = () => {
       video.src = mediaUrl(source);

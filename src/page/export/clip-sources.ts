@@ -14,7 +14,7 @@ import { drawTextCanvas } from '#page/draw/text-canvas.ts';
 import type { FrameElement } from '#page/gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { readAlphaSource } from '#page/media/alpha-analysis.ts';
-import { releaseVideo, videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
+import { createVideo, releaseVideo, videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
 import type { TrailSources } from './temporal-sources.ts';
 
 export type MediaUrl = (source: string) => string;
@@ -149,11 +149,7 @@ function videoClip(
     primed: false,
     async load() {
       if (clip.player) return clip.player;
-      const video = document.createElement('video');
-      video.crossOrigin = 'anonymous';
-      video.muted = true;
-      video.playsInline = true;
-      video.preload = 'auto';
+      const video = createVideo();
       clip.player = video;
       const action = () => {
         video.src = address;

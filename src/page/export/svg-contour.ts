@@ -13,7 +13,7 @@ import type { SceneLayer, UvWindow } from '#core/scene/types.ts';
 import { contextOf } from '#page/draw/canvas.ts';
 import type { FrameSources } from '#page/gpu/frame-source.ts';
 import { analyzeAlphaPixels, readAlphaSource } from '#page/media/alpha-analysis.ts';
-import { releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
 import { createShapeRenderer } from './shape-renderer.ts';
 
 const MOST_PIXELS = 32 * 1024 * 1024;
@@ -78,7 +78,7 @@ async function traceVideo(
   const isPlain = !stroke && !contourOutlines?.length && !shadow && !lights?.length;
   callbacks.onVideoBlend?.(node.blend, fill !== undefined && isPlain);
 
-  const video = document.createElement('video');
+  const video = createVideo();
   try {
     await showFrame(video, mediaUrl(source.src), time, source.video?.fps);
     const pixels = video.videoWidth * video.videoHeight;
@@ -118,7 +118,6 @@ async function showFrame(
   time: number,
   fps: number | undefined,
 ): Promise<void> {
-  Object.assign(video, { muted: true, playsInline: true, crossOrigin: 'anonymous', preload: 'auto' });
   await waitVideo(video, 'loadeddata', {
     action() {
       video.src = address;

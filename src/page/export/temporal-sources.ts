@@ -6,7 +6,7 @@
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
 import { elementSize, type FrameElement, type FrameSource, hasFrame } from '#page/gpu/frame-source.ts';
-import { releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
 
 /** A clip's frame source, and what else can give frames of its video. */
 export interface TrailBase extends FrameSource {
@@ -82,11 +82,7 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     const known = players.get(id);
     if (known?.url === url) return known;
     releaseVideo(known?.video);
-    const video = document.createElement('video');
-    video.crossOrigin = 'anonymous';
-    video.muted = true;
-    video.playsInline = true;
-    video.preload = 'auto';
+    const video = createVideo();
     const load = () => {
       video.src = url;
     };

@@ -3,7 +3,7 @@ import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
 import type { Project, Size } from '#core/document/types.ts';
 import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { mediaUrl } from './media-url.ts';
-import { releaseVideo, waitVideo } from './video-lifecycle.ts';
+import { createVideo, releaseVideo, waitVideo } from './video-lifecycle.ts';
 
 export interface DecodedMedia extends Size {
   /** The first picture of a film, as a data URL. */
@@ -26,8 +26,7 @@ export async function decode(source: string): Promise<DecodedMedia> {
 }
 
 async function decodeVideo(source: string): Promise<DecodedMedia> {
-  const video = document.createElement('video');
-  Object.assign(video, { muted: true, playsInline: true, crossOrigin: 'anonymous', preload: 'auto' });
+  const video = createVideo();
   try {
     await waitVideo(video, 'loadeddata', {
       action() {

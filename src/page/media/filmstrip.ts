@@ -1,6 +1,6 @@
 /** Small pictures of a video at given times, made one after the other and never with the preview's players. */
 import { localMediaFor } from '#core/media/media-store.ts';
-import { releaseVideo, seekVideo, waitVideo } from './video-lifecycle.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from './video-lifecycle.ts';
 
 const HEIGHT = 72;
 const LOCAL_WIDTH = 128;
@@ -37,7 +37,7 @@ export function frameThumbnail(
 async function makeThumbnail(source: string, time: number, alpha: boolean): Promise<string | null> {
   const local = localMediaFor(source);
   if (local) return dataUrl(await local.frame({ time, width: LOCAL_WIDTH }));
-  const video = document.createElement('video');
+  const video = createVideo();
   try {
     return await drawnFrame(video, source, time, alpha);
   } catch {
@@ -53,10 +53,6 @@ async function drawnFrame(
   time: number,
   alpha: boolean,
 ): Promise<string> {
-  video.crossOrigin = 'anonymous';
-  video.muted = true;
-  video.playsInline = true;
-  video.preload = 'auto';
   const load = () => {
     video.src = source;
   };

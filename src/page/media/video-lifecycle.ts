@@ -113,6 +113,12 @@ function shownTime(video: HTMLVideoElement): number | null {
   }
 }
 
+/** An element to take pictures from: it makes no sound, and what it shows may be read. */
+export function createVideo(): HTMLVideoElement {
+  const video = document.createElement('video');
+  return Object.assign(video, { muted: true, playsInline: true, crossOrigin: 'anonymous', preload: 'auto' });
+}
+
 /** Drops the element's media and with it the decoder. */
 export function releaseVideo(video: HTMLVideoElement | null | undefined): void {
   if (!video) return;

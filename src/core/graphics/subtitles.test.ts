@@ -27,6 +27,19 @@ describe('SRT files', () => {
     expect(() => parseSrt(source)).toThrow(message);
   });
 
+  it('may part their cues by several lines that only look empty', () => {
+    const cue = '00:00:01,000 --> 00:00:02,000\na';
+    expect(parseSrt([cue, cue].join('\n \n\t\n \n'))).toHaveLength(2);
+  });
+
+  it('are read quickly, whatever their markup is', () => {
+    const head = '00:00:01,000 --> 00:00:02,000';
+    for (const text of ['<b '.repeat(200_000), `<br${' '.repeat(200_000)}a`]) {
+      expect(() => parseSrt(`${head}\n${text}`)).toThrow('텍스트 내용·설정을 확인하세요.');
+    }
+    expect(parseSrt(`${head}${' '.repeat(200_000)}a\u2028b\nc`)).toHaveLength(1);
+  });
+
   it('are written so that they can be read again', () => {
     const layers = [
       clip('b', 3723.4567, null, 'x < y & z\r\n\n\n끝'),

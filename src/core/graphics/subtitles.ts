@@ -13,14 +13,14 @@ export interface Cue extends Span {
 }
 
 const STAMP = String.raw`(\d{2,}):([0-5]\d):([0-5]\d)[,.](\d{3})`;
-const TIMING_LINE = new RegExp(String.raw`^${STAMP}\s+-->\s+${STAMP}(?:\s+.*)?$`);
+const TIMING_LINE = new RegExp(String.raw`^${STAMP}\s+-->\s+${STAMP}(?:\s[^]*)?$`);
 
 /** The cues of an SRT text in order of time. Throws at the first block that is wrong. */
 export function parseSrt(source: unknown): Cue[] {
   if (typeof source !== 'string') throw new Error(t('SRT 파일 내용 오류'));
   const text = lineFeeds(source.replace(/^\uFEFF/, '')).trim();
   return text
-    .split(/\n[ \t]*\n+/)
+    .split(/\n(?:[ \t]*\n)+/)
     .map(parseBlock)
     .sort((a, b) => a.start - b.start || a.end - b.end);
 }
@@ -51,8 +51,8 @@ function seconds([hours = 0, minutes = 0, whole = 0, milliseconds = 0]: readonly
 
 function plainText(markup: string): string {
   return markup
-    .replace(/<br\s*\/?\s*>/gi, '\n')
-    .replace(/<\/?(?:b|i|u|font)(?:\s[^>]*)?>/gi, '')
+    .replace(/<br\s*(?:\/\s*)?>/gi, '\n')
+    .replace(/<\/?(?:b|i|u|font)(?:\s[^<>]*)?>/gi, '')
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')
     .replaceAll('&amp;', '&');

@@ -20,11 +20,17 @@ export function setDragFlag(name: keyof typeof dragFlags, on: boolean): void {
 }
 
 /** The row that a drop on an element would reach: that of a new track, or the clips' row of a track. */
-export function rowUnder(hit: Element | null): HTMLElement | null {
-  const newTrack = hit?.closest<HTMLElement>('.asset-drop-new');
-  if (newTrack) return newTrack;
+function rowUnder(hit: Element | null): HTMLElement | null {
+  const newTrack = hit?.closest('.new-track-row');
+  if (newTrack) return newTrack.querySelector<HTMLElement>('.asset-drop-new');
   const id = hit?.closest<HTMLElement>('.timeline-group[data-track-id]')?.dataset.trackId;
   return id ? trackCell(id) : null;
+}
+
+/** The track that a drop on an element would reach: null for a new one, undefined beside all of them. */
+export function trackUnder(hit: Element | null): string | null | undefined {
+  if (hit?.closest('.new-track-row')) return null;
+  return hit?.closest<HTMLElement>('.timeline-group[data-track-id]')?.dataset.trackId;
 }
 
 function trackCell(trackId: string): HTMLElement | null {

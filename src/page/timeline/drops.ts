@@ -13,7 +13,7 @@ import {
 } from '../library/asset-drag.ts';
 import { clearDropMarks, dropTrack, markTrack } from '../library/item-drag.ts';
 import { type DropPoint, panels } from '../session/panels.ts';
-import { dropOverlay, showDropPreview } from './drop-signs.ts';
+import { dropOverlay, showDropPreview, trackUnder } from './drop-signs.ts';
 import { dropTime } from './drop-time.ts';
 
 /** The id of a track that comes by a drag of the browser's own, beside those that begin at the timeline's grips. */
@@ -21,12 +21,6 @@ const TRACK_TYPE = 'application/x-vimbrel-track';
 
 /** How long a refused still is shown, in seconds. */
 const STILL = 3;
-
-/** Null for a new track, undefined beside all of them. */
-function trackUnder(target: Element | null): string | null | undefined {
-  if (target?.closest('.asset-drop-new')) return null;
-  return target?.closest<HTMLElement>('.timeline-group[data-track-id]')?.dataset.trackId;
-}
 
 /** Shows where the dragged asset would land, at once. */
 export function previewAssetDrop(point: DropPoint): void {

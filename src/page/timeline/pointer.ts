@@ -7,7 +7,14 @@ import { control, isElement, listen, styleOf, windowOf } from '../kit/elements.t
 import { createFrameBatch } from '../kit/frame-batch.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session, type TimelineGesture } from '../session/session.ts';
-import { clearDropTargets, dropOverlay, laneCell, markDropTarget, showDropPreview } from './drop-signs.ts';
+import {
+  clearDropTargets,
+  dropOverlay,
+  laneCell,
+  markDropTarget,
+  showDropPreview,
+  trackUnder,
+} from './drop-signs.ts';
 import { edgeScroll } from './edge-scroll.ts';
 import { gridStep } from './grid.ts';
 import { scheduleTimelineGeometry } from './panes.ts';
@@ -135,9 +142,8 @@ function elementUnder({ clientX, clientY }: PointerEvent): Element | null {
 
 function rowsAt(hit: Element | null): RowsUnder {
   const lane = hit?.closest<HTMLElement>('[data-effect-track-id]')?.dataset;
-  const track = hit?.closest<HTMLElement>('.timeline-group[data-track-id]')?.dataset;
   return {
-    trackId: hit?.closest('.asset-drop-new') ? null : track?.trackId,
+    trackId: trackUnder(hit),
     lane: lane && { trackId: lane.trackId!, laneId: lane.effectTrackId! },
   };
 }
@@ -167,8 +173,7 @@ function showSigns(
   }
   const { start, end, name, blocked } = landing;
   const row = target === 'effect' && lane ? laneCell(lane) : undefined;
-  if (target)
-    markDropTarget(row ?? hit?.closest('.asset-drop-new, .timeline-group') ?? null, target, blocked);
+  if (target) markDropTarget(row ?? hit?.closest('.new-track-row, .timeline-group') ?? null, target, blocked);
   showDropPreview(hit, start, end, { name, blocked, row });
 }
 

@@ -47,7 +47,7 @@ export type ActiveFx = { [Type in FxType]?: FxSettings | null };
 /** What is on at a time of the clip; of overlapping bars of one type the first counts. `into` is filled and returned. */
 export function fxActiveAt(bars: readonly FxBar[], time: number, into: ActiveFx = {}): ActiveFx {
   for (const type of FX_TYPES) {
-    into[type] = null;
+    into[type] = undefined;
     for (const bar of bars) {
       if (bar.type !== type || time < bar.start || time >= bar.end) continue;
       into[type] = bar;

@@ -99,6 +99,6 @@ test('of two bars of one type the first counts', () => {
     bars[1],
     bars[0],
     bars[1],
-    null,
+    undefined,
   ]);
 });

@@ -2,6 +2,7 @@
  * The sound of a project's output range as exact samples, some seconds at a time: memory holds one window and one
  * decoded stretch of each clip, however long the timeline is.
  */
+import { withProjectIndex } from '#core/document/project-index.ts';
 import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { dbToGain } from '#core/sound/audio-dsp.ts';
@@ -51,8 +52,8 @@ async function* mixClips(project: Project, options: MixOptions): AsyncGenerator<
   const check = () => {
     if (signal?.aborted) throw new DOMException(t('출력을 취소했습니다.'), 'AbortError');
   };
-  const voices = audibleClips(project).map((clip) =>
-    createClipVoice(project, clip, { rate, decode, alignChunks, check }),
+  const voices = withProjectIndex(() =>
+    audibleClips(project).map((clip) => createClipVoice(project, clip, { rate, decode, alignChunks, check })),
   );
   const first = Math.round(start * rate);
   const last = Math.round(end * rate);

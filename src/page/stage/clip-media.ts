@@ -26,6 +26,9 @@ import { clearStarts, clearWaits, flushStarts, isStartHeld, startOrHold } from '
 /** Clips that begin within so many seconds are loaded, and wait on their first frame. */
 const PREROLL = 5;
 
+/** What is known of a clip's playing, while it doesn't. */
+const RESTING = { wasPlaying: false, startedAt: 0, playAt: 0, waitingAt: 0, startSeeked: false };
+
 export function installClipMedia(): void {
   panels.media = {
     sync: syncVideo,
@@ -43,8 +46,9 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   if (!clip.video) return;
   const soon = localFrame < 0 && localFrame >= -PREROLL * session.state.fps;
   const isSound = isAudioSource(clip.src);
-  if (!isSound && !live && !soon) {
-    release(view);
+  if (!live && !soon) {
+    if (isSound) silence(view);
+    else release(view);
     return;
   }
   const moment = { ...momentOf(clip, view, localFrame, live), soon, isSound };
@@ -61,7 +65,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     start(moment);
     return;
   }
-  Object.assign(view, { startedAt: 0, playAt: 0, waitingAt: 0, startSeeked: false });
+  Object.assign(view, RESTING);
   if (live && !moment.ended && clip.visible !== false) {
     if (!session.playing) followPlayhead(moment);
     else if (stepped) step(moment);
@@ -116,6 +120,15 @@ function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
     proxy.preload = 'auto';
     proxy.src = proxySrc;
   }
+}
+
+/** Sounds keep their source: it is asked for only once they are needed. */
+function silence(view: StageView): void {
+  const media = view.image as HTMLAudioElement;
+  write(media, 'preload', 'none');
+  write(media, 'muted', true);
+  if (!media.paused) media.pause();
+  Object.assign(view, RESTING);
 }
 
 /**

@@ -83,6 +83,22 @@ describe('outlines', () => {
     expect(second).toMatchObject({ radius: 0, start: [400, 0], end: [400, 0] });
   });
 
+  it('stay sharp in a shape that is squeezed to a line', () => {
+    const star = normalizeShape({
+      type: 'star',
+      sides: 24,
+      width: 4096,
+      height: 1,
+      regular: true,
+      outerRadius: 9,
+    });
+    const { points, outerRadii } = shapeRenderGeometry(star, 0.5, 2000);
+    const corners = roundedCorners(points, outerRadii);
+    expect(corners.every(({ start, end, radius }) => [...start, ...end, radius].every(Number.isFinite))).toBe(
+      true,
+    );
+  });
+
   it('stretch with the layout while strokes only scale when told to', () => {
     const shape = normalizeShape({ strokeWidth: 8, outerRadius: 10 });
     expect(shapeRenderGeometry(shape, 800, 300)).toMatchObject({

@@ -290,7 +290,8 @@ export function roundedCorners(
     factor = Math.min(factor, length / needed);
   }
   return corners.map(({ point, back, forward, tangent, reach }) => {
-    const distance = reach * factor;
+    // A spike without any width would need an endless edge: nothing is rounded beside it.
+    const distance = factor === 0 ? 0 : reach * factor;
     return {
       point,
       start: [point[0] + back[0] * distance, point[1] + back[1] * distance],

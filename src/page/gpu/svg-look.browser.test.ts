@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { ARROW_STYLES } from '#core/graphics/arrow-styles.ts';
 import { normalizeShape } from '#core/graphics/shapes.ts';
 import { SVG_BLEND_MODES, type SvgExportOptions, shapeToSvg } from '#core/graphics/svg-export.ts';
+import { shapeFromSvg } from '#core/graphics/svg-shape.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { inkDifference, painted } from '#page/draw/testing/pixels.ts';
 import { createCompositor } from './compositor.ts';
@@ -112,3 +113,30 @@ test.each([...SVG_BLEND_MODES])(
     expect(inkDifference(onStage(shape, { blend }), await inBrowser(text))).toBeLessThan(0.01);
   },
 );
+
+test('an imported drawing has the outlines that a browser shows', async () => {
+  const { width, height } = SIZE;
+  const text = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-5 -5 ${width} ${height}">
+    <defs><path id="leaf" d="M0 0Q10-15 20 0T0 0z"/></defs>
+    <path d="M5 5h20v10l-10 5H5zm35 0c10 0 10 20 0 20s-10-20 0-20M55 15a8 12 30 1130 5L60 25"/>
+    <g transform="translate(5 40) rotate(10)">
+      <rect width="30" height="20" rx="6" transform="skewX(15)"/><ellipse cx="55" cy="12" rx="12" ry="8"/>
+      <use href="#leaf" x="75" y="10" transform="scale(1.1 .9)"/><polygon points="5 25 30,25 15,38"/>
+    </g>
+  </svg>`;
+  const { paths, fillRule } = shapeFromSvg(text, { maxWidth: width, maxHeight: height });
+  const shape = normalizeShape({
+    ...SIZE,
+    type: 'path',
+    paths,
+    fillRule,
+    fill: '#000000',
+    strokeEnabled: false,
+  });
+  const seen = text
+    .replace(/viewBox="[^"]*"/, `viewBox="0 0 ${width} ${height}"`)
+    .replace('<defs>', '<g transform="translate(5 5)"><defs>');
+  expect(inkDifference(onStage(shape), await inBrowser(seen.replace('</svg>', '</g></svg>')))).toBeLessThan(
+    0.035,
+  );
+});

@@ -5,7 +5,7 @@
  */
 
 import { isNumberIn } from '../document/checks.ts';
-import type { Rect } from '../document/types.ts';
+import type { Rect, Size } from '../document/types.ts';
 import { normalizeBlend } from '../effects/blend-mode.ts';
 import type { BlendMode } from '../effects/types.ts';
 import { t } from '../language/i18n.ts';
@@ -60,6 +60,7 @@ const FILL_ID = 'vimbrel-fill';
 const MASK_ID = 'vimbrel-mask';
 const MASKED_FILL_ID = 'vimbrel-masked-fill';
 const SHAPE_ID = 'vimbrel-shape';
+const INSIDE_ID = 'vimbrel-inside';
 
 function demand(condition: boolean): asserts condition {
   if (!condition) throw new Error(t('도형 설정 오류'));
@@ -94,54 +95,62 @@ export function rasterFingerprint(text: string): string {
 }
 
 /** What the parts of one document are written from. */
-interface Sheet extends Pick<SvgExportOptions, 'rasterSrc' | 'maskSrc' | 'paintUv'> {
+interface Sheet extends Pick<SvgExportOptions, 'rasterSrc' | 'maskSrc' | 'paintUv' | 'rasterBounds'> {
   shape: ShapeRecord;
   geometry: ShapeGeometry;
   /** The outline's path data. */
   d: string;
   /** The border is drawn, with some width. */
   isStroked: boolean;
+  /** The blend mode's name in SVG. */
+  blend: string | undefined;
+  /** The line and heads of an arrow that is written as such. */
+  arrow: ReturnType<typeof vectorArrowShape> | undefined;
 }
 
 export function shapeToSvg(value: unknown, options: SvgExportOptions = {}): string {
-  const shape = normalizeShape(value);
-  const { rasterSrc, maskSrc, paintUv, arrowVector = false, omitArrowMetadata = false } = options;
-  demand(rasterSrc !== undefined || arrowVector || !svgNeedsRaster(shape));
-  const box: Rect = { x: 0, y: 0, width: shape.width, height: shape.height };
-  const rasterBounds = options.rasterBounds && checkBounds(options.rasterBounds, box);
-  demand(!rasterBounds || (rasterSrc !== undefined && maskSrc === undefined));
-  const blend = blendName(options.blend);
+  const sheet = layOut(normalizeShape(value), options);
+  const { shape, blend, arrow, rasterBounds } = sheet;
   const isArrow = hasArrow(shape);
-  const hasPicture = rasterSrc !== undefined || maskSrc !== undefined;
-  demand(!arrowVector || (isArrow && !hasPicture && !blend));
-  const arrow = arrowVector ? vectorArrowShape(shape) : undefined;
-
-  const geometry = shapeRenderGeometry(shape);
-  const isStroked = shape.strokeEnabled && geometry.strokeWidth > 0;
-  const sheet = { shape, geometry, d: outlineD(shape, geometry), isStroked, rasterSrc, maskSrc, paintUv };
-  demand(!isOpenPath(shape) || rasterSrc !== undefined || maskSrc === undefined);
-  if (rasterSrc !== undefined) demandSize(isPng(rasterSrc));
-  checkMask(sheet);
-  const lines = arrow ? [arrowLine(shape, arrow)] : drawing(sheet, rasterBounds);
-
-  const isPictureAlone = rasterSrc !== undefined && maskSrc === undefined;
-  const isRestorable = isArrow && !omitArrowMetadata && (arrowVector || (isPictureAlone && !blend));
-  const bounds = arrow?.bounds ?? rasterBounds ?? box;
+  const isPicture = sheet.rasterSrc !== undefined && sheet.maskSrc === undefined;
+  const isRestorable = isArrow && !options.omitArrowMetadata && (arrow || (isPicture && !blend));
+  const { x, y, width, height } = arrow?.bounds ?? rasterBounds ?? { x: 0, y: 0, ...sheet.geometry };
+  const lines = arrow ? [arrowLine(shape, arrow)] : drawing(sheet);
   const text = [
     startTag('svg', {
       xmlns: 'http://www.w3.org/2000/svg',
-      'data-vimbrel-arrow': isArrow ? (arrowVector ? '2' : '1') : undefined,
-      'data-vimbrel-shape': isRestorable ? arrowMetadata(shape, rasterSrc, rasterBounds) : undefined,
-      viewBox: decimals(bounds.x, bounds.y, bounds.width, bounds.height),
+      'data-vimbrel-arrow': isArrow ? (arrow ? '2' : '1') : undefined,
+      'data-vimbrel-shape': isRestorable ? arrowMetadata(sheet) : undefined,
+      viewBox: decimals(x, y, width, height),
     }),
     ...(blend ? [startTag('g', { style: `mix-blend-mode:${blend}` }), ...lines, '</g>'] : lines),
     '</svg>',
   ].join('\n');
-  demandSize(isPictureAlone || text.length <= LONGEST);
+  demandSize(isPicture || text.length <= LONGEST);
   return text;
 }
 
-function checkBounds({ x, y, width, height }: Rect, box: Rect): Rect {
+/** Refuses what can't be written, and options that contradict each other. */
+function layOut(shape: ShapeRecord, options: SvgExportOptions): Sheet {
+  const { rasterSrc, maskSrc, paintUv, arrowVector = false } = options;
+  demand(rasterSrc !== undefined || arrowVector || !svgNeedsRaster(shape));
+  const rasterBounds = options.rasterBounds && checkBounds(options.rasterBounds, shape);
+  demand(!rasterBounds || (rasterSrc !== undefined && maskSrc === undefined));
+  const blend = blendName(options.blend);
+  const hasPicture = rasterSrc !== undefined || maskSrc !== undefined;
+  demand(!arrowVector || (hasArrow(shape) && !hasPicture && !blend));
+  const arrow = arrowVector ? vectorArrowShape(shape) : undefined;
+  demand(!isOpenPath(shape) || rasterSrc !== undefined || maskSrc === undefined);
+  if (rasterSrc !== undefined) demandSize(isPng(rasterSrc));
+  const geometry = shapeRenderGeometry(shape);
+  const isStroked = shape.strokeEnabled && geometry.strokeWidth > 0;
+  const d = outlineD(shape, geometry);
+  const sheet = { shape, geometry, d, isStroked, blend, arrow, rasterSrc, maskSrc, paintUv, rasterBounds };
+  checkMask(sheet);
+  return sheet;
+}
+
+function checkBounds({ x, y, width, height }: Rect, box: Size): Rect {
   demand([x, y, width, height].every((value) => isNumberIn(value, -FARTHEST, FARTHEST)));
   demand(x <= 0 && y <= 0 && x + width >= box.width && y + height >= box.height);
   return { x, y, width, height };
@@ -155,15 +164,12 @@ function blendName(blend: SvgExportOptions['blend']): string | undefined {
 }
 
 /** Everything that the import needs to bring an arrow back as it was. */
-function arrowMetadata(shape: ShapeRecord, rasterSrc: string | undefined, bounds: Rect | undefined): string {
+function arrowMetadata({ shape, rasterSrc, rasterBounds }: Sheet): string {
   const fingerprint = rasterSrc === undefined ? undefined : rasterFingerprint(rasterSrc);
-  return encodeURIComponent(JSON.stringify({ shape, bounds, fingerprint }));
+  return encodeURIComponent(JSON.stringify({ shape, bounds: rasterBounds, fingerprint }));
 }
 
-function arrowLine(
-  shape: ShapeRecord,
-  { path, start, end }: Pick<ReturnType<typeof vectorArrowShape>, 'path' | 'start' | 'end'>,
-): string {
+function arrowLine(shape: ShapeRecord, { path, start, end }: ReturnType<typeof vectorArrowShape>): string {
   const opacity = shape.strokeOpacity < 1 ? String(shape.strokeOpacity) : undefined;
   const heads = [start, end].flatMap((head) =>
     head
@@ -196,8 +202,8 @@ function lineDashes(shape: ShapeRecord): SvgAttributes {
   return { 'stroke-dasharray': dashes, 'stroke-dashoffset': dashes && (shape.strokeDashOffset || undefined) };
 }
 
-function drawing(sheet: Sheet, rasterBounds: Rect | undefined): string[] {
-  const { shape, geometry, d, rasterSrc, maskSrc } = sheet;
+function drawing(sheet: Sheet): string[] {
+  const { shape, geometry, d, rasterSrc, maskSrc, rasterBounds } = sheet;
   if (isOpenPath(shape) && rasterSrc === undefined) return [openLine(sheet)];
   if (rasterSrc !== undefined && maskSrc === undefined) {
     const { width, height } = rasterBounds ?? geometry;
@@ -209,6 +215,7 @@ function drawing(sheet: Sheet, rasterBounds: Rect | undefined): string[] {
       ? [tag('clipPath', { id: CLIP_ID }, tag('path', { d, 'clip-rule': shape.fillRule }))]
       : []),
     ...(hasGradient(shape) ? [gradient(sheet)] : []),
+    ...(endsAtBorder(sheet) ? [inside(sheet)] : []),
     ...(maskSrc === undefined ? [] : [mask(sheet, maskSrc), maskedFill(sheet)]),
   ];
   const defs = definitions.length ? [tag('defs', {}, ...definitions)] : [];
@@ -259,12 +266,30 @@ function openLine({ shape, d, isStroked }: Sheet): string {
   return tag('path', { d, fill: 'none', 'fill-rule': shape.fillRule, ...stroke });
 }
 
-function filledOutline({ shape, d, isStroked }: Sheet): string[] {
+/** A translucent border shows what lies behind the shape, not its fill, unless it is dashed or a path's. */
+function endsAtBorder({ shape, isStroked }: Sheet): boolean {
+  const { type, fillEnabled, strokeOpacity, strokeStyle = 'solid' } = shape;
+  return type !== 'path' && isStroked && fillEnabled && strokeOpacity < 1 && strokeStyle === 'solid';
+}
+
+/** A mask that leaves what the border doesn't cover. */
+function inside({ shape: { width, height, strokeWidth }, d }: Sheet): string {
+  const border = { stroke: 'black', 'stroke-width': 2 * strokeWidth, 'stroke-linejoin': 'round' };
+  return tag(
+    'mask',
+    { id: INSIDE_ID, maskUnits: 'userSpaceOnUse', x: 0, y: 0, width, height },
+    tag('path', { d, fill: 'white', ...border }),
+  );
+}
+
+function filledOutline(sheet: Sheet): string[] {
+  const { shape, d, isStroked } = sheet;
   const outline = tag('path', { d, id: isStroked ? SHAPE_ID : undefined, 'fill-rule': shape.fillRule });
   const fill = shape.fillEnabled
     ? { fill: fillColor(shape), 'fill-opacity': shape.fillOpacity }
     : { fill: 'none' };
-  const filled = tag('g', fill, outline);
+  const mask = endsAtBorder(sheet) ? `url(#${INSIDE_ID})` : undefined;
+  const filled = tag('g', { ...fill, mask }, outline);
   if (!isStroked) return [filled];
   // Twice the width, of which the clip leaves the inner half.
   const border = tag('use', {

@@ -41,9 +41,10 @@ export function svgArrowAppearance(
   if (!node || !shape) return null;
   demandExpressible(!node.mesh);
   if (!isDistorted(node)) return null;
-  demandExpressible(!layer.followContour && isDrawable(node, shape));
+  demandExpressible(!layer.followContour);
   const area = coveredArea(node, shape);
   demandSize(!node.homography || isBeforeHorizon(node.homography.h, area, 1e-6));
+  demandExpressible(isDrawable(node, shape));
 
   const mapped = shapeLooks(node, shape);
   const blurs = nodeBlurs(node).map(({ amount }, index) => ({

@@ -67,6 +67,7 @@ const points = { gradientFrom: { x: 0.2, y: 0.1 }, gradientTo: { x: 0.6, y: 0.9 
 test.each<[string, object, SvgExportOptions?]>([
   ['a rectangle', {}],
   ['a wide border', { strokeWidth: 12, fillOpacity: 0.5 }],
+  ['a translucent border', { strokeWidth: 12, strokeOpacity: 0.5, fillOpacity: 0.8 }],
   ['round corners', { outerRadius: 20, innerRadius: 14, strokeWidth: 6 }],
   ['an ellipse', { type: 'ellipse', strokeWidth: 6 }],
   ['a circle in a wider box', { type: 'ellipse', regular: true, strokeEnabled: false }],

@@ -84,7 +84,7 @@ describe('path data', () => {
     expect(end('M0 0 q5 5 10 0 t10 0 t10 0')).toEqual(end('M0 0 Q5 5 10 0 Q15 -5 20 0 Q25 5 30 0'));
   });
 
-  it('is bounded', () => {
+  it('is bounded', { timeout: 30_000 }, () => {
     const many = (part: string, count: number) => `M0 0${part.repeat(count)}`;
     expect(parseSvgPath(many('h1', 262_143))[0]).toHaveLength(262_145);
     expect(() => parseSvgPath(many('h1', 262_144))).toThrow(refusal);

@@ -147,7 +147,7 @@ ratio('the export against the encoder alone', ours, fromPlanes);
 
 /** The most memory that the browser held while it exported so many minutes. */
 async function peakMemory(minutes: number): Promise<Measurement> {
-  const long = await project({ width: 320, height: 180, fps: 10, durationInFrames: minutes * 600 });
+  const long = await project({ width: 128, height: 72, fps: 5, durationInFrames: minutes * 300 });
   let peak = 0;
   const timer = setInterval(async () => {
     peak = Math.max(peak, await browserMemory());

@@ -102,7 +102,8 @@ export function installBarKeys(): void {
   // A bar is a button: Enter selects what it stands for, and picks with the same keys as a press.
   root.addEventListener('click', (event) => {
     const bar = isElement(event.target) && event.target.closest<HTMLElement>('[data-range-id]');
-    if (!bar || (event as PointerEvent).pointerType) return;
+    // Enter and Space that are typed into its name press the bar around that too.
+    if (!bar || (event as PointerEvent).pointerType || bar.querySelector(':focus')) return;
     const press = pressBar(bar, 'move', event);
     press?.release?.();
     press?.click?.();

@@ -121,6 +121,7 @@ function step(event: PointerEvent): void {
     gesture.drag = press.begin();
     if (!gesture.drag) return;
     gesture.moved = !gesture.scrub;
+    if (gesture.moved) forgetTap();
     control('effectTimeline').classList.toggle('dragging', isBar);
   }
   edgeScroll(
@@ -201,7 +202,6 @@ function end(): void {
   if (!gesture) return;
   const { drag, press } = gesture;
   if (drag) {
-    if (gesture.moved) forgetTap();
     drag.end();
     return;
   }

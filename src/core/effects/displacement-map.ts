@@ -3,7 +3,7 @@
  * together. Red moves a point sideways, green up and down; 128 leaves it where it is.
  */
 import { encodeBase64 } from '../formats/base64.ts';
-import { crc32 } from '../formats/zip.ts';
+import { crc32 } from '../formats/crc32.ts';
 import { motionNoise } from './effect-style.ts';
 import type { LoopDirection } from './types.ts';
 

@@ -1,6 +1,6 @@
 import { inflateSync } from 'node:zlib';
 import { expect, it } from 'vitest';
-import { crc32 } from '../formats/zip.ts';
+import { crc32 } from '../formats/crc32.ts';
 import { displacementPng, displacementRgba, displacementRows, symmetricMap } from './displacement-map.ts';
 import { surfaceBounds, surfaceWarp, warpFieldPixels } from './surface-warp.ts';
 import type { Effect, WarpField } from './types.ts';

@@ -4,8 +4,9 @@ import { tmpdir } from 'node:os';
 import { join as joinPath } from 'node:path';
 import { crc32 as zlibCrc32 } from 'node:zlib';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { crc32 } from './crc32.ts';
 import { craftZip, join, text } from './testing/craft-zip.ts';
-import { crc32, createZipWriter } from './zip.ts';
+import { createZipWriter } from './zip.ts';
 import {
   projectZipEntries,
   readZipDirectory,

@@ -7,6 +7,8 @@
 import { t } from '../language/i18n.ts';
 import type { LocalAdapter } from './types.ts';
 
+export { blobChunks } from './blob-chunks.ts';
+
 /** Marks the sound of a video in addresses and saved paths. */
 export const SOUND = '#audio';
 
@@ -162,13 +164,6 @@ function percentDecoded(text: string): Uint8Array<ArrayBuffer> {
     if (escaped) at += 2;
   }
   return bytes.subarray(0, length);
-}
-
-/** The bytes of a blob in order, each piece read only when it is asked for. */
-export async function* blobChunks(blob: Blob, size = 2 ** 20): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-  for (let at = 0; at < blob.size; at += size) {
-    yield new Uint8Array(await blob.slice(at, at + size).arrayBuffer());
-  }
 }
 
 /** Sets who builds the adapter of a source that has none yet; nobody does by default. */

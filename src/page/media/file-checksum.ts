@@ -1,7 +1,7 @@
-import { crc32 } from '#core/formats/zip.ts';
-import { blobChunks } from '#core/media/media-store.ts';
+/** The checksum of a file, read piece by piece. */
+import { crc32 } from '#core/formats/crc32.ts';
+import { blobChunks } from '#core/media/blob-chunks.ts';
 
-/** The CRC-32 of a file, read piece by piece. */
 export async function fileChecksum(file: Blob): Promise<number> {
   let crc = 0;
   for await (const piece of blobChunks(file)) crc = crc32(piece, crc);

@@ -39,12 +39,18 @@ async function bundleWorker() {
 export async function writeEngine(shared, versioned) {
   const worker = await bundleWorker();
   for (const folder of [shared, versioned]) await writeFile(join(folder, workerName), worker);
-  const { version } = JSON.parse(await readFile(join(corePackage, 'package.json'), 'utf8'));
+  const {
+    name: title,
+    version,
+    license,
+    repository,
+  } = JSON.parse(await readFile(join(corePackage, 'package.json'), 'utf8'));
   const core = join(shared, `ffmpeg-core-${version}`);
   await mkdir(core, { recursive: true });
   for (const name of coreTypes.keys()) await cp(join(corePackage, 'dist/umd', name), join(core, name));
-  // Names the licence (GPL-2.0-or-later) and where the source is.
-  await cp(join(corePackage, 'package.json'), join(core, 'package.json'));
+  const licence = `${license} (https://spdx.org/licenses/${license}.html)`;
+  const notice = `FFmpeg as a WebAssembly program: ${title} ${version}\nLicence: ${licence}\nSource: ${repository.url}\n`;
+  await writeFile(join(core, 'LICENCE.txt'), notice);
 }
 
 /** @type {Promise<string> | undefined} */

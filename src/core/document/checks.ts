@@ -26,3 +26,21 @@ export function isFiniteNumber(value: unknown): value is number {
 export function roundTo(value: number, parts: number): number {
   return Math.round(value * parts) / parts + 0;
 }
+
+/**
+ * Reads records by a long table of optional fields: the result gives, in the table's order, the entries of
+ * the fields that a record has. Records hold only a few of them, so they are asked for what is there.
+ */
+export function givenFields<Entry extends readonly [field: string, rule: unknown]>(
+  table: readonly Entry[],
+): (record: Readonly<Record<string, unknown>>) => Entry[] {
+  const places = new Map<string, number>(table.map(([field], place) => [field, place]));
+  return (record) => {
+    const given: number[] = [];
+    for (const field in record) {
+      const place = places.get(field);
+      if (place !== undefined && record[field] !== undefined) given.push(place);
+    }
+    return given.sort((a, b) => a - b).map((place) => table[place]!);
+  };
+}

@@ -20,6 +20,7 @@ import { isKnownMedia } from '../media/media-store.ts';
 import type { CanvasConfig } from './canvas.ts';
 import { isFiniteNumber, isId, isIntegerIn, isNumberIn, isRecord } from './checks.ts';
 import { definedOnly } from './clone.ts';
+import { isBase64Url } from './data-url.ts';
 import { isFullFrame, validFrame } from './group-frame.ts';
 import { nameFields } from './names.ts';
 import { normalizePlacement } from './placement.ts';
@@ -30,8 +31,8 @@ import type { FollowContour, Layer, Placement, Size, VideoSettings } from './typ
 export type Fields = Record<string, unknown>;
 
 const MEDIA_URL =
-  /^data:(?:image\/(?:png|jpeg|webp)|video\/(?:mp4|webm|quicktime)|audio\/(?:mpeg|mp3|wav|x-wav|wave|mp4|x-m4a|aac|ogg|flac|x-flac|webm));base64,[a-zA-Z0-9+/=]+$/;
-const POSTER_URL = /^data:image\/(?:png|jpeg|webp);base64,[a-zA-Z0-9+/=]+$/;
+  /^data:(?:image\/(?:png|jpeg|webp)|video\/(?:mp4|webm|quicktime)|audio\/(?:mpeg|mp3|wav|x-wav|wave|mp4|x-m4a|aac|ogg|flac|x-flac|webm));base64,/;
+const POSTER_URL = /^data:image\/(?:png|jpeg|webp);base64,/;
 const POSTER_LENGTH = 1048576;
 const MAX_PICTURE_SIDE = 32768;
 
@@ -43,7 +44,7 @@ export interface MediaFields {
 }
 
 export function mediaSource({ src }: Fields): string {
-  if (typeof src === 'string' && (isKnownMedia(src) || MEDIA_URL.test(src))) return src;
+  if (typeof src === 'string' && (isKnownMedia(src) || isBase64Url(src, MEDIA_URL))) return src;
   throw new Error(t('PNG · JPG · WebP, 지원하는 영상 또는 음성이 포함된 프로젝트가 필요합니다'));
 }
 
@@ -156,7 +157,7 @@ export function normalizeLayer(
 }
 
 function isPoster(value: unknown): value is string {
-  return typeof value === 'string' && value.length < POSTER_LENGTH && POSTER_URL.test(value);
+  return typeof value === 'string' && value.length < POSTER_LENGTH && isBase64Url(value, POSTER_URL);
 }
 
 function optionalId(value: unknown, message: string): string | undefined {

@@ -4,6 +4,7 @@ import { t } from '../language/i18n.ts';
 import { isKnownMedia } from '../media/media-store.ts';
 import { isId, isRecord } from './checks.ts';
 import { clone, definedOnly } from './clone.ts';
+import { isBase64Url } from './data-url.ts';
 import type { Fields } from './layer-record.ts';
 import { isRectangle } from './scene-model.ts';
 import type { Asset, Layer, Project, ProjectFont } from './types.ts';
@@ -12,7 +13,7 @@ export const MAX_ASSET_FOLDERS = 256;
 export const MAX_FONTS = 32;
 
 const MAX_FOLDER_LENGTH = 160;
-const FONT_URL = /^data:font\/(?:ttf|otf|woff2?);base64,[a-zA-Z0-9+/=]+$/;
+const FONT_URL = /^data:font\/(?:ttf|otf|woff2?);base64,/;
 
 /** A clean folder path such as "Logos/2024", or null for the top level of the library. */
 export function normalizeAssetFolder(value: unknown): string | null {
@@ -141,6 +142,6 @@ function fontRecord(value: unknown): ProjectFont | null {
   const { id, name, src } = value;
   if (typeof id !== 'string' || !USER_FONT.test(id)) return null;
   if (typeof name !== 'string' || !name.trim() || name.length > 120) return null;
-  if (typeof src !== 'string' || !(isKnownMedia(src) || FONT_URL.test(src))) return null;
+  if (typeof src !== 'string' || !(isKnownMedia(src) || isBase64Url(src, FONT_URL))) return null;
   return { id, name, src };
 }

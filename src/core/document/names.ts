@@ -5,7 +5,10 @@ import type { LanguageCode } from '../language/locales.ts';
 import { isNumberIn, isRecord } from './checks.ts';
 import type { NameFields, NameOrigin, Project } from './types.ts';
 
-/** What each label says in Korean; `{0}` stands for its argument. */
+/** Where a label takes its argument; none takes more than one. */
+const ARGUMENT = '{0}';
+
+/** What each label says in Korean. */
 const LABELS = {
   audioFrom: '{0} · 음성',
   text: '텍스트',
@@ -109,7 +112,7 @@ export function namedText(
 function isOrigin(value: unknown, depth = 0): value is NameOrigin {
   if (depth > MAX_NESTING || !isRecord(value) || !Array.isArray(value.args)) return false;
   const label = labels.get(value.key);
-  if (label === undefined || value.args.length !== (label.match(/\{\d+\}/g)?.length ?? 0)) return false;
+  if (label === undefined || value.args.length !== (label.includes(ARGUMENT) ? 1 : 0)) return false;
   return value.args.every((argument: unknown) =>
     typeof argument === 'string'
       ? argument.length <= 300
@@ -118,8 +121,8 @@ function isOrigin(value: unknown, depth = 0): value is NameOrigin {
 }
 
 function render({ key, args }: NameOrigin, language: LanguageCode): string {
-  return labelText(key, language).replace(/\{(\d+)\}/g, (_, digits: string) => {
-    const argument = args[Number(digits)]!;
+  return labelText(key, language).replace(ARGUMENT, () => {
+    const [argument] = args;
     return typeof argument === 'object' ? render(argument, language) : String(argument);
   });
 }
@@ -180,7 +183,7 @@ function recognise(name: string, entity: NamedEntity, kind: NamedKind, depth = 0
   if ((kind === 'clip' || kind === 'track') && isOwn) {
     for (const key of ['copy', 'part2']) {
       const ending = labelTexts(key)
-        .map((text) => text.replace('{0}', ''))
+        .map((text) => text.replace(ARGUMENT, ''))
         .find((end) => name.endsWith(end));
       if (ending === undefined) continue;
       const stem = name.slice(0, -ending.length);
@@ -210,7 +213,7 @@ function sampleOrigin(name: string): NameOrigin | null {
 /** "Track 3" and the like. */
 function numberedOrigin(key: LabelKey, name: string): NameOrigin | null {
   for (const text of labelTexts(key)) {
-    const start = text.replace('{0}', '');
+    const start = text.replace(ARGUMENT, '');
     const digits = name.startsWith(start) ? name.slice(start.length) : '';
     if (/^\d+$/.test(digits)) return { key, args: [Number(digits)] };
   }

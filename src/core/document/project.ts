@@ -210,6 +210,7 @@ function settleGroups(clips: readonly Layer[], tracks: Track[] | undefined): Lay
  * stored one is written, or normalising the result would give other bytes.
  */
 function withGroupInPlace<T extends Layer | Track>(record: T, place: (keys: string[]) => number): T {
+  if (record.groupId === undefined) return record;
   const entries = Object.entries(record);
   if (entries.at(-1)?.[0] !== 'groupId') return record;
   const group = entries.splice(-1);

@@ -117,8 +117,9 @@ function normalizeKey(key: unknown, channel: AnimationChannel, after: number): K
   if (isNumberIn(time, 0, MAX_KEY_TIME) && time > after && isOneOf(CURVE_NAMES, curve)) {
     if (isOneOf(colorChannels, channel)) {
       if (isColor(value)) return { time, value: value.toLowerCase(), curve };
-    } else if (isNumberIn(value, ...animationChannels[channel])) {
-      return { time, value, curve };
+    } else {
+      const [min, max] = animationChannels[channel];
+      if (isNumberIn(value, min, max)) return { time, value, curve };
     }
   }
   throw new Error('Invalid keyframe');

@@ -1,5 +1,5 @@
 /** The presets, the choices their parameters offer, and the one check of an effect record. */
-import { isId, isNumberIn, isRecord } from '../document/checks.ts';
+import { givenFields, isId, isNumberIn, isRecord } from '../document/checks.ts';
 import { SPRITE_MODES } from '../graphics/sprite.ts';
 import { isColor } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
@@ -253,6 +253,8 @@ const RULES: readonly (readonly [keyof Effect, Rule])[] = [
   ],
 ];
 
+const givenRules = givenFields(RULES);
+
 function isMovePath(value: unknown): boolean {
   if (!isRecord(value) || value.type !== 'bezier' || !Array.isArray(value.controls)) return false;
   const controls: unknown[] = value.controls;
@@ -299,9 +301,8 @@ export function normalizeEffect(value: unknown = {}): Effect {
     speed: (raw.speed ?? 1) as number,
     fade: (raw.fade ?? 0.35) as number,
   };
-  for (const [key, rule] of RULES) {
+  for (const [key, rule] of givenRules(raw)) {
     const field = raw[key];
-    if (field === undefined) continue;
     if (!rule.accepts(field, preset)) throw new Error(t(rule.message));
     Reflect.set(result, key, rule.store ? rule.store(field) : field);
   }

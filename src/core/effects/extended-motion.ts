@@ -1,5 +1,5 @@
 /** Settings that many effects share: repeats, and the ranges of blur, echo and colour settings. */
-import { isIntegerIn, isNumberIn, isRecord } from '../document/checks.ts';
+import { givenFields, isIntegerIn, isNumberIn, isRecord } from '../document/checks.ts';
 import { KEY_COLOR, KEY_KEYS, KEY_LIMITS } from './chroma-key.ts';
 import { GRADE_KEYS, GRADE_LIMITS } from './color-grade.ts';
 import { LUT_ID } from './lut.ts';
@@ -58,10 +58,12 @@ const REPEATING: ReadonlySet<PresetId> = new Set([
 ]);
 const BLUR_MODES: readonly BlurMode[] = ['gaussian', 'directional', 'focus', 'motion'];
 
-const VISUAL_CONTROLS = Object.entries({ ...VISUAL_LIMITS, ...GRADE_LIMITS, ...KEY_LIMITS }) as [
-  keyof typeof VISUAL_LIMITS | keyof typeof GRADE_LIMITS | keyof typeof KEY_LIMITS,
-  Limits,
-][];
+const givenControls = givenFields(
+  Object.entries({ ...VISUAL_LIMITS, ...GRADE_LIMITS, ...KEY_LIMITS }) as [
+    keyof typeof VISUAL_LIMITS | keyof typeof GRADE_LIMITS | keyof typeof KEY_LIMITS,
+    Limits,
+  ][],
+);
 
 /** Checks these settings on a raw effect and adds them to the record that is being built from it. */
 export function normalizeExtended(value: Readonly<Record<string, unknown>>, result: Effect): void {
@@ -84,9 +86,8 @@ export function normalizeExtended(value: Readonly<Record<string, unknown>>, resu
     }
     result.keyColor = keyColor.toLowerCase();
   }
-  for (const [key, [min, max]] of VISUAL_CONTROLS) {
+  for (const [key, [min, max]] of givenControls(value)) {
     const setting = value[key];
-    if (setting === undefined) continue;
     if (!isNumberIn(setting, min, max) || (key === 'trailCount' && !Number.isInteger(setting))) {
       throw new Error(`Invalid visual control: ${key}`);
     }

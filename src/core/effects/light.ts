@@ -1,5 +1,5 @@
 /** Directional light on a clip: the light itself, and how a light range moves it over time. */
-import { isFiniteNumber, isId, isNumberIn, isRecord } from '../document/checks.ts';
+import { givenFields, isFiniteNumber, isId, isNumberIn, isRecord } from '../document/checks.ts';
 import { isColor, isOneOf } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
 import { mixHex } from './animation.ts';
@@ -117,6 +117,11 @@ const SETTING_RANGES = {
   lightColorRate: [0.01, 30],
   lightFade: [0, 5],
 } as const satisfies { [Setting in keyof LightSettings]?: Range };
+
+const givenModes = givenFields(
+  Object.entries(LIGHT_MODES) as [keyof typeof LIGHT_MODES, readonly string[]][],
+);
+const givenSettings = givenFields(Object.entries(SETTING_RANGES) as [keyof typeof SETTING_RANGES, Range][]);
 
 interface LookEntry {
   label: string;
@@ -254,17 +259,15 @@ export function normalizeLightEffect(value: Readonly<Record<string, unknown>>, r
     if (typeof lightClockwise !== 'boolean') throw settingFault();
     result.lightClockwise = lightClockwise;
   }
-  for (const [key, modes] of Object.entries(LIGHT_MODES)) {
+  for (const [key, modes] of givenModes(given)) {
     const mode = given[key];
-    if (mode === undefined) continue;
-    if (!isOneOf<string>(modes, mode)) throw settingFault();
+    if (!isOneOf(modes, mode)) throw settingFault();
     Object.assign(result, { [key]: mode });
   }
-  for (const [key, [min, max]] of Object.entries(SETTING_RANGES)) {
+  for (const [key, [min, max]] of givenSettings(given)) {
     const setting = given[key];
-    if (setting === undefined) continue;
     if (!isNumberIn(setting, min, max)) throw settingFault();
-    result[key as keyof typeof SETTING_RANGES] = setting;
+    result[key] = setting;
   }
   if (lightSource !== undefined) {
     if (!isId(lightSource)) throw settingFault();
@@ -290,11 +293,10 @@ function fromOlderForm(
   value: Readonly<Record<string, unknown>>,
   light: ClipLight | undefined,
 ): Readonly<Record<string, unknown>> {
-  const { lightAngleTo, ...others } = value;
-  const given: Record<string, unknown> = others;
-  const spin = given.lightSpin;
+  const { lightSpin: spin } = value;
   const backwards = typeof spin === 'number' && spin < 0;
-  if (lightAngleTo === undefined && !backwards) return value;
+  if (value.lightAngleTo === undefined && !backwards) return value;
+  const { lightAngleTo, ...given }: Record<string, unknown> = value;
   if (lightAngleTo !== undefined && !isFiniteNumber(lightAngleTo)) throw settingFault();
   const turn = lightAngleTo === undefined ? 0 : lightAngleTo - (light?.angle ?? DEFAULT_LIGHT.angle);
   if (given.lightAngleMode === 'spin') {

@@ -1,5 +1,5 @@
 /** Puppet pins: pulls that bend a still picture like a rubber sheet, and how they move over time. */
-import { isId, isNumberIn, isRecord } from '../document/checks.ts';
+import { givenFields, isId, isNumberIn, isRecord } from '../document/checks.ts';
 import type { Layer, Rect } from '../document/types.ts';
 import { cachedContour } from '../graphics/alpha-geometry.ts';
 import type { MeshGeometry, UvWindow } from '../scene/types.ts';
@@ -31,6 +31,9 @@ const RANGES = {
   pinFrequency: [1, 8],
   pinDamping: [1, 12],
 } as const satisfies { [Setting in keyof PinSettings]?: readonly [min: number, max: number] };
+const givenRanges = givenFields(
+  Object.entries(RANGES) as [keyof typeof RANGES, readonly [min: number, max: number]][],
+);
 
 /** Checks the pin settings of a raw effect and adds them to the record that is being built from it. */
 export function normalizePins(value: Readonly<Record<string, unknown>>, result: Effect): void {
@@ -43,13 +46,12 @@ export function normalizePins(value: Readonly<Record<string, unknown>>, result: 
     if (!isPin || !Array.isArray(pins) || pins.length > MAX_PINS) throw new Error('Invalid deformation pins');
     result.pins = normalizePinList(pins);
   }
-  for (const [key, [min, max]] of Object.entries(RANGES)) {
-    const setting = key === 'pinDensity' ? pinDensity : value[key];
-    if (setting === undefined) continue;
+  for (const [key, [min, max]] of givenRanges(value)) {
+    const setting = value[key];
     if (!isNumberIn(setting, min, max) || (key === 'pinDensity' && !Number.isInteger(setting))) {
       throw new Error('Invalid pin setting');
     }
-    result[key as keyof typeof RANGES] = setting;
+    result[key] = setting;
   }
   if (pinShape !== undefined) {
     if (pinShape !== 'smooth' && pinShape !== 'sharp') throw new Error('Invalid pin shape');

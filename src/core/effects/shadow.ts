@@ -28,6 +28,7 @@ export const SHADOW_RANGES = {
   distance: [0, 1000],
   size: [0.2, 3],
 } as const satisfies Partial<Record<keyof Shadow, readonly [min: number, max: number]>>;
+const RANGED = Object.entries(SHADOW_RANGES) as [keyof typeof SHADOW_RANGES, readonly [number, number]][];
 
 export function normalizeShadow(value: unknown): Shadow | undefined {
   if (value === undefined || value === null) return undefined;
@@ -36,10 +37,10 @@ export function normalizeShadow(value: unknown): Shadow | undefined {
   const { color, angle, followLight } = given;
   if (!isColor(color)) throw new Error(t('그림자 색 오류'));
   const shadow: Shadow = { ...DEFAULT_SHADOW, color: color.toLowerCase() };
-  for (const [key, [min, max]] of Object.entries(SHADOW_RANGES)) {
+  for (const [key, [min, max]] of RANGED) {
     const setting = given[key];
     if (!isNumberIn(setting, min, max)) throw rangeFault(key);
-    shadow[key as keyof typeof SHADOW_RANGES] = setting;
+    shadow[key] = setting;
   }
   if (!isFiniteNumber(angle)) throw rangeFault('angle');
   shadow.angle = wholeTurn(angle);

@@ -6,10 +6,12 @@ import { effectFollowsCopies, followCopies } from './clip-references.ts';
 import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from './clips.ts';
 import { clone } from './clone.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
-import { groupDescendants, groupParent, isGroup, syncGroupTracks, trackParentId } from './group-model.ts';
+import { groupParent, isGroup, syncGroupTracks, trackParentId, withDescendants } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
 import { derivedName, nameFields, withName } from './names.ts';
+import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { withinReach } from './placement.ts';
+import { trackById, withProjectIndex } from './project-index.ts';
 import { assertScenes, sceneOverflow, sceneOwner } from './scene-model.ts';
 import { growProject, projectSeconds, SAME_TIME, type Span, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
@@ -170,7 +172,7 @@ function assertFits(project: Project, clip: Layer, target: Track): void {
 
 /** The clips of these ids with the members of their groups, or null when no id names a clip. */
 export function copyClips(project: Project, ids: readonly string[]): ClipsPayload | null {
-  const wanted = new Set(ids.flatMap((id) => [id, ...groupDescendants(project, id).map((clip) => clip.id)]));
+  const wanted = withDescendants(project, ids);
   const copied = project.layers.filter((clip) => wanted.has(clip.id));
   if (!copied.length) return null;
   const used = new Set(project.layers.map(clipTrackId));
@@ -181,7 +183,7 @@ export function copyClips(project: Project, ids: readonly string[]): ClipsPayloa
     kind: 'clips',
     origin: Math.min(...copied.map(clipStart)),
     emptyTracks: clone(emptyTracks),
-    clips: copied.map((clip) => copyClip(project, clip, wanted)),
+    clips: withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted))),
   };
 }
 
@@ -195,7 +197,7 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
   }
   const group = groupParent(project, clip);
   if (group && !copied.has(group.id)) delete layer.groupId;
-  const track = project.tracks?.find((candidate) => candidate.id === clipTrackId(clip));
+  const track = trackById(project.tracks, clipTrackId(clip));
   const seconds = projectSeconds(project);
   return {
     layer,
@@ -334,15 +336,16 @@ function settleTimes(project: Project, parts: readonly PastedTrack[]): void {
 function freeShift(project: Project, parts: readonly PastedTrack[]): number | null {
   const pairs = parts.flatMap(({ clips, track }) => {
     if (!track) return [];
-    const taken = project.layers.filter((clip) => clipTrackId(clip) === track.id);
-    return clips.map(({ range }) => ({ range, taken: taken.map((clip) => spanOf(clip, project)) }));
+    const others = project.layers.filter((clip) => clipTrackId(clip) === track.id);
+    const taken = occupiedTime(others.map((clip) => spanOf(clip, project)));
+    return clips.map(({ range }) => ({ range, taken }));
   });
   let shift = 0;
   for (let pass = 0; pass < 500; pass++) {
     let need = -Infinity;
     for (const { range, taken } of pairs) {
-      const moved = { start: range.start + shift, end: range.end + shift };
-      for (const other of taken) if (collide(moved, other)) need = Math.max(need, other.end - range.start);
+      const end = overlapEnd(taken, { start: range.start + shift, end: range.end + shift });
+      if (end !== null) need = Math.max(need, end - range.start);
     }
     if (need === -Infinity) return shift;
     shift = Math.ceil(need * project.fps - SAME_TIME) / project.fps;

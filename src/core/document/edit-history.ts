@@ -1,18 +1,28 @@
 /** Names an undo step by what changed, so that no command has to say it. */
 import { t } from '../language/i18n.ts';
+import { isRecord } from './checks.ts';
 import type { Project } from './types.ts';
 
 /** Whether two values have the same JSON text, the order of keys included. Stops at the first difference. */
 export function sameJson(a: unknown, b: unknown): boolean {
   if (a === b) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
-  if (Array.isArray(a) !== Array.isArray(b)) return false;
-  const mine = Object.entries(a).filter(([, value]) => value !== undefined);
-  const theirs = Object.entries(b).filter(([, value]) => value !== undefined);
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((value, index) => sameJson(value, b[index]));
+  }
+  if (!isRecord(a) || !isRecord(b)) return false;
+  const mine = presentKeys(a);
+  const theirs = presentKeys(b);
   return (
     mine.length === theirs.length &&
-    mine.every(([key, value], index) => key === theirs[index]![0] && sameJson(value, theirs[index]![1]))
+    mine.every((key, index) => key === theirs[index] && sameJson(a[key], b[key]))
   );
+}
+
+function presentKeys(record: Readonly<Record<string, unknown>>): string[] {
+  const keys = Object.keys(record);
+  return keys.some((key) => record[key] === undefined)
+    ? keys.filter((key) => record[key] !== undefined)
+    : keys;
 }
 
 /** The label of the step from one state of the project to the next; the first state has none before it. */

@@ -8,8 +8,9 @@ import { roundTo } from './checks.ts';
 import { clipEnd, clipStart, clipTrackId } from './clips.ts';
 import { clone } from './clone.ts';
 import { automaticName, nameFields } from './names.ts';
+import { indexed } from './project-index.ts';
 import { projectSeconds, SAME_TIME } from './time-span.ts';
-import type { Layer, NameFields, Project } from './types.ts';
+import type { Layer, NameFields, Project, Track } from './types.ts';
 
 export interface PlacedEffect {
   lane: EffectTrack;
@@ -30,12 +31,21 @@ export interface EffectPlacement {
 }
 
 /** The ranges that belong to a clip, each with its lane. */
-export function clipEffects(project: Pick<Project, 'tracks'>, clipId: string): PlacedEffect[] {
-  return (project.tracks ?? []).flatMap((track) =>
-    (track.effectTracks ?? []).flatMap((lane) =>
-      lane.effects.filter((segment) => segment.clipId === clipId).map((segment) => ({ lane, segment })),
-    ),
-  );
+export function clipEffects(project: Pick<Project, 'tracks'>, clipId: string): readonly PlacedEffect[] {
+  const { tracks = [] } = project;
+  return (indexed(tracks, 'clipEffects', effectsByClip) ?? effectsByClip(tracks)).get(clipId) ?? [];
+}
+
+function effectsByClip(tracks: readonly Track[]): Map<string | undefined, PlacedEffect[]> {
+  const byClip = new Map<string | undefined, PlacedEffect[]>();
+  for (const lane of tracks.flatMap((track) => track.effectTracks ?? [])) {
+    for (const segment of lane.effects) {
+      const placed = byClip.get(segment.clipId);
+      if (placed) placed.push({ lane, segment });
+      else byClip.set(segment.clipId, [{ lane, segment }]);
+    }
+  }
+  return byClip;
 }
 
 /**

@@ -47,6 +47,12 @@ export function trackParentId(project: Grouped, track: Track): string | undefine
 
 /** Every clip nested under a group at any depth, in document order. */
 export function groupDescendants(project: Pick<Project, 'layers'>, id: string): Layer[] {
+  const found = withDescendants(project, [id]);
+  return project.layers.filter((layer) => layer.id !== id && found.has(layer.id));
+}
+
+/** These ids and those of all clips nested under them. */
+export function withDescendants(project: Pick<Project, 'layers'>, ids: Iterable<string>): Set<string> {
   const members = new Map<string, Layer[]>();
   for (const layer of project.layers) {
     if (!layer.groupId) continue;
@@ -54,11 +60,11 @@ export function groupDescendants(project: Pick<Project, 'layers'>, id: string): 
     if (siblings) siblings.push(layer);
     else members.set(layer.groupId, [layer]);
   }
-  const found = new Set([id]);
+  const found = new Set(ids);
   for (const parent of found) {
     for (const member of members.get(parent) ?? []) found.add(member.id);
   }
-  return project.layers.filter((layer) => layer.id !== id && found.has(layer.id));
+  return found;
 }
 
 export function groupDepth(project: Grouped, clip: Layer): number {

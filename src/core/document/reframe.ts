@@ -14,6 +14,7 @@ import { MIN_FRAME } from './group-frame.ts';
 import { groupParent, isGroup } from './group-model.ts';
 import { MAX_SCALE, MIN_SCALE } from './limits.ts';
 import { axisScales, fitFactor, turn, withinReach } from './placement.ts';
+import { withProjectIndex } from './project-index.ts';
 import { isRectangle } from './scene-model.ts';
 import type { Layer, Placement, Project, Rect, Size } from './types.ts';
 
@@ -114,7 +115,9 @@ export function reframeProject(project: Project, request: ReframeRequest): Refra
   const onStage = mapBetween({ x: 0, y: 0, ...old }, { x: 0, y: 0, ...next }, stageFactor);
   const reframing = { old, next, onStage, notes };
   const maps = new Map<string | undefined, CanvasMap>();
-  for (const clip of project.layers) maps.set(clip.id, groupParent(project, clip) ? onStage : onCanvas);
+  withProjectIndex(() => {
+    for (const clip of project.layers) maps.set(clip.id, groupParent(project, clip) ? onStage : onCanvas);
+  });
   for (const clip of project.layers) reframeClip(clip, maps.get(clip.id)!, reframing);
   for (const track of project.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {

@@ -8,8 +8,9 @@ import { clipEnd, clipStart, clipTrackId } from './clips.ts';
 import { clone } from './clone.ts';
 import { groupDescendants, isGroup } from './group-model.ts';
 import { MAX_SECONDS } from './limits.ts';
+import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
-import { growProject, projectSeconds, SAME_TIME, setSpan, timeRange } from './time-span.ts';
+import { growProject, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from './time-span.ts';
 import { transact } from './transaction.ts';
 import type { Layer, Project } from './types.ts';
 
@@ -83,16 +84,16 @@ export function rippleShifts(
   const extra = alsoTracks === 'all' ? null : new Set(alsoTracks);
   const shifts: Shift[] = [];
   const staying = project.layers.filter((clip) => !clip.groupId && !wanted.has(clip.id));
+  const taken = occupiedTime(spans);
+  const secondsBefore = coveredSeconds(spans);
   for (const clip of staying) {
     const track = clipTrackId(clip);
     if (!own.has(track) && extra && !extra.has(track)) continue;
     const start = clipStart(clip);
-    const crosses = spans.some(
-      (span) => start < span.end - SAME_TIME && clipEnd(clip) > span.start + SAME_TIME,
-    );
+    const crosses = overlapEnd(taken, { start, end: clipEnd(clip) }) !== null;
     if (crosses && !own.has(track)) throw crossing(clip);
-    const delta = -coveredSeconds(spans.filter((span) => span.end <= start + SAME_TIME));
-    if (delta) shifts.push({ clip, delta });
+    const seconds = secondsBefore(start + SAME_TIME);
+    if (seconds) shifts.push({ clip, delta: -seconds });
   }
   assertNoCollision(staying, shifts);
   return shifts;
@@ -102,15 +103,28 @@ function crossing(clip: Layer): Error {
   return new Error(`Clip ${clip.id} spans a removed range; ripple only tracks it does not cross`);
 }
 
-/** The length of all spans together. Where they overlap, as a video and its sound do, time counts once. */
-function coveredSeconds(spans: readonly { start: number; end: number }[]): number {
+/**
+ * Tells how long all spans that end before a time are together. Where they overlap, as a video and its sound
+ * do, time counts once.
+ */
+function coveredSeconds(spans: readonly Span[]): (time: number) => number {
+  const sorted = spans.toSorted((a, b) => a.end - b.end);
+  /** What the spans so far cover, in pieces that don't touch. */
+  const pieces: Span[] = [];
   let seconds = 0;
-  let reached = -Infinity;
-  for (const { start, end } of spans.toSorted((a, b) => a.start - b.start)) {
-    seconds += Math.max(0, end - Math.max(start, reached));
-    reached = Math.max(reached, end);
-  }
-  return seconds;
+  const totals = sorted.map(({ start, end }) => {
+    let first = start;
+    while (pieces.length && pieces.at(-1)!.end >= start) {
+      const piece = pieces.pop()!;
+      seconds -= piece.end - piece.start;
+      first = Math.min(first, piece.start);
+    }
+    pieces.push({ start: first, end });
+    seconds += end - first;
+    return seconds;
+  });
+  const ends = sorted.map((span) => span.end);
+  return (time) => totals[countBelow(ends, time) - 1] ?? 0;
 }
 
 /** A clip that crosses a span on another track stays behind, and later clips must not slide onto it. */

@@ -7,6 +7,7 @@ import { clone, definedOnly } from '../document/clone.ts';
 import { GROUP_SOURCE, isGroup, trackParentId } from '../document/group-model.ts';
 import { MAX_SECONDS } from '../document/limits.ts';
 import { nameFields } from '../document/names.ts';
+import { countBelow, occupiedTime, overlapEnd } from '../document/occupied-time.ts';
 import { playedStretch } from '../document/playback.ts';
 import { clipSpan, growProject, projectSeconds, SAME_TIME } from '../document/time-span.ts';
 import type { Asset, Layer, Project, Track, VideoSettings } from '../document/types.ts';
@@ -36,13 +37,6 @@ export interface PlacementOptions {
 /** The range that an asset would get at a time in seconds, on a track or, without one, on a new track. */
 export type PlacementPreview = (asset: Asset, time: number, trackId?: string | null) => TimeRange;
 
-/** The clips of a track, in order of their starts. */
-interface Occupied {
-  starts: number[];
-  /** How far the clips up to each of them reach: a long one may end after those that start later. */
-  reach: number[];
-}
-
 export function newId(kind: string): string {
   return `${kind}-${crypto.randomUUID()}`;
 }
@@ -51,7 +45,10 @@ export function newId(kind: string): string {
 export function createAssetPlacementPreview(project: Project): PlacementPreview {
   const { fps, layers, tracks = [], assets = [] } = project;
   const clips = clipsByTrack(layers);
-  const occupied = new Map([...clips].map(([id, own]) => [id, occupiedBy(own, projectSeconds(project))]));
+  const seconds = projectSeconds(project);
+  const occupied = new Map(
+    [...clips].map(([id, own]) => [id, occupiedTime(own.map((clip) => clipSpan(clip, seconds)))]),
+  );
   const kinds = new Map(tracks.map((track) => [track.id, trackKind(track, clips.get(track.id))]));
   const assetIds = new Set(assets.map((asset) => asset.id));
 
@@ -61,41 +58,16 @@ export function createAssetPlacementPreview(project: Project): PlacementPreview 
       throw new Error(t('연결된 음성 에셋이 없습니다. 영상을 다시 가져오세요.'));
     }
     if (trackId) checkKind(asset, kinds.get(trackId));
-    const { starts, reach } = occupied.get(trackId ?? '') ?? { starts: [], reach: [] };
-    const next = starts[countBelow(starts, start + SAME_TIME)] ?? MAX_SECONDS;
+    const taken = occupied.get(trackId ?? '') ?? occupiedTime([]);
+    const next = taken.starts[countBelow(taken.starts, start + SAME_TIME)] ?? MAX_SECONDS;
     const end = asset.video
       ? Math.min(MAX_SECONDS, start + playedFrames(clipVideo(asset), fps) / fps)
       : Math.min(next, start + STILL_SECONDS);
-    const before = countBelow(starts, end - SAME_TIME);
-    if (before > 0 && reach[before - 1]! > start + SAME_TIME) {
+    if (overlapEnd(taken, { start, end }) !== null) {
       throw new Error(t('클립이 겹칩니다. 빈 구간에 놓으세요.'));
     }
     return { start, end };
   };
-}
-
-function occupiedBy(clips: readonly Layer[], seconds: number): Occupied {
-  const spans = clips.map((clip) => clipSpan(clip, seconds)).sort((a, b) => a.start - b.start);
-  let furthest = 0;
-  return {
-    starts: spans.map(({ start }) => start),
-    reach: spans.map(({ end }) => {
-      furthest = Math.max(furthest, end);
-      return furthest;
-    }),
-  };
-}
-
-/** How many of the sorted values lie below a limit. */
-function countBelow(sorted: readonly number[], limit: number): number {
-  let low = 0;
-  let high = sorted.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (sorted[middle]! < limit) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 function placementTime(time: number, fps: number): number {

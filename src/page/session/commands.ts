@@ -1,6 +1,6 @@
 /** The steps that the page's commands share. */
 import { clipTrackId } from '#core/document/clips.ts';
-import { groupDescendants } from '#core/document/group-model.ts';
+import { withDescendants } from '#core/document/group-model.ts';
 import { commit } from './history.ts';
 import { panels, type TabName } from './panels.ts';
 import { draw, rebuild, syncControls } from './refresh.ts';
@@ -51,7 +51,7 @@ export function selectedClipIds(): string[] {
  */
 export function removeClips(ids: readonly string[]): void {
   const { state } = session;
-  const gone = new Set(ids.flatMap((id) => [id, ...groupDescendants(state, id).map((clip) => clip.id)]));
+  const gone = withDescendants(state, ids);
   state.tracks = state.tracks?.filter((track) => !track.groupId || !gone.has(track.groupId));
   for (const track of state.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {

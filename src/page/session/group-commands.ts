@@ -4,10 +4,10 @@ import { createGroup } from '#core/document/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '#core/document/group-levels.ts';
 import {
   createGroupTrack,
-  groupDescendants,
   groupParent,
   isGroup,
   trackParentId,
+  withDescendants,
 } from '#core/document/group-model.ts';
 import { groupMembers } from '#core/document/groups.ts';
 import { automaticName } from '#core/document/names.ts';
@@ -143,9 +143,7 @@ export function groupTargets(ids: readonly string[], wholeTracks = false): MenuE
   const moving = wholeTracks
     ? state.layers.filter((clip) => ids.includes(clipTrackId(clip))).map((clip) => clip.id)
     : ids;
-  const forbidden = new Set(
-    moving.flatMap((id) => [id, ...groupDescendants(state, id).map((clip) => clip.id)]),
-  );
+  const forbidden = withDescendants(state, moving);
   const groups = state.layers.filter((clip) => isGroup(clip) && !forbidden.has(clip.id));
   return [
     { title: t('대상 그룹 선택') },

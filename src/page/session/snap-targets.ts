@@ -1,5 +1,5 @@
 /** The times that drags on the timeline click onto. */
-import { groupDescendants } from '#core/document/group-model.ts';
+import { withDescendants } from '#core/document/group-model.ts';
 import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
@@ -25,8 +25,9 @@ export function movesWith(
   project: Project,
   clips: readonly Layer[],
 ): (item: Layer | EffectSegment) => boolean {
-  const ids = new Set(
-    clips.flatMap(({ id }) => [id, ...groupDescendants(project, id).map((member) => member.id)]),
+  const ids = withDescendants(
+    project,
+    clips.map((clip) => clip.id),
   );
   return (item) => ids.has('placement' in item ? item.id : (item.clipId ?? ''));
 }

@@ -5,6 +5,7 @@ import '../kit/controls.css';
 import './timeline.css';
 import './ruler.css';
 import './bars.css';
+import './drops.css';
 import commands from './clip-toolbar.html?raw';
 import { installTimeline } from './install.ts';
 import timeline from './timeline.html?raw';

@@ -156,6 +156,8 @@ function create(child: View | string, page: Document): Shown {
 
 function update(shown: Shown, next: View | string): void {
   const old = shown.view;
+  // Whoever keeps a description for what didn't change saves the comparison.
+  if (next === old) return;
   shown.view = next;
   if (typeof next === 'string' || typeof old === 'string') {
     if (next === old) return;

@@ -47,7 +47,8 @@ export function renderAssetPreview(): void {
   const isInPlace = shown !== null && !isFloating;
   const pane = control('assetPreview');
   pane.hidden = !shown && !isFloating;
-  pane.dataset.assetId = shown?.id ?? '';
+  if (shown) pane.dataset.assetId = shown.id;
+  else delete pane.dataset.assetId;
   control('assetPreviewHint').hidden = !isFloating || shown !== null;
   control('assetPreviewMedia').hidden = !shown;
   control('assetPreviewInfo').hidden = !shown;

@@ -6,13 +6,12 @@ import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { commit } from '../session/history.ts';
-import type { FileChanges } from '../session/panels.ts';
+import { type FileChanges, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { clearSelection, idOf } from './entry-selection.ts';
 import { assetFolderOf, assetPath, libraryFolders, projectFiles } from './library-folders.ts';
 import { library } from './library-state.ts';
-import { renderLibrary } from './render.ts';
 
 /** The selected assets, and those of the selected folders that are empty, in one undo step. */
 export async function deleteSelection(): Promise<void> {
@@ -36,7 +35,7 @@ export async function deleteSelection(): Promise<void> {
   if (state.assetFolders) state.assetFolders = state.assetFolders.filter((path) => !empty.includes(path));
   clearSelection();
   commit();
-  renderLibrary();
+  panels.library?.render();
 
   const failed = await removeFolders(empty);
   const kept = folders.length - empty.length;
@@ -96,7 +95,7 @@ function deleteAsset(asset: Asset): void {
   state.assets = state.assets?.filter((other) => other !== asset);
   const clips = state.layers.filter(({ src }) => src === asset.src).length;
   commit();
-  renderLibrary();
+  panels.library?.render();
   status(
     t('{0} 에셋을 삭제했습니다.', asset.name) +
       (clips ? t(' 타임라인의 클립 {0}개는 그대로 남습니다.', clips) : '') +
@@ -132,7 +131,7 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
       await changes.remove(path);
       session.state.assets = session.state.assets?.filter(({ id }) => !others.has(id));
       commit();
-      renderLibrary();
+      panels.library?.render();
     });
     status(t('{0} 파일을 삭제했습니다.', asset.name));
   } catch (error) {

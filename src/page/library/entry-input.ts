@@ -39,17 +39,15 @@ function open(key: EntryKey): void {
   else previewAsset(assetOf(key));
 }
 
-/** Opens another folder. A focus that was on what is gone goes to the folder that one comes from, or to the first entry. */
+/** Opens another folder. Whoever uses the keys finds themselves on the folder that they come from, if it is there. */
 function goTo(move: () => void): void {
   const pane = control('assetPane');
-  const hasFocus = () => pane.contains(pane.ownerDocument.activeElement);
-  const hadFocus = hasFocus();
+  const hadFocus = pane.contains(pane.ownerDocument.activeElement);
   const from = folderKey(library.folder);
   move();
-  if (!hadFocus || hasFocus()) return;
-  const entries = entriesOf(control('assets'));
-  const next = entries.find((entry) => keyOf(entry) === from) ?? entries[0] ?? control('importAssets');
-  next.focus({ preventScroll: true });
+  if (!hadFocus) return;
+  const entry = entriesOf(control('assets')).find((candidate) => keyOf(candidate) === from);
+  entry?.focus({ preventScroll: true });
 }
 
 export function installEntryInput(): void {
@@ -89,19 +87,7 @@ function pressEntry(event: MouseEvent): void {
 /** The selection, if the entry belongs to it, else the entry alone. */
 function deleteWith(key: EntryKey): void {
   if (!library.selection.has(key)) selectEntry(key);
-  void deleteKeepingFocus();
-}
-
-/** The entry that takes the place of a deleted one gets the focus. */
-async function deleteKeepingFocus(): Promise<void> {
-  const list = control('assets');
-  const hadFocus = control('assetPane').contains(list.ownerDocument.activeElement);
-  const place = library.order.findIndex((key) => library.selection.has(key));
-  const done = deleteSelection();
-  const entries = entriesOf(list);
-  if (hadFocus)
-    (entries[Math.min(place, entries.length - 1)] ?? control('importAssets')).focus({ preventScroll: true });
-  await done;
+  void deleteSelection();
 }
 
 function entriesOf(list: HTMLElement): HTMLElement[] {
@@ -203,7 +189,7 @@ function pressPaneKey(event: KeyboardEvent): void {
   if (defaultPrevented || isTyping(target)) return;
   if ((key === 'Delete' || key === 'Backspace') && library.selection.size) {
     take(event);
-    void deleteKeepingFocus();
+    void deleteSelection();
   } else if (key === 'Escape' && isPreviewShown()) {
     take(event);
     toggleAssetPreview(false);

@@ -1,7 +1,7 @@
 /** How folders and assets look in the library, as icons and as rows of a list. What a press on them does is in entry-input.ts. */
 import { isSceneAsset, sceneDisplayName } from '#core/document/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
-import { t } from '#core/language/i18n.ts';
+import { locale, t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, folderName } from '#core/media/asset-browsing.ts';
 import {
   type AssetKind,
@@ -51,13 +51,9 @@ function thumbnail(asset: Asset): View {
   const picture =
     kind === 'scene' || kind === 'audio' ? '' : (asset.poster ?? (asset.video ? '' : asset.src));
   if (!picture) return iconView(KIND_ICONS[kind]);
-  return view('img', {
-    src: mediaUrl(picture),
-    alt: '',
-    loading: 'lazy',
-    decoding: 'async',
-    draggable: 'false',
-  });
+  // The source comes last: an image that isn't lazy yet would be loaded at once.
+  const quiet = { alt: '', loading: 'lazy', decoding: 'async', draggable: 'false' };
+  return view('img', { ...quiet, src: mediaUrl(picture) });
 }
 
 function item(
@@ -82,7 +78,21 @@ function item(
   return keyed(key, view('div', { class: 'asset-item' }, button, rest));
 }
 
+/** The last description of each asset: most edits change none of them, and a library can be long. */
+const described = new WeakMap<Asset, { facts: readonly unknown[]; view: View }>();
+
 export function assetEntryView(entry: AssetEntry, look: AssetView): View {
+  const { asset, uses, foundIn, selected, tabStop } = entry;
+  const { name, src, poster } = asset;
+  const facts = [name, src, poster, assetSize(asset), uses, foundIn, selected, tabStop, look, locale];
+  const known = described.get(asset);
+  if (known && facts.every((fact, place) => fact === known.facts[place])) return known.view;
+  const made = describe(entry, look);
+  described.set(asset, { facts, view: made });
+  return made;
+}
+
+function describe(entry: AssetEntry, look: AssetView): View {
   const { asset, uses, foundIn } = entry;
   const name = shownName(asset);
   const found = foundIn === undefined ? '' : folderLabel(foundIn);

@@ -12,7 +12,6 @@ import { assetsInFolder, libraryFolders, listFolders, projectFiles, typedFolder 
 import { library } from './library-state.ts';
 import { remapFolders } from './move-assets.ts';
 import { enterFolder, followFolder } from './navigation.ts';
-import { renderLibrary } from './render.ts';
 
 function pane(): HTMLElement {
   return control('assetPane');
@@ -50,7 +49,7 @@ export async function createFolder(parent = library.folder): Promise<void> {
     } else {
       listFolders([path]);
       commit();
-      renderLibrary();
+      panels.library?.render();
     }
     status(t('{0} 폴더를 만들었습니다.', path));
   } catch (error) {
@@ -110,6 +109,6 @@ export async function deleteFolder(folder: string): Promise<void> {
     return;
   }
   if (isInFolder(library.folder, folder)) enterFolder(parentFolder(folder));
-  else renderLibrary();
+  else panels.library?.render();
   status(t('{0} 폴더를 삭제했습니다.', folder));
 }

@@ -13,7 +13,6 @@ import { selectedEntries } from './entry-selection.ts';
 import { folderLabel } from './entry-views.ts';
 import { assetFolderOf, assetPath, folderTargets, listFolders, projectFiles } from './library-folders.ts';
 import { followFolder } from './navigation.ts';
-import { renderLibrary } from './render.ts';
 
 export async function moveAssets(ids: readonly string[], folder: string): Promise<void> {
   const assets = (session.state.assets ?? []).filter(({ id }) => ids.includes(id));
@@ -31,7 +30,7 @@ export async function moveAssets(ids: readonly string[], folder: string): Promis
     if (goesAlong) setFolder(asset, folder);
   }
   commit();
-  renderLibrary();
+  panels.library?.render();
   status(t('에셋 {0}개를 {1} 폴더로 옮겼습니다.', assets.length, folderLabel(folder)));
 }
 
@@ -121,6 +120,6 @@ export function remapFolders(from: string, to: string): boolean {
   for (const asset of state.assets ?? []) if (asset.folder) asset.folder = follow(asset.folder);
   followFolder(from, to);
   commit();
-  renderLibrary();
+  panels.library?.render();
   return true;
 }

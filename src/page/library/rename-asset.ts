@@ -7,9 +7,9 @@ import { remapAssetFolder } from '#core/media/asset-browsing.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { commit } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { renderLibrary } from './render.ts';
 
 const MAX_NAME = 150;
 
@@ -39,7 +39,7 @@ export function setAssetName(id: string, text: string): boolean {
   if (isSceneAsset(asset)) renameScene(asset, name, assets);
   else asset.name = name;
   commit();
-  renderLibrary();
+  panels.library?.render();
   return true;
 }
 

@@ -113,7 +113,7 @@ export function showSelection(): void {
   const tabStop = anchor ?? order.find((key) => selection.has(key)) ?? order[0];
   const stateOf = (key: EntryKey): EntryState => ({ selected: selection.has(key), tabStop: key === tabStop });
   const isSearch = query.trim() !== '';
-  showIn(control('assets'), [
+  showEntries([
     ...contents.folders.map((entry) => folderEntryView(entry, stateOf(folderKey(entry.path)), look)),
     ...contents.assets.map((asset) => {
       const foundIn = isSearch ? assetFolderOf(asset) : undefined;
@@ -122,6 +122,18 @@ export function showSelection(): void {
   ]);
   showSelectionBar();
   renderAssetPreview();
+}
+
+/** The focus of an entry that goes is taken over by the one in its place. */
+function showEntries(entries: readonly View[]): void {
+  const list = control('assets');
+  const focused = list.ownerDocument.activeElement?.closest('.asset-item') ?? null;
+  const place = focused?.parentNode === list ? Array.from(list.children).indexOf(focused) : -1;
+  showIn(list, entries);
+  if (place < 0 || focused?.isConnected) return;
+  const next = list.children[Math.min(place, list.children.length - 1)];
+  const button = next?.querySelector<HTMLElement>('[data-asset-key]') ?? control('importAssets');
+  button.focus({ preventScroll: true });
 }
 
 function showSelectionBar(): void {

@@ -5,12 +5,13 @@ import { restoredAsset } from '#core/media/asset-records.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { commit } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { unusedAssets } from './asset-uses.ts';
 import { deleteSelection } from './delete-assets.ts';
 import { library } from './library-state.ts';
-import { ensureAssets, renderLibrary, showSelection } from './render.ts';
+import { ensureAssets } from './render.ts';
 
 /** Takes out what no clip uses, once the person agrees. */
 export async function cleanUpUnused(): Promise<void> {
@@ -26,7 +27,6 @@ export async function cleanUpUnused(): Promise<void> {
   if (!windowOf(control('assetPane')).confirm(question)) return;
   library.selection = new Set(keys);
   library.anchor = keys[0]!;
-  showSelection();
   await deleteSelection();
 }
 
@@ -39,6 +39,6 @@ export function restoreMissing(): void {
   }
   ensureAssets().push(...clips.map(restoredAsset));
   commit();
-  renderLibrary();
+  panels.library?.render();
   status(t('프로젝트에 저장된 미디어 {0}개를 목록에 복원했습니다.', clips.length));
 }

@@ -52,7 +52,7 @@ export function rebuildViews(): void {
   panels.frameZoomEditor?.attach();
   panels.lightEditor?.attach();
   panels.lampEditor?.attach();
-  panels.library?.render();
+  panels.library?.scheduleRefresh();
   syncControls();
   queueProxies();
 }

@@ -1,0 +1,156 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+
+const editor = serveEditor();
+const files = filmFolder();
+afterAll(files.dispose);
+
+beforeAll(() => {
+  files.ffmpeg(...testPicture('30', 1), ...testTone(1), '-pix_fmt', 'yuv420p', '-shortest', 'film.mp4');
+  files.ffmpeg(...testTone(2), 'song.mp3');
+  files.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'photo.png');
+  mkdirSync(files.path('Trip/day 1'), { recursive: true });
+  files.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'Trip/day 1/sea.png');
+  writeFileSync(files.path('Trip/notes.txt'), 'not a picture');
+});
+
+const message = (page: Page) => page.locator('#status').textContent();
+/** Waits for what the status line is to say. The first film has to wait for FFmpeg. */
+const says = (page: Page, text: string) => expect.poll(() => message(page), { timeout: 40_000 }).toBe(text);
+const assets = (page: Page) => page.locator('#assets [data-asset-id]');
+const bars = (page: Page) => page.locator('.timeline-bar[data-range-id="display"]');
+const entry = (page: Page, name: string) => page.locator(`#assets [aria-label$=": ${name}"]`);
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+
+/** Drops files and folders of the disk, as a file manager does. */
+async function dropFiles(page: Page, selector: string, paths: string[]): Promise<void> {
+  const box = (await page.locator(selector).boundingBox())!;
+  const browser = await page.context().newCDPSession(page);
+  const point = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  const data = { items: [], files: paths, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, ...point, data });
+  }
+}
+
+test('a film, a picture and a sound come in by the chooser and land on the timeline', async () => {
+  const page = await editor.open();
+  await page.click('#importAssets');
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('menuitem', { name: '파일' }).click(),
+  ]);
+  await chooser.setFiles(['film.mp4', 'photo.png', 'song.mp3'].map(files.path));
+  // The film's sound is an asset of its own.
+  await says(page, '4개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  // Two are the samples'.
+  expect(await assets(page).count()).toBe(6);
+
+  await page.dragAndDrop('[aria-label$=": film.mp4"]', '.timeline-ruler');
+  await says(page, '영상과 음성을 그룹 클립으로 배치했습니다.');
+  await page.dragAndDrop('[aria-label$=": photo.png"]', '#stage');
+  await says(page, 'photo.png 에셋을 타임라인에 추가했습니다.');
+  expect(await bars(page).count()).toBe(4);
+  for (let steps = 3; steps; steps--) await page.keyboard.press('Control+z');
+  await expect.poll(() => bars(page).count()).toBe(2);
+  await expect.poll(() => assets(page).count()).toBe(2);
+});
+
+test('files and folders are dropped where they belong', async () => {
+  const page = await editor.open({ address: '?new' });
+  await dropFiles(page, '#assetEmpty', [files.path('Trip')]);
+  await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  await dropFiles(page, '[data-asset-folder="Trip"]', [files.path('song.mp3')]);
+  await expect.poll(() => page.textContent('#assets .meta'), { timeout: 20_000 }).toBe('2개');
+  await page.dblclick('[data-asset-folder="Trip"]');
+  await expect.poll(() => assets(page).count()).toBe(1);
+  await page.dblclick('[data-asset-folder="Trip/day 1"]');
+  expect(await entry(page, 'sea.png').count()).toBe(1);
+
+  await dropFiles(page, '#stage', [files.path('photo.png')]);
+  await expect.poll(() => bars(page).count()).toBe(1);
+});
+
+test('of a folder of 500 files all good ones come in, and one message tells of the rest', async () => {
+  mkdirSync(files.path('many'));
+  files.ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=16x16:r=30:d=16', '-frames:v', '480', 'many/%03d.png');
+  for (let index = 0; index < 20; index++)
+    writeFileSync(files.path(`many/broken ${index}.png`), 'no picture');
+  const page = await editor.open();
+  await page.setInputFiles('#uploadAssetFolder', files.path('many'));
+  const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 20개는 건너뛰었습니다.';
+  await says(page, said);
+  expect(await assets(page).count()).toBe(480);
+  await page.click('#undo');
+  // The two samples are left.
+  await expect.poll(() => assets(page).count()).toBe(2);
+});
+
+test('the keyboard alone finds, shows, moves, renames and deletes, and never loses its place', async () => {
+  const page = await editor.open();
+  await page.setInputFiles('#uploadAssetFolder', files.path('Trip'));
+  await expect.poll(() => page.locator('[data-asset-folder="Trip/day 1"]').count()).toBeGreaterThan(0);
+  await page.focus('#assets [tabindex="0"]');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => focused(page)).toBe('에셋: sea.png');
+  await page.keyboard.press('F2');
+  await page.getByRole('dialog').getByRole('textbox').fill('Coast.png');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => focused(page)).toBe('에셋: Coast.png');
+
+  await page.keyboard.press('Space');
+  expect(await page.locator('#assetPreviewTitle').textContent()).toBe('Coast.png');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#assetPreview').isVisible()).toBe(false);
+
+  await page.keyboard.press('ContextMenu');
+  await page.getByRole('menuitem', { name: '최상위로 이동' }).press('Enter');
+  await says(page, '에셋 1개를 최상위 폴더로 옮겼습니다.');
+  await page.keyboard.press('Alt+ArrowUp');
+  await page.keyboard.press('Alt+ArrowUp');
+  expect(await focused(page)).toBe('폴더: Trip');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Shift+ArrowLeft');
+  expect(await page.locator('#assetSelectionText').textContent()).toContain('2개 선택');
+  const before = await assets(page).count();
+  await page.keyboard.press('Delete');
+  expect(await assets(page).count()).toBe(before - 2);
+  expect(await focused(page)).toMatch(/^(에셋|폴더): /);
+  expect(await bars(page).count()).toBe(2);
+});
+
+test('the library in a window of its own', async () => {
+  const page = await editor.open({ address: '?new' });
+  const [popup] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.click('#assetPane > .panel-window-action'),
+  ]);
+  await popup.setInputFiles('#uploadAssets', ['film.mp4', 'photo.png'].map(files.path));
+  await says(page, '3개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  await popup.click('#newAssetFolder');
+  await popup.getByRole('dialog').getByRole('textbox').fill('Films');
+  await popup.keyboard.press('Enter');
+  await popup.dragAndDrop('[aria-label$=": film.mp4"]', '[data-asset-folder="Films"]');
+  // Its sound is the same file.
+  await expect.poll(() => assets(popup).count()).toBe(1);
+
+  await entry(popup, 'photo.png').click({ button: 'right' });
+  await popup.getByRole('menuitem', { name: '재생 위치(0.00초)에 배치' }).click();
+  await expect.poll(() => bars(page).count()).toBe(1);
+  await entry(popup, 'photo.png').click({ button: 'right' });
+  await popup.getByRole('menuitem', { name: '정보' }).click();
+  expect(await popup.locator('#assetInfoUsed').textContent()).toBe('1개 클립: photo.png');
+  await popup.fill('#assetInfoName', 'Sun.png');
+  await popup.keyboard.press('Escape');
+  await expect.poll(() => entry(popup, 'Sun.png').count()).toBe(1);
+
+  await Promise.all([popup.waitForEvent('close'), popup.click('.panel-window-action')]);
+  await entry(page, 'Sun.png').dblclick();
+  await page.locator('#assetPreviewImage').waitFor();
+  await page.click('#assetPreviewInfo');
+  expect(await page.locator('#assetInfoDialog').isVisible()).toBe(true);
+});

@@ -9,7 +9,7 @@ import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build as bundle, runnerImport } from 'vite';
 import { writeEngine } from './engine.mjs';
-import { nodeEntries, pageEntries } from './entries.mjs';
+import { nodeEntries, pageEntries, windowEntries } from './entries.mjs';
 import { woff2Only, writeFontLicences } from './fonts.mjs';
 import { joinPage } from './page-markup.mjs';
 
@@ -23,8 +23,8 @@ const fullPaths = (entries) =>
 
 const shared = { configFile: false, root: projectRoot, logLevel: 'warn', publicDir: false };
 
-/** @param {string} outDir */
-async function bundlePage(outDir) {
+/** @param {string} outDir @param {Record<string, string>} entries */
+async function bundleForBrowser(outDir, entries) {
   await bundle({
     ...shared,
     // Every address between the files is relative, so that their folder can be named after their content.
@@ -40,7 +40,7 @@ async function bundlePage(outDir) {
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4000,
       rolldownOptions: {
-        input: fullPaths(pageEntries),
+        input: fullPaths(entries),
         preserveEntrySignatures: 'allow-extension',
         output: {
           entryFileNames: '[name].js',
@@ -71,6 +71,23 @@ export async function bundleDesktop(outDir) {
   });
 }
 
+/** The small windows of the application: each a page in a folder of its own. @param {string} outDir */
+async function bundleWindows(outDir) {
+  await bundleForBrowser(outDir, windowEntries);
+  for (const name of Object.keys(windowEntries)) {
+    await mkdir(join(outDir, name), { recursive: true });
+    await cp(join(projectRoot, `src/desktop/windows/${name}/index.html`), join(outDir, name, 'index.html'));
+  }
+  await cp(join(projectRoot, 'src/page/assets/brand/mark.svg'), join(outDir, 'mark.svg'));
+  const { themeStyles } = await loadSource('src/page/kit/theme-colors.ts');
+  await writeFile(join(outDir, 'colors.css'), themeStyles());
+}
+
+/** Runs one of the sources as it is. @param {string} path */
+async function loadSource(path) {
+  return (await runnerImport(join(projectRoot, path), shared)).module;
+}
+
 /** A name for a folder of files that changes with any of them. @param {string} folder */
 async function contentVersion(folder) {
   const hash = createHash('sha256');
@@ -88,10 +105,8 @@ function feedbackAddress() {
 
 /** @param {string} site @param {string} version */
 async function writePages(site, version) {
-  /** @param {string} path */
-  const load = async (path) => (await runnerImport(join(projectRoot, path), shared)).module;
-  const { localizedPages } = await load('src/core/language/localize-page.ts');
-  const { themeStyles } = await load('src/page/kit/theme-colors.ts');
+  const { localizedPages } = await loadSource('src/core/language/localize-page.ts');
+  const { themeStyles } = await loadSource('src/page/kit/theme-colors.ts');
   const source = await joinPage(join(projectRoot, 'src/page/page.html'), {
     build: `/image-effects/${version}`,
     colors: `<style>${themeStyles()}</style>`,
@@ -112,7 +127,11 @@ export async function build(output = defaultOutput) {
   try {
     const site = join(draft, 'site');
     const effects = join(site, 'image-effects');
-    await Promise.all([bundlePage(join(draft, 'page')), bundleDesktop(join(draft, 'desktop'))]);
+    await Promise.all([
+      bundleForBrowser(join(draft, 'page'), pageEntries),
+      bundleDesktop(join(draft, 'desktop')),
+      bundleWindows(join(draft, 'desktop/windows')),
+    ]);
     const version = await contentVersion(join(draft, 'page'));
     await mkdir(effects, { recursive: true });
     await rename(join(draft, 'page'), join(effects, version));

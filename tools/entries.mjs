@@ -20,3 +20,10 @@ export const nodeEntries = {
   'project-service': 'src/desktop/service/project-service.ts',
   'media-worker': 'src/desktop/service/media-worker.ts',
 };
+
+/** Scripts of the desktop application's own small windows, by their name in `dist/desktop/windows`. */
+export const windowEntries = {
+  launcher: 'src/desktop/windows/launcher/launcher.ts',
+  loading: 'src/desktop/windows/loading/loading.ts',
+  dialog: 'src/desktop/windows/dialog/dialog.ts',
+};

@@ -1,1 +1,32 @@
-export {};
+/**
+ * The desktop application. Folders and packages on its command line open in windows of their own; while it runs already,
+ * a second start hands them over and ends.
+ */
+import { spawn } from 'node:child_process';
+import { startApplication } from './app/application.ts';
+import { applicationFolders } from './app/folders.ts';
+import { claimInstance } from './app/single-instance.ts';
+import { createChromiumHost } from './host/chromium-host.ts';
+import { findChromium } from './host/find-chromium.mjs';
+
+const start = { arguments: process.argv.slice(2), folder: process.cwd() };
+const folders = applicationFolders();
+const program = findChromium();
+if (!program) {
+  console.error('VIMBREL needs Chromium, Chrome or Edge. CHROMIUM can name the program.');
+  process.exit(1);
+}
+
+const instance = await claimInstance(folders.userData, start);
+if (instance) {
+  const host = await createChromiumHost({ program, folder: folders.browser });
+  const application = await startApplication({ host, folders, start });
+  instance.onSecondStart(application.takeStart);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, application.quit);
+  const { relaunch } = await application.ended;
+  await instance.release();
+  if (relaunch) {
+    spawn(process.execPath, process.argv.slice(1, 2), { detached: true, stdio: 'ignore' }).unref();
+  }
+  process.exit();
+}

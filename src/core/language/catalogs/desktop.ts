@@ -1,3 +1,30 @@
 import type { Texts } from './texts.ts';
 
-export const desktop: Texts = {};
+/** The main process of the desktop application: its menu, its questions and its failures. */
+export const desktop: Texts = {
+  '프로젝트 열기…': ['Open project…', 'プロジェクトを開く…'],
+  '설정…': ['Settings…', '設定…'],
+  종료: ['Quit', '終了'],
+  새로고침: ['Reload', '再読み込み'],
+  '개발자 도구': ['Developer tools', '開発者ツール'],
+  '전체 화면': ['Full screen', '全画面表示'],
+
+  'VIMBREL 프로젝트': ['VIMBREL project', 'VIMBREL プロジェクト'],
+  '프로젝트를 열지 못했습니다': ['The project did not open', 'プロジェクトを開けませんでした'],
+  '프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.': [
+    'The project took too long to load. Open it again.',
+    'プロジェクトの準備に時間がかかりすぎました。もう一度開いてください。',
+  ],
+  '마지막 변경을 저장하지 못했습니다.': [
+    'The latest changes were not saved.',
+    '最後の変更を保存できませんでした。',
+  ],
+  '그래도 창을 닫을까요?': ['Close the window anyway?', 'それでもウィンドウを閉じますか？'],
+  '저장하지 않고 닫기': ['Close without saving', '保存せずに閉じる'],
+  '언어 변경은 다음 실행부터 적용됩니다. 지금 재시작할까요?': [
+    'The new language applies from the next start. Restart now?',
+    '言語の変更は次回の起動から適用されます。今すぐ再起動しますか？',
+  ],
+  '지금 재시작': ['Restart now', '今すぐ再起動'],
+  나중에: ['Later', 'あとで'],
+};

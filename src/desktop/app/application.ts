@@ -1,0 +1,208 @@
+/** The main process: joins settings, windows, projects and logs, and decides when the application begins and ends. */
+import { existsSync, mkdirSync } from 'node:fs';
+import type { SettingsPatch } from '#core/desktop/bridge.ts';
+import { setLocale, t } from '#core/language/i18n.ts';
+import { controlSocketPath } from '../cli/control-socket.ts';
+import type { Host, HostWindow, SecondStart } from '../host/host.ts';
+import { errorMessage } from '../service/request-error.ts';
+import { respondToApp } from './app-scheme.ts';
+import { type ControlServer, startControlServer } from './control-server.ts';
+import { createDiagnostics } from './diagnostics.ts';
+import { createEditorChrome } from './editor-chrome.ts';
+import type { Folders } from './folders.ts';
+import { createMainLog } from './main-log.ts';
+import { applicationMenu } from './menu.ts';
+import { chooseProject, pageObject } from './page-requests.ts';
+import { createProjectWindows, type ProjectWindows, type ProjectWindowsOptions } from './project-windows.ts';
+import { openRecentProjects } from './recent-projects.ts';
+import { openSettings, type Settings } from './settings.ts';
+import { targetsIn } from './start-targets.ts';
+import { appVersion } from './version.ts';
+import { windowKinds } from './window-kinds.ts';
+import { createWindows } from './windows.ts';
+
+export interface ApplicationOptions {
+  host: Host;
+  folders: Folders;
+  /** The command line of this run. */
+  start: SecondStart;
+  /** Where the command-line tool finds the application. */
+  socket?: string;
+  service?: ProjectWindowsOptions['service'];
+}
+
+export interface Application {
+  readonly projects: ProjectWindows;
+  /** Somebody started the application once more. */
+  takeStart(start: SecondStart): void;
+  /** Saves and closes everything. The person may keep a window, and with it the application. */
+  quit(): Promise<void>;
+  /** Settles when the application has ended, with whether it is to start again. */
+  readonly ended: Promise<{ relaunch: boolean }>;
+}
+
+export async function startApplication(options: ApplicationOptions): Promise<Application> {
+  const { host, folders, start, socket = controlSocketPath() } = options;
+  const version = appVersion();
+  for (const folder of [folders.logs, folders.ai]) mkdirSync(folder, { recursive: true });
+  const log = createMainLog(folders.logs);
+  const diagnostics = createDiagnostics(host, folders, version);
+  const settings = openSettings({
+    folder: folders.userData,
+    documents: folders.documents,
+    languages: host.languages,
+  });
+  settings.resolveLanguage();
+  setLocale(settings.current.lang);
+
+  let isQuitting = false;
+  let relaunch = false;
+  let control: ControlServer | null = null;
+  let finish: (outcome: { relaunch: boolean }) => void = () => {};
+  const ended = new Promise<{ relaunch: boolean }>((resolve) => {
+    finish = resolve;
+  });
+
+  const chrome = createEditorChrome();
+  const windows = createWindows({ host, chrome, diagnostics, log, onLastClosed: () => void end() });
+  const recent = openRecentProjects({
+    folder: folders.userData,
+    thumbnails: folders.thumbnails,
+    onChange: () => windows.announce('recent', undefined),
+  });
+  const projects = createProjectWindows({
+    ...{ host, version, recent, log, service: options.service },
+    async openWindow(kind, title) {
+      const window = await windows.open(kind, title, kind === 'editor');
+      if (kind === 'editor') chrome.watch(window);
+      return window;
+    },
+    onOpened: windows.closeLauncher,
+    onNoneLeft() {
+      if (!isQuitting) void windows.showLauncher();
+    },
+  });
+
+  function changeSettings(patch: SettingsPatch): Settings['current'] {
+    const changed = settings.change({ ...patch });
+    if ('theme' in patch) {
+      host.setTheme(changed.theme);
+      windows.repaint();
+    }
+    windows.announce('settings', changed);
+    return changed;
+  }
+
+  async function setLanguage(language: string, asker: HostWindow): Promise<Settings['current']> {
+    const { lang, langNext } = changeSettings({ lang: language } as SettingsPatch);
+    if (langNext === lang) return settings.current;
+    const answer = await host.dialogs.ask({
+      kind: 'question',
+      message: t('언어 변경은 다음 실행부터 적용됩니다. 지금 재시작할까요?'),
+      buttons: [t('지금 재시작'), t('나중에')],
+      main: 0,
+      cancel: 1,
+      owner: asker,
+    });
+    if (answer === 0) {
+      relaunch = true;
+      void quit();
+    }
+    return settings.current;
+  }
+
+  async function reload(window: HostWindow): Promise<void> {
+    const editor = projects.editorOf(window);
+    // The page leaves without asking, so what it holds has to be safe first.
+    if (!editor || (await projects.save(editor)) || !editor.service.hasEditor()) window.reload();
+  }
+
+  /** Opens each on its own: one that fails stops no other. */
+  function openAll(targets: readonly string[]): void {
+    for (const target of targets) projects.open(target).catch(reportFailure);
+  }
+
+  async function reportFailure(error: unknown): Promise<void> {
+    log(`open: ${errorMessage(error)}`);
+    if ((error as { loadingShown?: boolean }).loadingShown) return;
+    await host.dialogs.ask({
+      kind: 'error',
+      message: t('프로젝트를 열지 못했습니다'),
+      detail: errorMessage(error),
+      buttons: [t('확인')],
+      main: 0,
+      cancel: 0,
+    });
+    if (projects.editors.size === 0) await windows.showLauncher();
+  }
+
+  async function quit(): Promise<void> {
+    isQuitting = true;
+    await Promise.all([...projects.editors.values()].map(projects.close));
+    // A window that the person keeps keeps the application.
+    if ([...projects.editors.values()].some(({ closing }) => !closing)) {
+      isQuitting = false;
+      relaunch = false;
+      return;
+    }
+    windows.closeAll();
+  }
+
+  let isEnding = false;
+  async function end(): Promise<void> {
+    if (isEnding) return;
+    isEnding = true;
+    await control?.close();
+    await host.stop();
+    await diagnostics.flush();
+    finish({ relaunch });
+  }
+
+  diagnostics.record('app.session-start', 'info');
+  await host.start({
+    respond: (request) => respondToApp(folders, request),
+    page: pageObject({
+      ...{ host, folders, version, settings, recent, projects, windows, chrome, diagnostics },
+      changeSettings,
+      setLanguage,
+    }),
+    menu: applicationMenu({
+      showLauncher: () => void windows.showLauncher(),
+      chooseProject: (window) => {
+        chooseProject({ host, settings, projects }, window).catch(reportFailure);
+      },
+      showSettings: () => void windows.showSettings(),
+      quit: () => void quit(),
+      reload: (window) => void reload(window),
+    }),
+    theme: settings.current.theme,
+    windows: windowKinds,
+    onLink(address) {
+      if (address.startsWith('https://')) host.openInBrowser(address);
+    },
+    onGone: (details) => diagnostics.record('app.child-process-gone', 'error', { details }),
+  });
+  void diagnostics.recordReady();
+  try {
+    control = await startControlServer(socket, { projects, version });
+  } catch (error) {
+    log(`control socket: ${errorMessage(error)}`);
+  }
+
+  const targets = targetsIn(start);
+  const last = recent.entries[0]?.root;
+  if (!targets.length && settings.current.startup === 'last' && last && existsSync(last)) targets.push(last);
+  if (targets.length) openAll(targets);
+  else await windows.showLauncher();
+
+  return {
+    projects,
+    takeStart(second) {
+      const more = targetsIn(second);
+      if (more.length) openAll(more);
+      else void windows.showLauncher();
+    },
+    quit,
+    ended,
+  };
+}

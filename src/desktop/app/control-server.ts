@@ -1,0 +1,84 @@
+/** Answers the command-line tool: what is open, open this, write a copy of that. */
+import { createServer, type IncomingMessage } from 'node:http';
+import { isAbsolute } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { isRecord } from '#core/document/checks.ts';
+import type { OpenProject, OpenProjects } from '../cli/open-projects.ts';
+import { errorMessage } from '../service/request-error.ts';
+import { listenAlone } from './listen-alone.ts';
+import type { Editor, ProjectWindows } from './project-windows.ts';
+
+export interface ControlServer {
+  close(): Promise<void>;
+}
+
+interface Answer {
+  status: number;
+  value: unknown;
+}
+
+export async function startControlServer(
+  address: string,
+  { projects, version }: { projects: ProjectWindows; version: string },
+): Promise<ControlServer> {
+  const listed = ({ service, root, name }: Editor): OpenProject => ({
+    projectId: service.projectId,
+    root: service.root,
+    projectFile: service.sourceFile ?? service.packageFile ?? root,
+    name,
+    base: service.base,
+    editorConnected: service.hasEditor(),
+  });
+
+  async function open({ target }: Record<string, unknown>): Promise<Answer> {
+    if (typeof target !== 'string' || !isAbsolute(target)) {
+      return { status: 400, value: { error: 'An absolute project path is required' } };
+    }
+    const { service, root, name } = await projects.open(target);
+    return { status: 200, value: { projectId: service.projectId, root, name, base: service.base } };
+  }
+
+  async function exportProject(body: Record<string, unknown>): Promise<Answer> {
+    const { projectId, target, usedOnly, includeHistory } = body;
+    const editor = [...projects.editors.values()].find(({ service }) => service.projectId === projectId);
+    if (!editor) throw new Error('Project is not open');
+    if (typeof target !== 'string' || !isAbsolute(target)) throw new Error('Use an absolute export path');
+    if (editor.service.hasEditor() && !(await projects.save(editor))) throw new Error('Save failed');
+    const options = { usedOnly: Boolean(usedOnly), includeHistory: Boolean(includeHistory) };
+    return { status: 200, value: await editor.service.exportFile(target, options) };
+  }
+
+  async function answer(request: IncomingMessage): Promise<Answer> {
+    const route = `${request.method} ${request.url}`;
+    if (route === 'GET /projects') {
+      const value: OpenProjects = { app: version, projects: [...projects.editors.values()].map(listed) };
+      return { status: 200, value };
+    }
+    if (route === 'POST /open') return open(await readBody(request));
+    if (route === 'POST /export-project') return exportProject(await readBody(request));
+    return { status: 404, value: { error: 'Not found' } };
+  }
+
+  const server = createServer({ requestTimeout: 0 }, async (request, response) => {
+    const { status, value } = await answer(request).catch((error) => ({
+      status: 422,
+      value: { error: errorMessage(error) },
+    }));
+    response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8' });
+    response.end(JSON.stringify(value));
+  });
+  await listenAlone(server, address);
+  return {
+    // Closing removes the socket's file.
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const value: unknown = JSON.parse((await text(request)) || '{}');
+  return isRecord(value) ? value : {};
+}

@@ -1,0 +1,55 @@
+/** Where the application keeps its own files, and where those that it ships lie. */
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export interface Folders {
+  userData: string;
+  logs: string;
+  traces: string;
+  /** Installed AI components. */
+  ai: string;
+  thumbnails: string;
+  /** The browser's profile. */
+  browser: string;
+  /** What the website serves too: the editor. */
+  site: string;
+  /** The application's own small pages. */
+  windows: string;
+  /** The person's documents folder. */
+  documents: string;
+}
+
+/** The command-line tool looks for the control socket in the same place. */
+function userDataFolder(): string {
+  const { VIMBREL_USER_DATA, APPDATA, XDG_CONFIG_HOME } = process.env;
+  if (VIMBREL_USER_DATA) return resolve(VIMBREL_USER_DATA);
+  const settings =
+    process.platform === 'win32'
+      ? APPDATA || join(homedir(), 'AppData', 'Roaming')
+      : process.platform === 'darwin'
+        ? join(homedir(), 'Library', 'Application Support')
+        : XDG_CONFIG_HOME || join(homedir(), '.config');
+  return join(settings, 'VIMBREL');
+}
+
+/** `built` is the folder that the build wrote: by default the one that this program runs from. */
+export function applicationFolders({
+  userData = userDataFolder(),
+  built = resolve(dirname(fileURLToPath(import.meta.url)), '..'),
+}: {
+  userData?: string;
+  built?: string;
+} = {}): Folders {
+  return {
+    userData,
+    logs: join(userData, 'logs'),
+    traces: join(userData, 'logs', 'performance'),
+    ai: join(userData, 'ai'),
+    thumbnails: join(userData, 'thumbnails'),
+    browser: join(userData, 'browser'),
+    site: join(built, 'site'),
+    windows: join(built, 'desktop', 'windows'),
+    documents: join(homedir(), 'Documents'),
+  };
+}

@@ -1,0 +1,63 @@
+/** Makes a new project: a single file with an empty canvas of a chosen size. */
+import { mkdir, mkdtemp, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { NewProject } from '#core/desktop/bridge.ts';
+import { PROJECT_FILE } from '#core/formats/package.ts';
+import { packFolder } from '../service/packing.ts';
+import { isMissing } from '../service/request-error.ts';
+
+export const PRESETS = {
+  '1080p': { width: 1920, height: 1080, fps: 30 },
+  '720p': { width: 1280, height: 720, fps: 30 },
+  vertical: { width: 1080, height: 1920, fps: 30 },
+  square: { width: 1080, height: 1080, fps: 30 },
+  '4k': { width: 3840, height: 2160, fps: 30 },
+} as const;
+
+const SECONDS = 5;
+const LONGEST_NAME = 120;
+
+/** A name as file systems take it. Nothing may be left of it. */
+export function projectFolderName(name: unknown): string {
+  return String(name ?? '')
+    .replace(/[\\/:*?"<>|\0-\x1f]+/g, '_')
+    .replace(/^\.+/, '')
+    .trim()
+    .slice(0, LONGEST_NAME);
+}
+
+/** Gives the path of the new file. */
+export async function createVideoProject({
+  parent,
+  name,
+  preset = '1080p',
+}: NewProject & { parent: string }): Promise<string> {
+  await mkdir(parent, { recursive: true });
+  const fileName = projectFolderName(name);
+  if (!fileName) throw new Error('Enter a project name');
+  const target = join(parent, `${fileName}.vbrv`);
+  if (await exists(target)) throw new Error('A project with that name already exists');
+  if (!Object.hasOwn(PRESETS, preset)) throw new Error(`Unknown preset: ${preset}`);
+  const folder = await mkdtemp(join(tmpdir(), 'vbrv-new-'));
+  try {
+    const size = PRESETS[preset as keyof typeof PRESETS];
+    const project = { name: name.trim(), ...size, duration: SECONDS, layers: [] };
+    await mkdir(join(folder, 'media'));
+    await writeFile(join(folder, PROJECT_FILE), `${JSON.stringify(project, null, 1)}\n`, { flag: 'wx' });
+    await packFolder(await realpath(folder), target, { contentAddressed: true });
+    return target;
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+async function exists(path: string): Promise<boolean> {
+  try {
+    await stat(path);
+    return true;
+  } catch (error) {
+    if (isMissing(error)) return false;
+    throw error;
+  }
+}

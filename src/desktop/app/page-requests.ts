@@ -1,0 +1,144 @@
+/** The object `vimbrelDesktop`: what each of its members asks of the main process, and who may ask. */
+import { totalmem } from 'node:os';
+import { dirname } from 'node:path';
+import type { DesktopBridge, SettingsPatch } from '#core/desktop/bridge.ts';
+import { isRecord } from '#core/document/checks.ts';
+import { t } from '#core/language/i18n.ts';
+import type { Asker, Host, HostWindow, PageObject } from '../host/host.ts';
+import type { Diagnostics } from './diagnostics.ts';
+import type { EditorChrome } from './editor-chrome.ts';
+import type { Folders } from './folders.ts';
+import { createVideoProject, PRESETS } from './new-project.ts';
+import type { Editor, ProjectWindows } from './project-windows.ts';
+import type { RecentProjects } from './recent-projects.ts';
+import type { Settings } from './settings.ts';
+import type { Windows } from './windows.ts';
+
+export interface PageRequestsOptions {
+  host: Host;
+  folders: Folders;
+  version: string;
+  settings: Settings;
+  recent: RecentProjects;
+  projects: ProjectWindows;
+  windows: Windows;
+  chrome: EditorChrome;
+  diagnostics: Diagnostics;
+  changeSettings(patch: SettingsPatch): Settings['current'];
+  setLanguage(language: string, asker: HostWindow): Promise<Settings['current']>;
+}
+
+/** Each member as the main process answers it: who asks comes first. */
+type Requests = {
+  [Name in keyof DesktopBridge]?: DesktopBridge[Name] extends (
+    ...values: infer Values
+  ) => Promise<infer Answer>
+    ? (asker: Asker, ...values: Values) => Answer | Promise<Answer>
+    : never;
+};
+
+const MIB = 2 ** 20;
+const done = () => true as const;
+
+/** How much of the machine's memory the editor may keep frames in. */
+function temporalCacheBytes(): number {
+  return Math.round(Math.min(512, Math.max(128, totalmem() / MIB / 64))) * MIB;
+}
+
+export async function chooseProject(
+  { host, settings, projects }: Pick<PageRequestsOptions, 'host' | 'settings' | 'projects'>,
+  owner: HostWindow | null,
+): Promise<string | null> {
+  const file = await host.dialogs.openFile({
+    title: t('프로젝트 열기'),
+    start: settings.current.projectsFolder,
+    filters: [{ name: t('VIMBREL 프로젝트'), extensions: ['vbrv', 'vimbrel', 'zip'] }],
+    owner,
+  });
+  if (file) await projects.open(file);
+  return file;
+}
+
+export function pageObject(options: PageRequestsOptions): PageObject {
+  const { host, folders, version, settings, recent, projects, windows, chrome, diagnostics } = options;
+
+  /** An editor's own page, and none that it has embedded or gone to. */
+  function editorPage({ window, address }: Asker): Editor {
+    const editor = projects.editorOf(window);
+    if (!editor || !address.startsWith('app://vimbrel/')) throw new Error('Editor window required');
+    return editor;
+  }
+
+  const requests = {
+    state: async () => ({
+      version,
+      platform: process.platform,
+      settings: settings.current,
+      recent: await recent.list(),
+      templates: [],
+      presets: Object.keys(PRESETS),
+    }),
+    settings: (_, patch) => (patch ? options.changeSettings(patch) : settings.current),
+    setLanguage: ({ window }, language) => options.setLanguage(language, window),
+    open: (_, target) => projects.open(target).then(done),
+    choose: ({ window }) => chooseProject(options, window),
+    async create(_, project) {
+      const parent = project.parent || settings.current.projectsFolder;
+      const target = await createVideoProject({ ...project, parent });
+      await projects.open(target);
+      return target;
+    },
+    chooseFolder: ({ window }, current) =>
+      host.dialogs.openFolder({ start: current || settings.current.projectsFolder, owner: window }),
+    forget(_, root) {
+      recent.forget(root);
+      return done();
+    },
+    async locate({ window }, root) {
+      const folder = await host.dialogs.openFolder({ start: dirname(root), owner: window });
+      if (!folder) return null;
+      recent.forget(root);
+      await projects.open(folder);
+      return folder;
+    },
+    reveal(_, path) {
+      host.showFile(path);
+      return done();
+    },
+    showLauncher: () => windows.showLauncher().then(done),
+    showSettings: () => windows.showSettings().then(done),
+    windowTheme: ({ window }, theme) => chrome.windowTheme(window, theme),
+    panelWindowTheme: ({ window }, name, theme) => chrome.panelWindowTheme(window, name, theme),
+    openLogs: () => host.openFolder(folders.logs),
+
+    loadingState: ({ window }) => projects.loadingOf(window)?.progress ?? null,
+    projectLoading: ({ window }, news) => isRecord(news) && projects.report(window, news),
+    editorAuthorization: (asker) => editorPage(asker).service.editorAuthorization,
+    resolveAssetDeletion: (asker, id, choice) => editorPage(asker).service.resolveAssetDeletion(id, choice),
+    recordDiagnostic({ window }, record) {
+      const editor = projects.editorOf(window);
+      return editor ? diagnostics.recordFromPage(window, editor.service.projectId, record) : false;
+    },
+    performanceSample: (asker) => diagnostics.metrics(editorPage(asker).window),
+    mediaResources: (asker) => diagnostics.resources(editorPage(asker).window),
+    performanceTrace(asker) {
+      editorPage(asker);
+      return diagnostics.trace.toggle();
+    },
+    performanceDiagnostics(asker) {
+      const { window, loading } = editorPage(asker);
+      return diagnostics.performance(window, loading.timings.report());
+    },
+  } satisfies Requests;
+
+  return {
+    name: 'vimbrelDesktop',
+    values: { platform: process.platform, resources: { temporalCacheBytes: temporalCacheBytes() } },
+    answers: {
+      language: () => settings.current.lang,
+      languages: settings.languageTable,
+      aiSearchSettings: () => settings.current.aiSearch,
+    },
+    requests,
+  };
+}

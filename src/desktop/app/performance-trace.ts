@@ -1,0 +1,59 @@
+/** Recordings of what the windows' processes do, of half a minute at most. */
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { TraceState } from '#core/desktop/bridge.ts';
+import type { Tracing } from '../host/host.ts';
+
+const LONGEST_MS = 30_000;
+const CATEGORIES = ['devtools.timeline', 'disabled-by-default-devtools.timeline', 'blink', 'cc', 'gpu', 'v8'];
+
+export interface PerformanceTrace {
+  /** The last saved recording. */
+  readonly path: string | null;
+  toggle(): Promise<TraceState>;
+}
+
+export function createPerformanceTrace(
+  tracing: Tracing,
+  folder: string,
+  onSaved: (path: string) => void,
+): PerformanceTrace {
+  let path: string | null = null;
+  /** Set while a recording runs. */
+  let limit: NodeJS.Timeout | null = null;
+  let queue: Promise<unknown> = Promise.resolve();
+
+  /** One after the other: a double click would start two recordings. */
+  function enqueue<T>(step: () => Promise<T>): Promise<T> {
+    const result = queue.then(step);
+    queue = result.catch(() => {});
+    return result;
+  }
+
+  async function start(): Promise<TraceState> {
+    await mkdir(folder, { recursive: true });
+    await tracing.start(CATEGORIES);
+    // A recording that can't be saved is over all the same.
+    limit = setTimeout(() => enqueue(stop).catch(() => {}), LONGEST_MS);
+    return { recording: true };
+  }
+
+  async function stop(): Promise<TraceState> {
+    if (limit) {
+      clearTimeout(limit);
+      limit = null;
+      const file = join(folder, `drag-${Date.now()}.json`);
+      await tracing.stop(file);
+      path = file;
+      onSaved(file);
+    }
+    return { recording: false, path };
+  }
+
+  return {
+    get path() {
+      return path;
+    },
+    toggle: () => enqueue(() => (limit ? stop() : start())),
+  };
+}

@@ -1,0 +1,297 @@
+/** Every project in a window of its own: the road from a path to an editor that shows, and back to a saved project. */
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { EditorLoading } from '#core/desktop/bridge.ts';
+import { isRecord } from '#core/document/checks.ts';
+import { t } from '#core/language/i18n.ts';
+import type { Area, Host, HostWindow } from '../host/host.ts';
+import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
+import { errorMessage } from '../service/request-error.ts';
+import { createLoadingWindow, type LoadingWindow, OPEN_CANCELED, openCanceled } from './loading-window.ts';
+import type { Log } from './main-log.ts';
+import { projectPlace } from './project-root.ts';
+import type { RecentProjects } from './recent-projects.ts';
+
+const READY_MS = 180_000;
+const SAVE_MS = 8000;
+const THUMBNAIL_WIDTH = 320;
+const LONGEST_FILE = 300;
+/** What stands before the name in the title of a window with unsaved changes. */
+const UNSAVED = '• ';
+
+const EDITOR_PHASES = new Set<unknown>(['media', 'layout', 'text', 'history', 'presentation']);
+
+export interface Editor {
+  readonly window: HostWindow;
+  readonly service: ProjectService;
+  /** The project's key: its folder or package. */
+  readonly root: string;
+  readonly loading: LoadingWindow;
+  /** As the window's title has it. */
+  name: string;
+  /** The window shows. */
+  loaded: boolean;
+  /** The steps before closing run. */
+  closing: boolean;
+  /** The project lives in another file now, which has a window of its own. */
+  relocated: boolean;
+}
+
+export interface ProjectWindowsOptions {
+  host: Host;
+  version: string;
+  recent: RecentProjects;
+  log: Log;
+  /** Opens a window of a kind and puts it under the application's rules. */
+  openWindow(kind: 'loading' | 'editor', title: string): Promise<HostWindow>;
+  /** An editor shows. */
+  onOpened(): void;
+  /** Neither a project nor one that opens is left. */
+  onNoneLeft(): void;
+  /** What only tests set differently. */
+  service?: Pick<ServiceOptions, 'cache' | 'ffmpeg'>;
+}
+
+export interface ProjectWindows {
+  /** By project root, in the order in which they were opened. */
+  readonly editors: ReadonlyMap<string, Editor>;
+  /** Open projects and those that are opening. */
+  readonly count: number;
+  /** Settles once the editor shows. Its failure has `loadingShown` when the person has seen it. */
+  open(target: string): Promise<Editor>;
+  /** Saves and closes; the person may keep the window when saving fails. */
+  close(editor: Editor): Promise<void>;
+  /** Asks the editor's page to save. False when that fails or takes too long. */
+  save(editor: Editor): Promise<boolean>;
+  editorOf(window: HostWindow): Editor | undefined;
+  loadingOf(window: HostWindow): LoadingWindow | undefined;
+  /** What an editor's page says while it opens. False when it no longer counts. */
+  report(window: HostWindow, news: EditorLoading): boolean;
+}
+
+interface Opening {
+  loading: LoadingWindow;
+  result: Promise<Editor>;
+  /** The editor's page has said how its opening ended. */
+  settle(failure?: Error): void;
+}
+
+export function createProjectWindows(options: ProjectWindowsOptions): ProjectWindows {
+  const { host, recent, log } = options;
+  const editors = new Map<string, Editor>();
+  const opening = new Map<string, Opening>();
+  const loadingWindows = new Map<string, LoadingWindow>();
+
+  const isNoneLeft = () => editors.size === 0 && loadingWindows.size === 0;
+
+  async function open(target: string): Promise<Editor> {
+    const { root } = await projectPlace(target);
+    const running = opening.get(root);
+    if (running) {
+      await running.loading.window?.show();
+      return running.result;
+    }
+    const known = editors.get(root);
+    if (known) {
+      await known.window.show();
+      return known;
+    }
+    return begin(root);
+  }
+
+  function begin(root: string): Promise<Editor> {
+    // What an earlier failure has left on the screen.
+    loadingWindows.get(root)?.finish();
+    const loading = createLoadingWindow(
+      root,
+      () => options.openWindow('loading', 'VIMBREL'),
+      () => {
+        if (loadingWindows.get(root) === loading) loadingWindows.delete(root);
+        if (isNoneLeft()) options.onNoneLeft();
+      },
+    );
+    loadingWindows.set(root, loading);
+    let settle: Opening['settle'] = () => {};
+    const ready = new Promise<void>((resolve, reject) => {
+      settle = (failure) => (failure ? reject(failure) : resolve());
+    });
+    // It may fail before anybody waits for it.
+    ready.catch(() => {});
+    loading.signal.addEventListener('abort', () => settle(openCanceled()));
+    const result = openIn(root, loading, ready, settle).finally(() => opening.delete(root));
+    opening.set(root, { loading, result, settle });
+    return result;
+  }
+
+  async function openIn(
+    root: string,
+    loading: LoadingWindow,
+    ready: Promise<void>,
+    settle: Opening['settle'],
+  ): Promise<Editor> {
+    let service: ProjectService | null = null;
+    let editor: Editor | null = null;
+    let timer: NodeJS.Timeout | undefined;
+    try {
+      await Promise.race([loading.present(), ready]);
+      loading.signal.throwIfAborted();
+      service = await startProjectService({
+        ...options.service,
+        target: root,
+        singleFile: /\.vbrv$/i.test(root),
+        stageLegacy: true,
+        origins: [host.originOf('vimbrel')],
+        version: options.version,
+        reopen: `vimbrel open ${JSON.stringify(root)}`,
+        onProgress: (news) => loading.update(news),
+        signal: loading.signal,
+        log: (line) => log(`[${basename(root)}] ${line}`),
+      });
+      loading.signal.throwIfAborted();
+      const name = await projectName(service);
+      const window = await options.openWindow('editor', name);
+      editor = { window, service, root, loading, name, loaded: false, closing: false, relocated: false };
+      admit(editor, settle);
+      loading.signal.throwIfAborted();
+      timer = setTimeout(
+        () => settle(new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'))),
+        READY_MS,
+      );
+      const address = `app://vimbrel/edit/#bridge=${encodeURIComponent(service.base)}`;
+      await Promise.all([window.load(address), ready]);
+      if (loading.signal.aborted || window.isClosed) throw openCanceled();
+      editor.loaded = true;
+      await window.show();
+      loading.finish();
+      recent.remember(root, name);
+      options.onOpened();
+      return editor;
+    } catch (error) {
+      if (editor) {
+        editors.delete(root);
+        editor.window.destroy();
+      }
+      await service?.close();
+      const failure = loading.signal.aborted ? openCanceled() : asError(error);
+      const isCanceled = (failure as { code?: string }).code === OPEN_CANCELED;
+      if (isCanceled) loading.finish();
+      else loading.showFailure(failure.message);
+      if (!loading.window) loadingWindows.delete(root);
+      throw Object.assign(failure, { loadingShown: isCanceled || loading.window !== null });
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  /** The window is there, still out of sight. */
+  function admit(editor: Editor, settle: Opening['settle']): void {
+    const { window, service, root } = editor;
+    editors.set(root, editor);
+    window.on('gone', () => settle(new Error('Editor process stopped while opening the project')));
+    window.on('title', (title) => {
+      editor.name = /^(?:• )?(.*) · VIMBREL/s.exec(title)?.[1] ?? editor.name;
+    });
+    window.holdOpen(() => {
+      close(editor).catch((error) => log(`close: ${errorMessage(error)}`));
+    });
+    window.on('closed', () => {
+      settle(openCanceled());
+      if (editors.get(root) === editor) editors.delete(root);
+      service.close().catch((error) => log(`service: ${errorMessage(error)}`));
+      if (editor.loaded && !editor.relocated) recent.remember(root, editor.name);
+      if (isNoneLeft()) options.onNoneLeft();
+    });
+  }
+
+  async function save({ service }: Editor): Promise<boolean> {
+    if (!service.hasEditor()) return false;
+    const answer = service.request('save', { latest: true }).then(
+      ({ status, result }) => status < 300 && !(isRecord(result) && result.error),
+      () => false,
+    );
+    return Promise.race([answer, wait(SAVE_MS, false, { ref: false })]);
+  }
+
+  async function close(editor: Editor): Promise<void> {
+    if (editor.closing || editor.window.isClosed) return;
+    editor.closing = true;
+    await storeThumbnail(editor);
+    if ((await save(editor)) || (await mayCloseUnsaved(editor))) editor.window.destroy();
+    else editor.closing = false;
+  }
+
+  async function mayCloseUnsaved({ window, service }: Editor): Promise<boolean> {
+    // A page that is just connecting anew has nobody listening, yet may hold changes.
+    if (!service.hasEditor() && !window.title.startsWith(UNSAVED)) return true;
+    const answer = await host.dialogs.ask({
+      kind: 'warning',
+      message: t('마지막 변경을 저장하지 못했습니다.'),
+      detail: t('그래도 창을 닫을까요?'),
+      buttons: [t('저장하지 않고 닫기'), t('취소')],
+      main: 1,
+      cancel: 1,
+      owner: window,
+    });
+    return answer === 0;
+  }
+
+  async function storeThumbnail({ window, root }: Editor): Promise<void> {
+    try {
+      const area = await window.evaluate(LARGEST_CANVAS).catch(() => null);
+      const picture = await window.capture(THUMBNAIL_WIDTH, (area ?? undefined) as Area | undefined);
+      if (picture) recent.storeThumbnail(root, picture);
+    } catch (error) {
+      log(`thumbnail: ${errorMessage(error)}`);
+    }
+  }
+
+  const editorOf = (window: HostWindow) => [...editors.values()].find((editor) => editor.window === window);
+
+  return {
+    editors,
+    get count() {
+      return editors.size + loadingWindows.size;
+    },
+    ...{ open, close, save, editorOf },
+    loadingOf: (window) => [...loadingWindows.values()].find((loading) => loading.window === window),
+    report(window, news) {
+      const editor = editorOf(window);
+      if (!editor || editor.loaded || editor.loading.signal.aborted) return false;
+      const { phase, file, done, total, error } = news;
+      const settle = opening.get(editor.root)?.settle;
+      if (phase === 'error') settle?.(new Error(String(error || t('프로젝트를 열지 못했습니다'))));
+      else if (phase === 'ready') {
+        editor.loading.update({ phase });
+        settle?.();
+      } else if (EDITOR_PHASES.has(phase)) {
+        editor.loading.update({
+          phase,
+          ...(typeof file === 'string' && { file: file.slice(0, LONGEST_FILE) }),
+          ...(Number.isInteger(done) && Number.isInteger(total) && { done, total }),
+        });
+      }
+      return true;
+    },
+  };
+}
+
+/** The largest canvas that can be seen is the stage. */
+const LARGEST_CANVAS = `(() => {
+  const areas = [...document.querySelectorAll('canvas')]
+    .map((canvas) => canvas.getBoundingClientRect())
+    .filter(({ width, height }) => width > 40 && height > 40)
+    .sort((a, b) => b.width * b.height - a.width * a.height)
+    .map(({ x, y, width, height }) => ({
+      x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height),
+    }));
+  return areas[0] ?? null;
+})()`;
+
+async function projectName({ projectPath, root }: ProjectService): Promise<string> {
+  const project: unknown = JSON.parse(await readFile(projectPath, 'utf8'));
+  const name = isRecord(project) ? project.name : null;
+  return typeof name === 'string' && name ? name : basename(root);
+}
+
+const asError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)));

@@ -1,0 +1,78 @@
+/** The projects that were opened last, with a picture of each. */
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ListedProject, RecentProject } from '#core/desktop/bridge.ts';
+import { isRecord } from '#core/document/checks.ts';
+import { projectFileIn } from '../service/targets.ts';
+import { readRecord, writeRecord } from './stored-record.ts';
+
+const MOST = 30;
+/** Of an encoded path, so that file names stay within what disks take. */
+const NAME_LENGTH = 120;
+
+export interface RecentOptions {
+  /** The folder that holds `recent.json`. */
+  folder: string;
+  thumbnails: string;
+  /** The list has changed. */
+  onChange(): void;
+}
+
+export interface RecentProjects {
+  readonly entries: readonly RecentProject[];
+  remember(root: string, name: string): void;
+  forget(root: string): void;
+  /** The list as people see it. */
+  list(): Promise<ListedProject[]>;
+  storeThumbnail(root: string, picture: Uint8Array): void;
+}
+
+export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptions): RecentProjects {
+  const file = join(folder, 'recent.json');
+  const read = readRecord(file);
+  let entries = (Array.isArray(read) ? read : []).filter(
+    (entry): entry is RecentProject => isRecord(entry) && typeof entry.root === 'string',
+  );
+
+  function replace(next: RecentProject[]): void {
+    entries = next;
+    writeRecord(file, entries);
+    onChange();
+  }
+  const others = (root: string) => entries.filter((entry) => entry.root !== root);
+  const thumbnailFile = (root: string) =>
+    join(thumbnails, `${Buffer.from(root).toString('base64url').slice(-NAME_LENGTH)}.png`);
+
+  function thumbnail(root: string): string | null {
+    try {
+      return `data:image/png;base64,${readFileSync(thumbnailFile(root), 'base64')}`;
+    } catch {
+      return null;
+    }
+  }
+
+  return {
+    get entries() {
+      return entries;
+    },
+    remember: (root, name) => replace([{ root, name, openedAt: Date.now() }, ...others(root)].slice(0, MOST)),
+    forget: (root) => replace(others(root)),
+    list: () =>
+      Promise.all(
+        entries.map(async (entry) => ({
+          ...entry,
+          exists: await isProject(entry.root),
+          thumbnail: thumbnail(entry.root),
+        })),
+      ),
+    storeThumbnail(root, picture) {
+      mkdirSync(thumbnails, { recursive: true });
+      writeFileSync(thumbnailFile(root), picture);
+    },
+  };
+}
+
+async function isProject(root: string): Promise<boolean> {
+  const info = statSync(root, { throwIfNoEntry: false });
+  return info !== undefined && (info.isFile() || (await projectFileIn(root)) !== null);
+}

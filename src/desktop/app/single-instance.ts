@@ -1,0 +1,76 @@
+/** One run of the application for each user: a second start hands its command line over and ends. */
+import { createHash } from 'node:crypto';
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+import { controlSocketPath } from '../cli/control-socket.ts';
+import { ask, isSuccess } from '../cli/http-client.ts';
+import type { SecondStart } from '../host/host.ts';
+import { errorCode } from '../service/request-error.ts';
+import { listenAlone } from './listen-alone.ts';
+
+const ATTEMPTS = 5;
+const ANSWER_MS = 5000;
+
+export interface Instance {
+  /** What others hand over before somebody listens waits for them. */
+  onSecondStart(listener: (start: SecondStart) => void): void;
+  release(): Promise<void>;
+}
+
+/** Null when the application runs already. It has taken `start` over then. */
+export async function claimInstance(userData: string, start: SecondStart): Promise<Instance | null> {
+  const address = instanceAddress(userData);
+  for (let attempt = 1; ; attempt++) {
+    if (await handOver(address, start)) return null;
+    const instance = createInstance();
+    try {
+      await listenAlone(instance.server, address);
+      return instance;
+    } catch (error) {
+      // Another one was started at the same moment, and was quicker.
+      if (errorCode(error) !== 'EADDRINUSE' || attempt === ATTEMPTS) throw error;
+    }
+  }
+}
+
+function instanceAddress(userData: string): string {
+  const hash = createHash('sha256').update(userData).digest('hex').slice(0, 16);
+  if (process.platform === 'win32') return `\\\\.\\pipe\\vimbrel-instance-${hash}`;
+  return controlSocketPath({ env: { VIMBREL_SOCKET: join(userData, 'instance.sock') } });
+}
+
+async function handOver(socketPath: string, start: SecondStart): Promise<boolean> {
+  try {
+    const call = { method: 'POST', json: start, timeout: ANSWER_MS } as const;
+    return isSuccess(await ask({ socketPath, path: '/start' }, call));
+  } catch (error) {
+    if (['ENOENT', 'ECONNREFUSED'].includes(errorCode(error) ?? '')) return false;
+    throw error;
+  }
+}
+
+function createInstance() {
+  const early: SecondStart[] = [];
+  let listener = (start: SecondStart) => void early.push(start);
+  const server = createServer(async (request, response) => {
+    try {
+      listener((await json(request)) as SecondStart);
+      response.end();
+    } catch {
+      response.writeHead(400).end();
+    }
+  });
+  return {
+    server,
+    onSecondStart(next: typeof listener) {
+      listener = next;
+      for (const start of early.splice(0)) next(start);
+    },
+    release: () =>
+      new Promise<void>((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}

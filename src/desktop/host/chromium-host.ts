@@ -1,0 +1,275 @@
+/** Shows the application's windows with the Chromium that is installed on this machine. */
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { isIntegerIn, isRecord } from '#core/document/checks.ts';
+import { errorCode, errorMessage } from '../service/request-error.ts';
+import { type ChromiumProcess, placeWindows, type ScreenArea, startChromium } from './chromium-process.ts';
+import { type ChromiumWindow, type PageMessage, prepareWindow } from './chromium-window.ts';
+import { createDialogs, dialogWindows } from './dialogs.ts';
+import type { Dialogs, Host, HostApplication, WindowOptions } from './host.ts';
+import { type LoopbackServer, serveLoopback } from './loopback-server.ts';
+import { pageAddresses } from './page-addresses.ts';
+import { respondToPage } from './page-responses.ts';
+import { pageScript } from './page-script.ts';
+import { createProcessMeter } from './process-usage.ts';
+import { openFolder, openInBrowser, showFile, systemLanguages } from './system.ts';
+import { createTracing } from './tracing.ts';
+
+export interface ChromiumHostOptions {
+  program: string;
+  /** Where the browser's profile lies, and what the host remembers between runs. */
+  folder: string;
+  /** Who answers questions; by default the person. */
+  dialogs?: Dialogs;
+  headless?: boolean;
+  switches?: readonly string[];
+}
+
+/** Tried first where none is remembered. */
+const USUAL_PORT = 4824;
+const SCREEN =
+  '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
+const USUAL_SCREEN: ScreenArea = { left: 0, top: 0, width: 1920, height: 1080 };
+
+/** A browser that has lost its main process takes a moment to end, and holds the profile until then. */
+const START_ATTEMPTS = 20;
+const START_PAUSE_MS = 250;
+
+interface NewTarget {
+  sessionId: string;
+  waitingForDebugger: boolean;
+  targetInfo: { targetId: string; url: string; openerId?: string };
+}
+
+interface PageRequest {
+  id: number;
+  name: string;
+  values: never[];
+}
+
+export async function createChromiumHost(options: ChromiumHostOptions): Promise<Host> {
+  const memory = openMemory(options.folder);
+  const windows = new Map<string, ChromiumWindow>();
+  /** Windows that were asked for, by the address they open with. */
+  const awaited = new Map<string, { hidden: boolean; resolve(window: ChromiumWindow): void }>();
+  /** The names of empty windows that pages are just opening. */
+  const popupNames: string[] = [];
+  let application: HostApplication;
+  let browser: Promise<ChromiumProcess> | null = null;
+  let browserVersion = '';
+  let isStopping = false;
+  let lastWindow = 0;
+
+  const server = await listen(memory.port, (request) => respondToPage(application, addresses, request));
+  const addresses = pageAddresses(server.port);
+  const origins = ['vimbrel', 'desktop'].map(addresses.originOf);
+  memory.store({ port: server.port });
+
+  /** A browser that has ended is started again for the next window. */
+  function running(): Promise<ChromiumProcess> {
+    browser ??= startBrowser();
+    return browser;
+  }
+
+  async function startBrowser(): Promise<ChromiumProcess> {
+    placeWindows(options.folder, memory.screen, application.windows);
+    for (let attempt = 1; ; attempt++) {
+      const started = startChromium({ ...options, profile: options.folder });
+      const { devTools } = started;
+      try {
+        browserVersion = (await devTools.send<{ product: string }>('Browser.getVersion')).product;
+      } catch {
+        const reason = await started.ended;
+        if (attempt === START_ATTEMPTS) throw new Error(`The browser ${reason}`);
+        await wait(START_PAUSE_MS);
+        continue;
+      }
+      void started.ended.then(onEnded);
+      devTools.on(({ method, params }) => {
+        if (method === 'Target.attachedToTarget') {
+          // A window that closes while it is being prepared has nobody left to tell.
+          addWindow(started, params as unknown as NewTarget).catch(() => {});
+        } else if (method === 'Target.detachedFromTarget') {
+          removeWindow(String(params.targetId));
+        } else if (method === 'Target.targetInfoChanged') {
+          const { targetId, title } = params.targetInfo as { targetId: string; title: string };
+          windows.get(targetId)?.setTitle(title);
+        }
+      });
+      const filter = [{ type: 'page' }];
+      await devTools.send('Target.setDiscoverTargets', { discover: true, filter });
+      await devTools.send('Target.setAutoAttach', {
+        ...{ autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
+        filter,
+      });
+      return started;
+    }
+  }
+
+  function onEnded(reason: string): void {
+    browser = null;
+    if (!isStopping) application.onGone({ reason });
+    for (const id of [...windows.keys()]) removeWindow(id);
+  }
+
+  async function addWindow(
+    { devTools }: ChromiumProcess,
+    { sessionId, waitingForDebugger, targetInfo: { targetId, url, openerId } }: NewTarget,
+  ): Promise<void> {
+    const opener = openerId === undefined ? undefined : windows.get(openerId);
+    if (opener && url && url !== 'about:blank') {
+      // The page's side stops such windows before they open. This one found another way.
+      application.onLink(addresses.toApplication(url));
+      await devTools.send('Target.closeTarget', { targetId });
+      return;
+    }
+    const script = pageScript({ origins, menu: application.menu, page: opener ? null : application.page });
+    const window = await prepareWindow({
+      ...{ devTools, targetId, sessionId, script, onMessage },
+      theme: application.theme,
+      hidden: awaited.get(url)?.hidden ?? false,
+      toBrowser: addresses.toBrowser,
+      usage: meter.pageUsage,
+    });
+    windows.set(targetId, window);
+    window.session.on(({ method, params }) => {
+      if (method === 'Page.windowOpen') popupNames.push(String(params.windowName));
+    });
+    if (opener) {
+      // Its document exists already: the page that opened it may be filling it.
+      await window.session.send('Runtime.evaluate', { expression: script });
+    }
+    if (waitingForDebugger) await window.session.send('Runtime.runIfWaitingForDebugger');
+    if (opener) opener.emit('popup', { window, name: popupNames.shift() ?? '' });
+    else awaited.get(url)?.resolve(window);
+  }
+
+  function removeWindow(targetId: string): void {
+    const window = windows.get(targetId);
+    windows.delete(targetId);
+    window?.closed();
+  }
+
+  function onMessage(window: ChromiumWindow, { kind, value, address }: PageMessage): void {
+    if (kind === 'link') {
+      application.onLink(String(value));
+    } else if (kind === 'command') {
+      const { menu, item } = value as { menu: number; item: number };
+      application.menu[menu]?.items[item]?.run(window);
+    } else if (kind === 'request') {
+      void answer(window, addresses.toApplication(address), value as PageRequest);
+    }
+  }
+
+  async function answer(window: ChromiumWindow, address: string, { id, name, values }: PageRequest) {
+    const { requests } = application.page;
+    try {
+      if (!Object.hasOwn(requests, name)) throw new Error(`Unknown request: ${name}`);
+      window.tell('answer', { id, value: await requests[name]!({ window, address }, ...values) });
+    } catch (error) {
+      window.tell('answer', { id, error: errorMessage(error), code: errorCode(error) });
+    }
+  }
+
+  async function openWindow(kind: string, { title, hidden = false }: WindowOptions): Promise<ChromiumWindow> {
+    // The browser remembers places by path, so the number that tells windows apart stands behind it.
+    const address = `http://localhost:${server.port}/${kind}?${new URLSearchParams({ title, window: String(++lastWindow) })}`;
+    const opened = new Promise<ChromiumWindow>((resolve) => {
+      awaited.set(address, { hidden, resolve });
+    });
+    try {
+      const { openWindow: open, ended } = await running();
+      const failed = ended.then((reason) => Promise.reject(new Error(`The browser ${reason}`)));
+      await Promise.race([open(address), failed]);
+      const window = await Promise.race([opened, failed]);
+      memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });
+      return window;
+    } finally {
+      awaited.delete(address);
+    }
+  }
+
+  const devTools = async () => (await running()).devTools;
+  const meter = createProcessMeter(devTools);
+
+  return {
+    version: process.version,
+    get browserVersion() {
+      return browserVersion;
+    },
+    dialogs: options.dialogs ?? createDialogs((kind, title) => openWindow(kind, { title })),
+    originOf: addresses.originOf,
+    languages: systemLanguages,
+    ...{ openInBrowser, openFolder, showFile },
+    tracing: createTracing(devTools),
+    gpuUsage: meter.gpuUsage,
+    async start(given) {
+      application = { ...given, windows: { ...dialogWindows, ...given.windows } };
+      await running();
+    },
+    openWindow,
+    setTheme(theme) {
+      application.theme = theme;
+      for (const window of windows.values()) window.setTheme(theme);
+    },
+    async gpu() {
+      const { gpu } = await (await devTools()).send<{ gpu: { devices: unknown[]; featureStatus?: unknown } }>(
+        'SystemInfo.getInfo',
+      );
+      return { devices: gpu.devices, features: gpu.featureStatus ?? null };
+    },
+    async stop() {
+      isStopping = true;
+      const last = await browser?.catch(() => null);
+      await last?.devTools.send('Browser.close').catch(() => {});
+      await last?.ended;
+      await server.close();
+    },
+  };
+}
+
+/** On the remembered port where that is free: what pages store belongs to their origin, and so to the port. */
+async function listen(
+  port: number,
+  respond: (request: Request) => Promise<Response>,
+): Promise<LoopbackServer> {
+  try {
+    return await serveLoopback(respond, port);
+  } catch (error) {
+    if (errorCode(error) !== 'EADDRINUSE') throw error;
+    return serveLoopback(respond);
+  }
+}
+
+interface Memory {
+  port: number;
+  screen: ScreenArea;
+  store(news: Partial<Pick<Memory, 'port' | 'screen'>>): void;
+}
+
+function openMemory(folder: string): Memory {
+  mkdirSync(folder, { recursive: true });
+  const file = join(folder, 'host.json');
+  const { port, screen } = readMemory(file);
+  const isArea =
+    isRecord(screen) && ['left', 'top', 'width', 'height'].every((key) => Number.isInteger(screen[key]));
+  const memory: Memory = {
+    port: isIntegerIn(port, 1024, 65_535) ? port : USUAL_PORT,
+    screen: isArea ? (screen as unknown as ScreenArea) : USUAL_SCREEN,
+    store(news) {
+      Object.assign(memory, news);
+      writeFileSync(file, JSON.stringify(memory));
+    },
+  };
+  return memory;
+}
+
+function readMemory(file: string): Record<string, unknown> {
+  try {
+    const stored: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return isRecord(stored) ? stored : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,253 @@
+/** One window of the browser, steered through the debugging session of its page. */
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ThemeChoice } from '#core/desktop/bridge.ts';
+import type { DevTools, DevToolsSession } from './devtools.ts';
+import { resolveDroppedFiles } from './dropped-files.ts';
+import type { Area, HostWindow, ProcessUsage, ThemeColors, WindowEvents } from './host.ts';
+import { BINDING } from './page-script.ts';
+
+/** How long a page may stay silent before it counts as hung. */
+const SILENCE_MS = 15_000;
+const HEARTBEAT_MS = 10_000;
+/** A minimised window may never give a picture. */
+const CAPTURE_MS = 3000;
+
+export interface WindowSetup {
+  devTools: DevTools;
+  targetId: string;
+  sessionId: string;
+  theme: ThemeChoice;
+  /** Out of sight until it is shown. */
+  hidden: boolean;
+  /** What runs at the start of each document. */
+  script: string;
+  /** Translates an `app://` address. */
+  toBrowser(address: string): string;
+  onMessage(window: ChromiumWindow, message: PageMessage): void;
+  usage(page: DevToolsSession): Promise<ProcessUsage | null>;
+}
+
+export interface PageMessage {
+  kind: string;
+  value: unknown;
+  /** The page's own address, as the browser has it. */
+  address: string;
+}
+
+export interface ChromiumWindow extends HostWindow {
+  readonly session: DevToolsSession;
+  setTheme(theme: ThemeChoice): void;
+  /** Says something to the page's side of the host. */
+  tell(kind: string, value: unknown): void;
+  emit<Name extends keyof WindowEvents>(name: Name, value: WindowEvents[Name]): void;
+  setTitle(title: string): void;
+  /** The browser has closed it. */
+  closed(): void;
+}
+
+let lastId = 0;
+
+/** The browser halts the new page until this has prepared it. */
+export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow> {
+  const { devTools, targetId, sessionId } = setup;
+  const session = devTools.session(sessionId);
+  const id = ++lastId;
+  const listeners = new Map<string, ((value: never) => void)[]>();
+  let { theme } = setup;
+  let title = '';
+  let isClosed = false;
+  let isFullscreen = false;
+  let hasDialog = false;
+  let isReloading = false;
+  let onCloseRequest: (() => void) | null = null;
+  let loaded: (() => void) | null = null;
+
+  /** What the page no longer needs to hear when it is gone. */
+  const send = (method: string, params?: object) => session.send(method, params).catch(() => {});
+  const run = (expression: string) => send('Runtime.evaluate', { expression });
+
+  function emit<Name extends keyof WindowEvents>(name: Name, value: WindowEvents[Name]): void {
+    if (name === 'fullscreen') isFullscreen = value === true;
+    for (const listener of listeners.get(name) ?? []) listener(value as never);
+  }
+
+  /** A dialog that asks whether to leave the page never reaches the person: either we hold the window, or it goes. */
+  function answerUnload(): void {
+    const isHeld = onCloseRequest !== null && !isReloading;
+    void send('Page.handleJavaScriptDialog', { accept: !isHeld });
+    if (isHeld) onCloseRequest!();
+  }
+
+  session.on(({ method, params }) => {
+    if (method === 'Runtime.bindingCalled' && params.name === BINDING) {
+      const message = JSON.parse(String(params.payload)) as PageMessage;
+      if (message.kind === 'files') droppedFiles.expect();
+      else if (message.kind === 'fullscreen') emit('fullscreen', message.value === true);
+      else setup.onMessage(window, message);
+    } else if (method === 'Page.javascriptDialogOpening') {
+      hasDialog = true;
+      if (params.type === 'beforeunload') answerUnload();
+    } else if (method === 'Page.javascriptDialogClosed') {
+      hasDialog = false;
+    } else if (method === 'Page.loadEventFired') {
+      isReloading = false;
+      loaded?.();
+      // Without a sign of a person in the page the browser closes it without asking.
+      if (onCloseRequest) void send('Runtime.evaluate', { expression: '0', userGesture: true });
+    } else if (method === 'Inspector.targetCrashed') {
+      emit('gone', { reason: 'crashed' });
+    }
+  });
+  const droppedFiles = resolveDroppedFiles(session);
+
+  const { windowId } = await devTools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+  const setBounds = (bounds: object) => devTools.send('Browser.setWindowBounds', { windowId, bounds });
+  if (setup.hidden) {
+    await setBounds({ windowState: 'minimized' });
+    // The page believes it is seen: it draws frames and seeks in films as if it were.
+    await send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  }
+
+  const window: ChromiumWindow = {
+    id,
+    session,
+    emit,
+    get isClosed() {
+      return isClosed;
+    },
+    get isFullscreen() {
+      return isFullscreen;
+    },
+    get title() {
+      return title;
+    },
+    on(name, listener) {
+      listeners.set(name, [...(listeners.get(name) ?? []), listener]);
+    },
+    async load(address) {
+      const ready = new Promise<void>((resolve) => {
+        loaded = resolve;
+      });
+      const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', {
+        url: setup.toBrowser(address),
+      });
+      // Another navigation that the page began itself is none of our business.
+      if (errorText && errorText !== 'net::ERR_ABORTED')
+        throw new Error(`The page did not load: ${errorText}`);
+      await ready;
+      // Nobody should get back to the empty page that the window began with.
+      await send('Page.resetNavigationHistory');
+    },
+    reload() {
+      isReloading = true;
+      void send('Page.reload');
+    },
+    async show() {
+      const { bounds } = await devTools.send<{ bounds: { windowState: string } }>('Browser.getWindowBounds', {
+        windowId,
+      });
+      if (bounds.windowState === 'minimized') await setBounds({ windowState: 'normal' });
+      await send('Emulation.setFocusEmulationEnabled', { enabled: false });
+      await session.send('Page.bringToFront');
+    },
+    destroy() {
+      if (!isClosed) devTools.send('Target.closeTarget', { targetId }).catch(() => {});
+    },
+    holdOpen(listener) {
+      const source = "addEventListener('beforeunload', (event) => event.preventDefault());";
+      if (!onCloseRequest) {
+        void send('Page.addScriptToEvaluateOnNewDocument', { source });
+        void run(source);
+      }
+      onCloseRequest = listener;
+    },
+    tell: (kind, value) =>
+      void run(`globalThis[Symbol.for('vimbrel.host')]?.(${JSON.stringify(kind)}, ${JSON.stringify(value)})`),
+    notify: (name, value) => window.tell('notice', { name, value }),
+    async evaluate(expression) {
+      const { result, exceptionDetails } = await session.send<{
+        result: { value?: unknown };
+        exceptionDetails?: { text: string };
+      }>('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+      if (exceptionDetails) throw new Error(exceptionDetails.text);
+      return result.value;
+    },
+    async capture(width, area) {
+      const view = (await window.evaluate(
+        '({ x: scrollX, y: scrollY, width: innerWidth, height: innerHeight })',
+      )) as Area;
+      const clip = { ...view, ...area };
+      if (!clip.width || !clip.height) return null;
+      const picture = session.send<{ data: string }>('Page.captureScreenshot', {
+        format: 'png',
+        clip: { ...clip, scale: width / clip.width },
+      });
+      const { data } = await Promise.race([picture, wait(CAPTURE_MS, { data: '' })]);
+      return data ? Buffer.from(data, 'base64') : null;
+    },
+    setBackground(colors) {
+      void paintBackground(colors);
+    },
+    toggleFullscreen() {
+      setBounds({ windowState: isFullscreen ? 'normal' : 'fullscreen' }).catch(() => {});
+    },
+    openDevTools() {
+      devTools.send('Target.openDevTools', { targetId }).catch(() => {});
+    },
+    setTheme(next) {
+      theme = next;
+      void emulateTheme();
+    },
+    processUsage: () => setup.usage(session),
+    setTitle(next) {
+      if (next === title) return;
+      title = next;
+      emit('title', next);
+    },
+    closed() {
+      if (isClosed) return;
+      isClosed = true;
+      clearInterval(heartbeat);
+      emit('closed', undefined);
+    },
+  };
+
+  function emulateTheme() {
+    const value = theme === 'system' ? '' : theme;
+    return send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] });
+  }
+
+  async function paintBackground({ light, dark }: ThemeColors): Promise<void> {
+    const isDark = await window
+      .evaluate("matchMedia('(prefers-color-scheme: dark)').matches")
+      .catch(() => false);
+    const [r, g, b] = [...Buffer.from((isDark ? dark : light).slice(1), 'hex')];
+    await send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
+  }
+
+  let isHung = false;
+  const heartbeat = setInterval(async () => {
+    if (hasDialog || isHung) return;
+    const answer = session.send('Runtime.evaluate', { expression: '0' }).then(
+      () => true,
+      () => true,
+    );
+    if (await Promise.race([answer, wait(SILENCE_MS, false)])) return;
+    if (isClosed || hasDialog) return;
+    isHung = true;
+    emit('unresponsive', undefined);
+    await answer;
+    isHung = false;
+  }, HEARTBEAT_MS);
+  heartbeat.unref();
+
+  await Promise.all([
+    send('Page.enable'),
+    // Bindings reach no document without it.
+    send('Runtime.enable'),
+    send('Runtime.addBinding', { name: BINDING }),
+    send('Page.addScriptToEvaluateOnNewDocument', { source: setup.script }),
+    emulateTheme(),
+  ]);
+  return window;
+}

@@ -1,0 +1,89 @@
+/**
+ * Speaks a browser's debugging protocol over two pipes. No other program can reach them, unlike a port. Each message is
+ * JSON and ends with a zero byte.
+ */
+import type { Readable, Writable } from 'node:stream';
+
+export interface DevToolsEvent {
+  method: string;
+  params: Record<string, unknown>;
+}
+
+export interface DevToolsSession {
+  /** Rejects with the browser's reason, also when it ends before it has answered. */
+  send<Result = object>(method: string, params?: object): Promise<Result>;
+  on(listener: (event: DevToolsEvent) => void): void;
+}
+
+export interface DevTools extends DevToolsSession {
+  /** What is sent to one page, and what it tells. */
+  session(id: string): DevToolsSession;
+}
+
+interface Message {
+  id?: number;
+  sessionId?: string;
+  result?: object;
+  error?: { message: string };
+  method?: string;
+  params?: Record<string, unknown>;
+}
+
+interface Waiting {
+  resolve(result: never): void;
+  reject(error: Error): void;
+}
+
+export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): DevTools {
+  const waiting = new Map<number, Waiting>();
+  const listeners = new Map<string, ((event: DevToolsEvent) => void)[]>();
+  let lastId = 0;
+  let isClosed = false;
+
+  function take(text: string): void {
+    const { id, sessionId = '', result, error, method, params = {} } = JSON.parse(text) as Message;
+    if (id === undefined) {
+      if (method) for (const listener of listeners.get(sessionId) ?? []) listener({ method, params });
+      if (method === 'Target.detachedFromTarget') listeners.delete(String(params.sessionId));
+      return;
+    }
+    const asked = waiting.get(id);
+    waiting.delete(id);
+    if (error) asked?.reject(new Error(error.message));
+    else asked?.resolve(result as never);
+  }
+
+  const parts: Buffer[] = [];
+  fromBrowser.on('data', (data: Buffer) => {
+    let start = 0;
+    for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
+      parts.push(data.subarray(start, end));
+      take(Buffer.concat(parts.splice(0)).toString());
+      start = end + 1;
+    }
+    if (start < data.length) parts.push(data.subarray(start));
+  });
+  fromBrowser.on('close', () => {
+    isClosed = true;
+    for (const { reject } of waiting.values()) reject(new Error('The browser has ended'));
+    waiting.clear();
+  });
+  // A browser that ends closes the pipe while something is being written. What waits is told above.
+  toBrowser.on('error', () => {});
+
+  const session = (sessionId?: string): DevToolsSession => ({
+    send<Result>(method: string, params: object = {}) {
+      if (isClosed) return Promise.reject(new Error('The browser has ended'));
+      const id = ++lastId;
+      toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+      return new Promise<Result>((resolve, reject) => {
+        waiting.set(id, { resolve, reject });
+      });
+    },
+    on(listener) {
+      const key = sessionId ?? '';
+      listeners.set(key, [...(listeners.get(key) ?? []), listener]);
+    },
+  });
+  return { ...session(), session };
+}

@@ -1,0 +1,196 @@
+/**
+ * What the main process asks of the program that shows its windows. It knows nothing else of that program: tests run
+ * the same main process over a browser without a screen, and answer its dialogs.
+ *
+ * Pages are named by `app://` addresses. Under which address the browser really sees them is the host's business.
+ */
+import type { ThemeChoice } from '#core/desktop/bridge.ts';
+
+export interface ThemeColors {
+  light: string;
+  dark: string;
+}
+
+/** What windows of one kind have in common. */
+export interface WindowKind {
+  width: number;
+  height: number;
+  /** Its size is never another one. The sizes and places of other kinds are remembered. */
+  fixed?: boolean;
+  /** What shows before the page has painted. */
+  background: ThemeColors;
+}
+
+export interface WindowOptions {
+  title: string;
+  /** Stays out of sight until `show`. Its page runs at full speed meanwhile. */
+  hidden?: boolean;
+}
+
+export interface WindowEvents {
+  closed: undefined;
+  title: string;
+  fullscreen: boolean;
+  /** The page's process ended by itself. */
+  gone: { reason: string };
+  unresponsive: undefined;
+  /** The page opened an empty window, of this name. */
+  popup: { window: HostWindow; name: string };
+}
+
+export interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface HostWindow {
+  readonly id: number;
+  readonly isClosed: boolean;
+  readonly isFullscreen: boolean;
+  readonly title: string;
+  /** Settles once the page has loaded. */
+  load(address: string): Promise<void>;
+  reload(): void;
+  /** Brings the window before all others, whatever state it is in. */
+  show(): Promise<void>;
+  /** Closes the window without asking anybody. */
+  destroy(): void;
+  /** From now on a person who closes the window only causes this call; `destroy` lets the window go. */
+  holdOpen(onCloseRequest: () => void): void;
+  on<Name extends keyof WindowEvents>(name: Name, listener: (value: WindowEvents[Name]) => void): void;
+  /** Tells the page a notice, to which it listens through the bridge. */
+  notify(name: string, value?: unknown): void;
+  /** Runs a script in the page and gives what it results in. */
+  evaluate(script: string): Promise<unknown>;
+  /** A PNG of the page or a part of it, of the given width. Null when there is nothing to see. */
+  capture(width: number, area?: Area): Promise<Uint8Array | null>;
+  setBackground(colors: ThemeColors): void;
+  toggleFullscreen(): void;
+  openDevTools(): void;
+  /** What the page's process uses, or null when that can't be told. */
+  processUsage(): Promise<ProcessUsage | null>;
+}
+
+export interface ProcessUsage {
+  pid: number;
+  type: string;
+  cpu: { percentCPUUsage: number; cumulativeCPUUsage: number };
+  /** In KiB. */
+  memory: { workingSetSize: number };
+}
+
+/** Who asks through the bridge. Only a window's own page can, none that is embedded in it. */
+export interface Asker {
+  window: HostWindow;
+  /** The page's `app://` address. */
+  address: string;
+}
+
+/** The object that each page finds before its own scripts run. */
+export interface PageObject {
+  name: string;
+  values: Record<string, unknown>;
+  /** Answered while the page waits. */
+  answers: Record<string, () => unknown>;
+  /** A dot in a name makes a record: `model.status` is the page's `model.status()`. */
+  requests: Record<string, (asker: Asker, ...values: never[]) => unknown>;
+}
+
+export interface FileFilter {
+  name: string;
+  /** Without dots. */
+  extensions: string[];
+}
+
+export interface FileQuestion {
+  title?: string;
+  /** The folder to begin in; for a file to save, its proposed path. */
+  start?: string;
+  filters?: FileFilter[];
+  /** The window that the question belongs to. */
+  owner?: HostWindow | null;
+}
+
+export interface MessageQuestion {
+  kind: 'question' | 'warning' | 'error';
+  message: string;
+  detail?: string;
+  buttons: string[];
+  /** The button that Enter presses. */
+  main: number;
+  /** What closing the dialog means. */
+  cancel: number;
+  owner?: HostWindow | null;
+}
+
+export interface Dialogs {
+  openFile(question: FileQuestion): Promise<string | null>;
+  openFolder(question: FileQuestion): Promise<string | null>;
+  saveFile(question: FileQuestion): Promise<string | null>;
+  /** The index of the pressed button. */
+  ask(question: MessageQuestion): Promise<number>;
+}
+
+export interface MenuCommand {
+  label: string;
+  /** With Ctrl, on macOS Command. */
+  key?: { code: string; shift?: boolean };
+  run(window: HostWindow | null): void;
+}
+
+export interface Menu {
+  label: string;
+  /** Null is a line between commands. */
+  items: (MenuCommand | null)[];
+}
+
+/** A second start of the application, which has ended after handing this over. */
+export interface SecondStart {
+  arguments: string[];
+  /** The folder in which its relative paths are meant. */
+  folder: string;
+}
+
+export interface HostApplication {
+  /** Answers each request for a page's file. */
+  respond(request: Request): Promise<Response>;
+  page: PageObject;
+  menu: Menu[];
+  theme: ThemeChoice;
+  /** The kinds of window by their names, which are lowercase words. */
+  windows: Record<string, WindowKind>;
+  /** Decides on an address that a page wants to open in a window, or to go to. */
+  onLink(address: string): void;
+  /** The program that shows the windows ended by itself. They are all closed. */
+  onGone(details: { reason: string }): void;
+}
+
+export interface Tracing {
+  start(categories: string[]): Promise<void>;
+  stop(file: string): Promise<void>;
+}
+
+export interface Host {
+  readonly version: string;
+  readonly browserVersion: string;
+  readonly dialogs: Dialogs;
+  readonly tracing: Tracing;
+  /** The origin under which the browser knows the pages of `app://<name>`. */
+  originOf(name: string): string;
+  /** The system's languages, the preferred one first. */
+  languages(): string[];
+  start(application: HostApplication): Promise<void>;
+  openWindow(kind: string, options: WindowOptions): Promise<HostWindow>;
+  setTheme(theme: ThemeChoice): void;
+  gpu(): Promise<{ devices: unknown[]; features: unknown }>;
+  gpuUsage(): Promise<ProcessUsage | null>;
+  openInBrowser(address: string): void;
+  /** Opens a folder in the system's file manager. Answers with what went wrong, or nothing. */
+  openFolder(folder: string): Promise<string>;
+  /** Shows a file in the system's file manager. */
+  showFile(file: string): void;
+  /** Closes all windows and ends. */
+  stop(): Promise<void>;
+}

@@ -1,0 +1,50 @@
+/** An HTTP server for this machine's browsers only, which answers as a `fetch` handler does. */
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+
+export interface LoopbackServer {
+  readonly port: number;
+  close(): Promise<void>;
+}
+
+/** Port 0 takes a free one. */
+export async function serveLoopback(
+  respond: (request: Request) => Promise<Response>,
+  port = 0,
+): Promise<LoopbackServer> {
+  const server = createServer((request, response) => {
+    answer(respond, request, response).catch(() => response.destroy());
+  });
+  await new Promise<void>((done, fail) => {
+    server.once('error', fail);
+    server.listen(port, '127.0.0.1', () => {
+      server.off('error', fail);
+      done();
+    });
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((done, fail) => {
+        server.close((error) => (error ? fail(error) : done()));
+        server.closeAllConnections();
+      }),
+  };
+}
+
+async function answer(
+  respond: (request: Request) => Promise<Response>,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { method = 'GET', url = '/', headers } = request;
+  const address = new URL(url, `http://${headers.host ?? 'localhost'}`);
+  const asked = new Request(address, { method, headers: headers.range ? { range: headers.range } : {} });
+  const { status, headers: answered, body } = await respond(asked);
+  response.writeHead(status, Object.fromEntries(answered));
+  if (body) await pipeline(Readable.fromWeb(body as ReadableStream), response);
+  else response.end();
+}

@@ -1,0 +1,36 @@
+/** Answers what the windows' pages ask the host's own server for. */
+import type { HostApplication } from './host.ts';
+import type { PageAddresses } from './page-addresses.ts';
+import { HOST_PATH } from './page-script.ts';
+
+const notFound = () => new Response('Not found', { status: 404 });
+
+export async function respondToPage(
+  application: HostApplication,
+  addresses: PageAddresses,
+  request: Request,
+): Promise<Response> {
+  const { hostname, pathname, searchParams } = new URL(request.url);
+  if (hostname === 'localhost') return emptyPage(application, pathname.slice(1), searchParams.get('title'));
+  const address = addresses.toApplication(request.url);
+  if (!address.startsWith('app:')) return notFound();
+  if (pathname.startsWith(HOST_PATH)) return answerNow(application, pathname.slice(HOST_PATH.length));
+  return application.respond(new Request(address, request));
+}
+
+/** Windows open with a page without content, in the colour of what follows. */
+function emptyPage({ windows }: HostApplication, kind: string, title: string | null): Response {
+  if (!Object.hasOwn(windows, kind)) return notFound();
+  const { light, dark } = windows[kind]!.background;
+  const text = (title ?? '').replace(/[<&]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  const html = `<!doctype html><meta charset="utf-8"><title>${text}</title>
+<style>:root{color-scheme:light dark;background:light-dark(${light},${dark})}</style>`;
+  return new Response(html, {
+    headers: { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' },
+  });
+}
+
+function answerNow({ page: { answers } }: HostApplication, name: string): Response {
+  if (!Object.hasOwn(answers, name)) return notFound();
+  return Response.json(answers[name]!(), { headers: { 'Cache-Control': 'no-store' } });
+}

@@ -1,0 +1,126 @@
+/**
+ * What the host puts into each page before the page's own scripts run. The functions travel as text: each may use
+ * nothing but the page's globals and what it is given.
+ */
+
+/** The way between a page and the host. */
+export interface Wire {
+  tell(kind: string, value?: unknown): void;
+  hear<Value>(kind: string, listener: (value: Value) => void): void;
+}
+
+/** Takes the binding out of the page's sight, so that only these functions can speak for the page. */
+export function connectWire(binding: string): Wire {
+  const page = globalThis as unknown as Record<string, (text: string) => void>;
+  const send = page[binding]!;
+  delete page[binding];
+  const listeners = new Map<string, (value: never) => void>();
+  Object.defineProperty(globalThis, Symbol.for('vimbrel.host'), {
+    value: (kind: string, value: never) => listeners.get(kind)?.(value),
+  });
+  return {
+    tell: (kind, value) => send(JSON.stringify({ kind, value, address: location.href })),
+    hear: (kind, listener) => listeners.set(kind, listener),
+  };
+}
+
+export interface BridgeNames {
+  name: string;
+  values: Record<string, unknown>;
+  answers: string[];
+  requests: string[];
+  /** Where the page finds its answers. */
+  answerPath: string;
+}
+
+/** Gives the page the object through which it asks the main process. */
+export function offerBridge(wire: Wire, names: BridgeNames): void {
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  let lastId = 0;
+  wire.hear<{ id: number; value?: unknown; error?: string; code?: string }>('answer', (answer) => {
+    const asked = waiting.get(answer.id);
+    waiting.delete(answer.id);
+    if (answer.error === undefined) asked?.resolve(answer.value);
+    else asked?.reject(Object.assign(new Error(answer.error), answer.code && { code: answer.code }));
+  });
+
+  const listeners = new Map<string, Set<(value: unknown) => void>>();
+  wire.hear<{ name: string; value?: unknown }>('notice', ({ name, value }) => {
+    for (const listener of listeners.get(name) ?? []) listener(value);
+  });
+
+  const bridge: Record<string, unknown> = { ...names.values };
+  for (const name of names.answers) {
+    bridge[name] = () => {
+      const request = new XMLHttpRequest();
+      request.open('GET', names.answerPath + name, false);
+      request.send();
+      return JSON.parse(request.responseText);
+    };
+  }
+  for (const name of names.requests) {
+    const [group = '', member] = name.split('.');
+    const request = (...values: unknown[]) =>
+      new Promise((resolve, reject) => {
+        waiting.set(++lastId, { resolve, reject });
+        wire.tell('request', { id: lastId, name, values });
+      });
+    if (member === undefined) bridge[group] = request;
+    else bridge[group] = { ...(bridge[group] as object), [member]: request };
+  }
+  bridge.on = (name: string, listener: (value: unknown) => void) => {
+    const own = (value: unknown) => listener(value);
+    listeners.set(name, (listeners.get(name) ?? new Set()).add(own));
+    return () => listeners.get(name)?.delete(own);
+  };
+  // biome-ignore lint/correctness/noUnusedFunctionParameters: the host reads it from the halted page.
+  bridge.pathForFile = (file: Blob) => {
+    const answer = { path: '' };
+    // No script can learn a file's path. While files are dragged the host follows this page's steps, and fills it in here.
+    // biome-ignore lint/suspicious/noDebugger: this is what halts the page.
+    debugger;
+    return answer.path;
+  };
+  Object.defineProperty(globalThis, names.name, { value: Object.freeze(bridge), enumerable: true });
+}
+
+/** Tells the host what happens to the window, and lets no link lead out of the application. */
+export function watchWindow(wire: Wire, origins: readonly string[]): void {
+  const fullscreen = matchMedia('(display-mode: fullscreen)');
+  fullscreen.addEventListener('change', () => wire.tell('fullscreen', fullscreen.matches));
+  addEventListener('dragenter', (event) => {
+    if (event.dataTransfer?.types.includes('Files')) wire.tell('files');
+  });
+
+  const navigation = (globalThis as { navigation?: EventTarget }).navigation;
+  navigation?.addEventListener('navigate', (event) => {
+    const { destination, downloadRequest } = event as Event & {
+      destination: { url: string };
+      downloadRequest: string | null;
+    };
+    const { protocol, origin } = new URL(destination.url);
+    if (!event.cancelable || downloadRequest !== null || !/^https?:$/.test(protocol)) return;
+    if (origins.includes(origin)) return;
+    event.preventDefault();
+    wire.tell('link', destination.url);
+  });
+
+  const open = window.open.bind(window);
+  window.open = (address, name, features) => {
+    const asked = String(address ?? '');
+    if (asked === '' || asked === 'about:blank') return open('', name, features);
+    wire.tell('link', new URL(asked, location.href).href);
+    return null;
+  };
+  const followLink = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => (node as Element).localName === 'a');
+    const { href = '', target = '', download = '' } = (link ?? {}) as Partial<HTMLAnchorElement>;
+    const { ctrlKey, metaKey, shiftKey, button } = event;
+    const staysHere = !(ctrlKey || metaKey || shiftKey || button === 1) && (!target || target === '_self');
+    if (!href || download || staysHere || event.defaultPrevented) return;
+    event.preventDefault();
+    wire.tell('link', href);
+  };
+  addEventListener('click', followLink);
+  addEventListener('auxclick', followLink);
+}

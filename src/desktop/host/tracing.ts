@@ -1,0 +1,39 @@
+/** Records what the browser's processes do into a file. */
+import { open } from 'node:fs/promises';
+import type { DevTools } from './devtools.ts';
+import type { Tracing } from './host.ts';
+
+export function createTracing(devTools: () => Promise<DevTools>): Tracing {
+  return {
+    async start(categories) {
+      const tools = await devTools();
+      await tools.send('Tracing.start', {
+        transferMode: 'ReturnAsStream',
+        traceConfig: { recordMode: 'recordContinuously', includedCategories: categories },
+      });
+    },
+    async stop(file) {
+      const tools = await devTools();
+      const complete = new Promise<string>((resolve) => {
+        tools.on(({ method, params }) => {
+          if (method === 'Tracing.tracingComplete') resolve(String(params.stream));
+        });
+      });
+      await tools.send('Tracing.end');
+      const handle = await complete;
+      const output = await open(file, 'w');
+      try {
+        for (let isEnd = false; !isEnd; ) {
+          const part = await tools.send<{ data: string; base64Encoded?: boolean; eof: boolean }>('IO.read', {
+            handle,
+          });
+          await output.write(Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8'));
+          isEnd = part.eof;
+        }
+      } finally {
+        await output.close();
+        await tools.send('IO.close', { handle });
+      }
+    },
+  };
+}

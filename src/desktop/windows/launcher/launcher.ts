@@ -1,0 +1,72 @@
+/** The start window: recent projects, new ones, and the way to all others. */
+import '../windows.css';
+import './launcher.css';
+import { desktop, element, fillTexts, markPage } from '../desktop.ts';
+import { installNewProject } from './new-project.ts';
+import { showRecent } from './recent-list.ts';
+import { type LauncherTexts, launcherTexts } from './texts.ts';
+
+let language = desktop.language();
+let texts: LauncherTexts = launcherTexts[language];
+const search = element<HTMLInputElement>('search');
+
+function report(error: unknown): void {
+  const dialog = element<HTMLDialogElement>('message');
+  dialog.querySelector('p')!.textContent = (error as Error).message;
+  if (!dialog.open) dialog.showModal();
+}
+
+function applyLanguage(): void {
+  markPage(language);
+  fillTexts(texts);
+}
+
+function drawRecent(): void {
+  showRecent({ projects: state.recent, search: search.value, language, texts, report });
+}
+
+async function drawCli(): Promise<void> {
+  const area = element('cli');
+  const status = await desktop.cliStatus?.().catch(() => null);
+  if (!status) return;
+  const { installed, onPath } = status;
+  const words = document.createElement('span');
+  words.textContent = `${texts.cli} · ${installed ? (onPath ? texts.cliOn : texts.cliPath) : texts.cliOff}`;
+  words.className = installed ? 'lit' : '';
+  area.replaceChildren(words);
+  area.hidden = false;
+  if (installed) return;
+  const install = document.createElement('button');
+  install.type = 'button';
+  install.textContent = texts.install;
+  install.addEventListener('click', () => desktop.installCli().then(drawCli, report));
+  area.append(install);
+}
+
+applyLanguage();
+let state = await desktop.state();
+const sheet = installNewProject({ state: () => state, texts: () => texts, language: () => language });
+element('templates').hidden = state.templates.length === 0;
+drawRecent();
+void drawCli();
+
+desktop.on('recent', async () => {
+  state = await desktop.state();
+  drawRecent();
+});
+desktop.on('settings', async ({ lang }) => {
+  if (lang === language) return;
+  language = lang;
+  texts = launcherTexts[lang];
+  applyLanguage();
+  state = await desktop.state();
+  drawRecent();
+  void drawCli();
+  sheet.refresh();
+});
+search.addEventListener('input', drawRecent);
+element('new').addEventListener('click', () => sheet.open('blank'));
+element('templates').addEventListener('click', () => sheet.open('template'));
+element('open').addEventListener('click', () => desktop.choose({}).catch(report));
+element('import').addEventListener('click', () => desktop.choose({ archive: true }).catch(report));
+element('settings').addEventListener('click', () => desktop.showSettings().catch(report));

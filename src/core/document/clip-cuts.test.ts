@@ -114,6 +114,14 @@ it('slices a part out of a clip', () => {
   expect(() => sliceClip(videoClip(), 1, 1.01, 0, 30)).toThrow('클립 안에');
 });
 
+it.each([
+  ['last', {}, [13.9, 14]],
+  ['first', { reverse: true }, [10, 10.1]],
+])('slices the %s frame out of a clip whose source is over', (_, video, played) => {
+  const [part] = parts(sliceClip(videoClip({ end: 14, fps: 10, ...video }), 3, 4, 20, 30));
+  expect(source(part!)).toEqual(played);
+});
+
 describe('trimming', () => {
   it.each([
     ['inwards', {}, 'start', 3, [3, 6], [12, 18]],

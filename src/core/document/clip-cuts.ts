@@ -60,15 +60,20 @@ export function sliceSound(video: VideoSettings, from: number, to: number, lengt
   };
 }
 
+/**
+ * How much of its source a clip keeps at least, in seconds: behind the end of it a clip shows the last frame.
+ */
+function leastSource({ start, end, fps }: VideoSettings): number {
+  return Math.min(1 / fps, end - start);
+}
+
 /** The part of a source that plays from `from` to `to` seconds after the clip's start. */
-function sliceSource(
-  { start, end, speed, reverse }: VideoSettings,
-  from: number,
-  to: number,
-): Pick<VideoSettings, 'start' | 'end'> {
-  return reverse
-    ? { start: Math.max(start, end - to * speed), end: Math.min(end, end - from * speed) }
-    : { start: Math.min(end, start + from * speed), end: Math.min(end, start + to * speed) };
+function sliceSource(video: VideoSettings, from: number, to: number): Pick<VideoSettings, 'start' | 'end'> {
+  const { start, end, speed } = video;
+  const least = leastSource(video);
+  return video.reverse
+    ? { start: Math.max(start, end - to * speed), end: Math.max(start + least, end - from * speed) }
+    : { start: Math.min(end - least, start + from * speed), end: Math.min(end, start + to * speed) };
 }
 
 /** The part of a clip from `from` to `to` seconds after its start, as a clip that starts at the time `at`. */
@@ -163,8 +168,7 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
     const timing = timeRange(next, end);
     if (held) return { ...clip, timing };
     const moved = (next - start) * speed;
-    // Behind the end of its source a clip shows the last frame, of which something must remain.
-    const least = Math.min(1 / video.fps, video.end - video.start);
+    const least = leastSource(video);
     if (reverse) video.end = Math.min(duration, Math.max(video.end - moved, video.start + least));
     else video.start = Math.max(0, Math.min(video.start + moved, video.end - least));
     return { ...clip, timing, video };

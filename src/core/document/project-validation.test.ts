@@ -100,6 +100,7 @@ it.each<[name: string, document: object, problems: string[]]>([
         { id: 'u', clipId: 'none' },
         { id: 'v', at: 1, duration: 0 },
         { id: 'w', clipId: 'a', start: -1, preRoll: true },
+        { id: 'x', start: { toString: 1, valueOf: 1 }, duration: 1 },
       ),
     },
     [
@@ -108,6 +109,7 @@ it.each<[name: string, document: object, problems: string[]]>([
       'effects.u: Unknown clipId',
       'effects.v: at must be a number of seconds and duration a positive number',
       'effects.w: Invalid time range',
+      'effects.x: Invalid time range',
     ],
   ],
 ])('reports every problem of %s', (_, document, expected) => {

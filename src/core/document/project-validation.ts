@@ -110,8 +110,8 @@ function absoluteRange(range: unknown, clipStart: number): unknown {
   if (duration !== undefined && !(isFiniteNumber(duration) && duration > 0)) return range;
   const start = rest.start ?? microseconds(clipStart + (at ?? 0));
   const converted: Fields = { ...rest, start };
-  if (rest.end == null && duration !== undefined) {
-    converted.end = microseconds((start as number) + duration);
+  if (rest.end == null && duration !== undefined && isFiniteNumber(start)) {
+    converted.end = microseconds(start + duration);
   }
   return converted;
 }

@@ -110,8 +110,8 @@ export function createPreviewMixer({
   createWorklet = newWorklet,
 }: PreviewMixerOptions = {}): PreviewMixer {
   let graph: Graph | null = null;
-  /** When the graph was last made or woken, in milliseconds of the page's clock. */
-  let wokenAt = -Infinity;
+  /** When the graph was last made or woken, in milliseconds of the page's clock, and its own time then. */
+  let woken = { at: -Infinity, time: 0 };
   let master: Master = { ...MASTER_DEFAULTS };
   let listener: ((reading: MeterReading) => void) | null = null;
   /** An element can be wrapped once in its life, and sounds only through the graph from then on. */
@@ -123,7 +123,7 @@ export function createPreviewMixer({
   function openGraph(): Graph {
     if (graph) return graph;
     const context = createContext();
-    wokenAt = performance.now();
+    woken = { at: performance.now(), time: context.currentTime };
     const gain = context.createGain();
     gain.gain.value = dbToGain(master.gain);
     gain.connect(context.destination);
@@ -333,11 +333,12 @@ export function createPreviewMixer({
     resetMeter: () => tellMaster({ reset: true }),
     resume() {
       if (graph?.context.state !== 'suspended') return;
-      wokenAt = performance.now();
+      woken = { at: performance.now(), time: now() };
       graph.context.resume().catch(() => {});
     },
     get waking() {
-      return graph?.context.state === 'suspended' && performance.now() - wokenAt < LONGEST_WAKING;
+      // A new context says that it is running long before it does.
+      return graph !== null && now() <= woken.time && performance.now() - woken.at < LONGEST_WAKING;
     },
     dispose() {
       detachAll();

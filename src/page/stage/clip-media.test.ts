@@ -101,6 +101,9 @@ function pass(milliseconds: number): void {
   vi.advanceTimersByTime(milliseconds);
 }
 
+/** Lets the elements answer that they play. */
+const started = () => new Promise((resolve) => setImmediate(resolve));
+
 const film = (start: number, end: number, video: Partial<VideoSettings> = {}, id = 'clip') =>
   testClip(id, { trackId: id, timing: { start, end }, video: { muted: false, ...video } });
 const sound = (video: Partial<VideoSettings> = {}, id = 'clip') => ({ ...film(0, 20, video, id), src: WAV });
@@ -146,7 +149,7 @@ test('only films near the playhead hold their file, and the next ones wait on th
   expect(media('later').src).toBe('later');
 });
 
-test('a clip that still seeks holds the clock, and all start together', () => {
+test('a clip that still seeks holds the clock, and all start together', async () => {
   open([film(0, 20), film(0, 20, {}, 'other')]);
   redraw(0);
   media().currentTime = 5;
@@ -155,8 +158,12 @@ test('a clip that still seeks holds the clock, and all start together', () => {
   expect(media().play).not.toHaveBeenCalled();
   media().endSeek();
   redraw(150);
-  expect(panels.media!.waiting).toBe(false);
   expect(media().play).toHaveBeenCalledTimes(1);
+  // Until they really play.
+  expect(panels.media!.waiting).toBe(true);
+  await started();
+  redraw(150);
+  expect(panels.media!.waiting).toBe(false);
   expect(media('other').seeks).toEqual([5]);
   session.playing = false;
   redraw(150);
@@ -167,7 +174,7 @@ test('playing sound is moved only when it is clearly off, and past the time that
   open([sound({ speed: 2 })]);
   redraw(0);
   play(0);
-  await Promise.resolve();
+  await started();
   views.get('clip')!.startedAt = performance.now();
   views.get('clip')!.seekCost = 200;
   media().reach(2.2);
@@ -230,7 +237,7 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   expect(media()).toMatchObject({ muted: true, volume: 1 });
 });
 
-test('clips wait for a mixer that was just made, and for none that never runs', () => {
+test('clips wait for a mixer that was just made, which then holds nothing up', async () => {
   open([film(0, 20)]);
   const mixer = { waking: true, has: () => true, setGain() {}, setPan() {}, delay: () => 0 };
   panels.sound = { mixer } as never;
@@ -240,8 +247,10 @@ test('clips wait for a mixer that was just made, and for none that never runs', 
   expect(media().play).not.toHaveBeenCalled();
   mixer.waking = false;
   redraw(0);
-  expect(panels.media!.waiting).toBe(false);
   expect(media().play).toHaveBeenCalledTimes(1);
+  await started();
+  redraw(0);
+  expect(panels.media!.waiting).toBe(false);
 });
 
 test('a browser that wants a click first stops playback and says so', async () => {

@@ -8,29 +8,44 @@ import { status } from '../session/status.ts';
 
 const HAVE_FUTURE_DATA = 3;
 
-/** Elements whose clip must start but that still load or seek. Every drawn frame asks anew. */
-const waits = new Set<HTMLMediaElement>();
+/** Elements whose clip must start but that aren't under way. Every drawn frame asks anew. */
+const waits = new Map<HTMLMediaElement, StageView>();
 /** Views that were held back, to be started at one moment. */
 const held = new Set<StageView>();
+/**
+ * Playback has just begun, and the clock waits until the elements really play: a busy browser takes a while for that,
+ * by which all sound would stay late. Later on it would hold up those that play already.
+ */
+let isOpening = false;
 
-export const isStartHeld = () => waits.size > 0;
+export function isStartHeld(): boolean {
+  // What has begun since the last frame was drawn has also played since.
+  for (const [media, view] of waits) {
+    if (!media.paused && !view.playPending && !media.seeking) waits.delete(media);
+  }
+  return waits.size > 0;
+}
 
 export function clearWaits(): void {
   waits.clear();
 }
 
+/** Playback starts or stops. */
 export function clearStarts(): void {
   waits.clear();
   held.clear();
+  isOpening = true;
 }
 
-/** Until the mixer runs, elements would stand still while the playhead goes on, and stay late. */
+const isStarting = (view: StageView) => isOpening && view.playPending === true;
+
+/** Until the mixer runs, elements would stand still while the playhead goes on. */
 const isMixerWaking = () => panels.sound?.mixer.waking ?? false;
 
 /** Starts the element of a view, now or together with those that wait. */
 export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading: boolean): void {
   const isWaiting = isLoading || (media.paused && isMixerWaking());
-  if (isWaiting) waits.add(media);
+  if (isWaiting || isStarting(view)) waits.set(media, view);
   else waits.delete(media);
   if (!media.paused || view.playPending) return;
   if (isWaiting) held.add(view);
@@ -38,19 +53,21 @@ export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading:
 }
 
 export function flushStarts(): void {
-  if (!held.size || (session.playing && stillWaiting())) return;
-  const now = performance.now();
-  for (const view of held) {
-    const media = view.image as HTMLMediaElement;
-    if (session.playing && media.paused && !view.playPending) startMedia(view, media, now);
+  if (held.size && !(session.playing && stillWaiting())) {
+    const now = performance.now();
+    for (const view of held) {
+      const media = view.image as HTMLMediaElement;
+      if (session.playing && media.paused && !view.playPending) startMedia(view, media, now);
+    }
+    held.clear();
   }
-  held.clear();
+  if (!waits.size) isOpening = false;
 }
 
 function stillWaiting(): boolean {
   if (isMixerWaking()) return true;
-  for (const media of waits) {
-    const isReady = !media.seeking && media.readyState >= HAVE_FUTURE_DATA;
+  for (const [media, view] of waits) {
+    const isReady = !media.seeking && media.readyState >= HAVE_FUTURE_DATA && !isStarting(view);
     if (isReady || !media.isConnected) waits.delete(media);
   }
   return waits.size > 0;
@@ -59,6 +76,7 @@ function stillWaiting(): boolean {
 function startMedia(view: StageView, media: HTMLMediaElement, now: number): void {
   view.playPending = true;
   view.playAt = now;
+  if (isOpening) waits.set(media, view);
   media
     .play()
     .catch((error: unknown) => {

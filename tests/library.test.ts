@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { readZipDirectory } from '#core/formats/zip-reader.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
@@ -153,4 +154,34 @@ test('the library in a window of its own', async () => {
   await page.locator('#assetPreviewImage').waitFor();
   await page.click('#assetPreviewInfo');
   expect(await page.locator('#assetInfoDialog').isVisible()).toBe(true);
+});
+
+test('a saved project comes in as a scene that plays, and assets leave as files', async () => {
+  // Without a picker the browser downloads what is saved.
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  const download = async (start: () => Promise<unknown>, name: string) => {
+    const [made] = await Promise.all([page.waitForEvent('download'), start()]);
+    await made.saveAs(files.path(name));
+    return made.suggestedFilename();
+  };
+  await download(() => page.click('#save'), 'Intro.vbrv');
+  await page.setInputFiles('#uploadAssets', files.path('Intro.vbrv'));
+  await entry(page, 'Intro.scene').dblclick({ timeout: 20_000 });
+  const player = page.locator('.scene-controls');
+  await player.getByRole('button', { name: '재생' }).click({ timeout: 20_000 });
+  await expect
+    .poll(async () => Number.parseFloat((await player.textContent())!.slice(4)), { timeout: 10_000 })
+    .toBeGreaterThan(0.2);
+  await page.keyboard.press('Escape');
+  expect(await player.count()).toBe(0);
+
+  await entry(page, 'Intro.scene').click();
+  expect(await download(() => page.click('#assetExportSelected'), 'again.vbrv')).toBe('Intro.vbrv');
+  await page.click('#assetClearSelection');
+  await page.click('[data-asset-folder="scene"]');
+  expect(await download(() => page.click('#assetExportSelected'), 'scenes.zip')).toMatch(/\.zip$/);
+  const zip = files.read('scenes.zip');
+  const entries = await readZipDirectory(async (at, length) => zip.slice(at, at + length), zip.length);
+  const names = ['scene/Intro/assets/우댕이.png', 'scene/Intro/assets/좌옹이.png'];
+  expect([...entries.keys()].sort()).toEqual(names);
 });

@@ -26,23 +26,26 @@ const SLICE = 2 ** 20;
 export async function openSink(suggestedName: string, type: string, extension: string): Promise<Sink> {
   const { showSaveFilePicker } = window as SavePicker;
   if (!showSaveFilePicker) return downloadSink(suggestedName, type);
-  const handle = await showSaveFilePicker.call(window, {
-    suggestedName,
-    types: [{ description: extension.toUpperCase(), accept: { [type]: [`.${extension}`] } }],
-  });
+  let handle: FileSystemFileHandle | null = null;
   let stream: FileSystemWritableFileStream;
   try {
+    handle = await showSaveFilePicker.call(window, {
+      suggestedName,
+      types: [{ description: extension.toUpperCase(), accept: { [type]: [`.${extension}`] } }],
+    });
     stream = await handle.createWritable();
   } catch (error) {
-    if (writeBlocked(error)) return downloadSink(handle.name || suggestedName, type);
+    // Too long after the person's press the browser doesn't ask them either.
+    if (writeBlocked(error)) return downloadSink(handle?.name || suggestedName, type);
     throw error;
   }
+  const { name } = handle;
   return {
     write: (bytes) => stream.write(bytes),
     abort: () => stream.abort(),
     async close() {
       await stream.close();
-      return { name: handle.name };
+      return { name };
     },
   };
 }

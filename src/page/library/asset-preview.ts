@@ -16,7 +16,7 @@ import { togglePanel } from '../kit/detached-panels.ts';
 import { control, isDetached, popups, qs } from '../kit/elements.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';
-import { panels, type ScenePlayer } from '../session/panels.ts';
+import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 import { usesOf } from './asset-uses.ts';
@@ -24,13 +24,14 @@ import { singleAsset } from './entry-selection.ts';
 import { folderLabel, shownName } from './entry-views.ts';
 import { assetFolderOf } from './library-folders.ts';
 import { library } from './library-state.ts';
+import { createScenePreview, type ScenePreview } from './scene-preview.ts';
 
 /** The asset that was picked last; it stays while several are selected. */
 let shownId: string | null = null;
 let isWanted = false;
 
 /** What is loaded. Loading something else, or nothing, ends it. */
-let loaded: { key: string; stop: AbortController; player: ScenePlayer | null } | null = null;
+let loaded: { key: string; stop: AbortController; player: ScenePreview | null } | null = null;
 
 export function previewedAsset(): Asset | null {
   return session.state.assets?.find(({ id }) => id === shownId) ?? null;
@@ -96,7 +97,9 @@ const players = () =>
 
 function load(asset: Asset | null): void {
   const match = asset && panels.assetSearch?.rankingFor(library.query)?.get(asset.id)?.time;
-  const key = asset ? [asset.id, asset.src, asset.poster, JSON.stringify(asset.scene), match].join('|') : '';
+  // A scene's player doesn't outlive a change of windows.
+  const scene = asset?.scene && [JSON.stringify(asset.scene), isDetached('preview')];
+  const key = asset ? [asset.id, asset.src, asset.poster, scene, match].join('|') : '';
   if (key === (loaded?.key ?? '')) return;
   unload();
   if (!asset) return;
@@ -144,9 +147,9 @@ async function loadScene(asset: Asset, signal: AbortSignal): Promise<void> {
     const project = normalizeProject(resolveSceneProject(session.state, asset));
     await registerFonts(project.fonts);
     const host = control('assetPreviewMedia');
-    const player = await panels.sceneDocuments?.preview(project, host, { signal, onError: showError });
-    if (signal.aborted || !loaded) player?.dispose();
-    else loaded.player = player ?? null;
+    const player = await createScenePreview(project, host, { mediaUrl, signal, onError: showError });
+    if (signal.aborted || !loaded) player.dispose();
+    else loaded.player = player;
   } catch (error) {
     if (signal.aborted) return;
     control('assetPreviewError').hidden = false;

@@ -1,13 +1,13 @@
 /** The command that exports assets of the library. Saved scenes leave as packages of their own. */
-import { isSceneAsset, resolveSceneProject, type SceneAsset } from '#core/document/scene-library.ts';
+import { isSceneAsset, resolveSceneProject } from '#core/document/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { folderName } from '#core/media/asset-browsing.ts';
 import { safeFileName } from '#core/media/asset-names.ts';
-import { downloadSink, openSink, type Sink, writeBlocked } from '../export/file-sink.ts';
+import { openSink } from '../export/file-sink.ts';
 import { download } from '../files/save.ts';
+import { saveScenePackage } from '../files/scene-package.ts';
 import { control } from '../kit/elements.ts';
-import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { selectedEntries } from './entry-selection.ts';
@@ -29,7 +29,9 @@ let exporting = false;
 export async function exportAssets(request: ExportRequest = {}): Promise<void> {
   const { assets, isZip } = requested(request);
   const scenes = assets.filter(isSceneAsset);
-  for (const scene of scenes) await exportScene(scene);
+  for (const scene of scenes) {
+    await saveScenePackage(resolveSceneProject(session.state, scene), scene.name);
+  }
   const media = assets.filter((asset) => !isSceneAsset(asset));
   if (exporting || (scenes.length && !media.length)) return;
   if (!media.length) {
@@ -45,7 +47,7 @@ export async function exportAssets(request: ExportRequest = {}): Promise<void> {
         root: request.all ? '' : library.folder,
         zipName: zipName(request.all),
         forceZip: isZip,
-        openSink: pickFile,
+        openSink,
         onStatus: status,
       },
     );
@@ -70,20 +72,6 @@ function requested({ assets, all, forceZip = false }: ExportRequest): {
   const selected = selectedEntries();
   if (selected.count) return { assets: selected.assets, isZip: selected.folders.length > 0 };
   return { assets: assetsInFolder(library.folder), isZip: true };
-}
-
-async function exportScene(scene: SceneAsset): Promise<void> {
-  await panels.sceneDocuments?.savePackage(resolveSceneProject(session.state, scene), scene.name);
-}
-
-async function pickFile(name: string, type: string, extension: string): Promise<Sink> {
-  try {
-    return await openSink(name, type, extension);
-  } catch (error) {
-    // Too long after the person's press the browser no longer asks them.
-    if (writeBlocked(error)) return downloadSink(name, type);
-    throw error;
-  }
 }
 
 function setExporting(on: boolean): void {

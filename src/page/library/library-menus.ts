@@ -4,6 +4,7 @@ import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey } from '#core/media/asset-browsing.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
+import { connectScenes } from '../files/scene-package.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { isTyping } from '../kit/typing.ts';
 import { copySelection } from '../menus/clipboard.ts';
@@ -128,12 +129,12 @@ export function assetMenu(asset: Asset, place: Place): MenuEntry[] {
   const { assets, count } = selectedEntries();
   const isSeveral = count > 1;
   const ids = assets.map(({ id }) => id);
-  const { sceneDocuments } = panels;
+  const scenes = assets.filter(isSceneAsset);
   return [
     { title: isSeveral ? t('{0}개 선택', count) : asset.name },
-    ...when(sceneDocuments && assets.length && assets.every(isSceneAsset), {
+    ...when(scenes.length && scenes.length === assets.length, {
       label: t('새 프로젝트로 연결'),
-      run: () => sceneDocuments?.connect(assets),
+      run: () => void connectScenes(scenes),
     }),
     ...(isSeveral
       ? [{ label: t('선택 항목 내보내기'), run: () => void exportAssets() }]

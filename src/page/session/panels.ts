@@ -356,25 +356,6 @@ export interface AgentSearchHandle {
 
 export type TimelineSearchAction = 'index' | 'status' | 'cancel' | 'search' | 'seek';
 
-/** Scenes as documents of their own. */
-export interface SceneDocumentsHandle {
-  /** Lets the person choose a file for a package of a scene's project. Says itself what became of it. */
-  savePackage(project: Project, name: string): Promise<boolean>;
-  /** Makes a new project that plays these scenes one after another. */
-  connect(scenes: readonly Asset[]): void;
-  /** Plays a scene's project by itself, in an element of any window. */
-  preview(
-    project: Project,
-    host: HTMLElement,
-    options: { signal: AbortSignal; onError: (error: unknown) => void },
-  ): Promise<ScenePlayer>;
-}
-
-export interface ScenePlayer {
-  pause(): void;
-  dispose(): void;
-}
-
 /** agent/: projects that an AI has written in its short form, and the files that they still need. */
 export interface AgentProjectsHandle {
   /** Opens one; the person has agreed to leave the live project. `files` may hold its media. */
@@ -469,7 +450,6 @@ export interface Panels extends EditorHandles {
   agentActivity?: AgentActivityHandle;
   agentSearch?: AgentSearchHandle;
   assetSearch?: AssetSearchHandle;
-  sceneDocuments?: SceneDocumentsHandle;
   history?: HistoryHandle;
   menu?: MenuHandle;
   clipboard?: ClipboardHandle;

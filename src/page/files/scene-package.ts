@@ -1,0 +1,98 @@
+/** Saved scenes as projects of their own: one as a package, several joined into a new project. */
+import { normalizeProject } from '#core/document/project.ts';
+import { importSceneAsset, resolveSceneProject, type SceneAsset } from '#core/document/scene-library.ts';
+import { placeSceneAsset } from '#core/document/scene-place.ts';
+import type { Project } from '#core/document/types.ts';
+import { VBRV_MIME } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { openSink, type Sink } from '../export/file-sink.ts';
+import { control, windowOf } from '../kit/elements.ts';
+import { askText } from '../kit/text-prompt.ts';
+import { dirty } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { showError, status } from '../session/status.ts';
+import { writeVbrv } from './pack-project.ts';
+import { openInstead } from './replace-project.ts';
+import { download } from './save.ts';
+
+/** Tells whether it was saved. Anything but the person's own change of mind is on the status line. */
+export async function saveScenePackage(project: Project, name: string): Promise<boolean> {
+  let sink: Sink | null = null;
+  try {
+    const opened = await openSink(`${name}.vbrv`, VBRV_MIME, 'vbrv');
+    sink = opened;
+    await writeVbrv(normalizeProject(project), (bytes) => opened.write(bytes));
+    const saved = await opened.close();
+    if ('url' in saved && saved.url) download(saved.url, saved.name);
+    status(t('저장했습니다.'));
+    return true;
+  } catch (error) {
+    await sink?.abort().catch(() => {});
+    if ((error as Error).name !== 'AbortError') showError(error);
+    return false;
+  }
+}
+
+/** Makes a project in which the scenes follow each other, saves it and opens it. */
+export async function connectScenes(scenes: readonly SceneAsset[]): Promise<void> {
+  const { width, height, fps } = session.state;
+  const pane = control('assetPane');
+  const form = await askText(
+    {
+      title: t('새 프로젝트로 연결'),
+      label: t('너비 × 높이 / FPS'),
+      value: `${width}x${height}/${fps}`,
+    },
+    pane.ownerDocument,
+  );
+  if (form === null) return;
+  try {
+    const project = joined(scenes, form);
+    const name = t('연결된 씬');
+    if (!(await saveScenePackage(project, name)) || !(await mayLeave(windowOf(pane)))) return;
+    await openInstead(project);
+    Object.assign(session, {
+      ...{ projectName: name, projectNameIsDefault: false, savedEntry: null },
+      ...{ fileHandle: null, projectDir: null, linkedPaths: new Map() },
+    });
+    panels.files?.updateTitle();
+  } catch (error) {
+    showError(error);
+  }
+}
+
+/** `form` is the new canvas, such as "1280x720/30". */
+export function joined(scenes: readonly SceneAsset[], form: string): Project {
+  const [, width, height, fps] = /^(\d+)\s*[x×]\s*(\d+)\s*\/\s*(\d+)$/.exec(form.trim()) ?? [];
+  if (!fps) throw new Error('Use width x height / FPS');
+  const canvas = { width: Number(width), height: Number(height), fps: Number(fps) };
+  const empty = {
+    version: 2,
+    ...canvas,
+    durationInFrames: 1,
+    layers: [],
+    tracks: [],
+    assets: [],
+    scenes: [],
+  };
+  const project = normalizeProject(empty);
+  let at = 0;
+  for (const scene of scenes) {
+    const asset = importSceneAsset(project, resolveSceneProject(session.state, scene), scene.name);
+    const id = placeSceneAsset(project, asset.id, at);
+    at = project.scenes.find((placed) => placed.id === id)!.end;
+  }
+  return normalizeProject(project);
+}
+
+/** A project service keeps the work; elsewhere the person decides. */
+async function mayLeave(win: Window): Promise<boolean> {
+  const { link } = panels;
+  if (link?.project) {
+    await link.saveNow();
+    if (link.project?.saveError) throw new Error(link.project.saveError);
+    return true;
+  }
+  return !dirty() || win.confirm(t('새 프로젝트를 열까요? 현재 작업은 백업에 남습니다.'));
+}

@@ -1,0 +1,205 @@
+/** Plays one project by itself in an element of the page, apart from the live document and its playhead. */
+import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { groupActive } from '#core/document/group-model.ts';
+import { videoSample } from '#core/document/playback.ts';
+import { projectSeconds } from '#core/document/time-span.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
+import { audibleClips, clipFxBars } from '#core/sound/clip-sound.ts';
+import { createFrameRenderer, type FrameRenderer } from '../export/frame-renderer.ts';
+import { windowOf } from '../kit/elements.ts';
+import { createPreviewMixer } from '../sound/preview-mixer.ts';
+
+export interface ScenePreview {
+  /** The clock stays where it is. */
+  pause(): void;
+  dispose(): void;
+}
+
+export interface ScenePreviewOptions {
+  mediaUrl?: (source: string) => string;
+  /** Is told what fails while the scene plays. */
+  onError?: (error: unknown) => void;
+  signal?: AbortSignal;
+}
+
+/** An element that is further off than this is moved, in seconds. */
+const DRIFT = 0.12;
+
+/** Fails where the project's media can't be loaded, and then leaves nothing in the host. */
+export async function createScenePreview(
+  project: Project,
+  host: HTMLElement,
+  { mediaUrl = (source) => source, onError = () => {}, signal }: ScenePreviewOptions = {},
+): Promise<ScenePreview> {
+  const { fps, durationInFrames, output } = project;
+  const start = output?.start ?? 0;
+  const end = output?.end ?? projectSeconds(project);
+  const stop = new AbortController();
+  const ended = signal ? AbortSignal.any([signal, stop.signal]) : stop.signal;
+  const { canvas, strip, button, slider, readout } = createControls(host, project, { start, end });
+
+  const mixer = createPreviewMixer();
+  const sounds = audibleClips(project).map((clip) => createSound(clip, mediaUrl));
+  let renderer: FrameRenderer;
+  try {
+    renderer = await createFrameRenderer(project, canvas, { mediaUrl, signal: ended });
+    ended.throwIfAborted();
+  } catch (error) {
+    stop.abort();
+    free();
+    throw error;
+  }
+  mixer.setMaster(project.master);
+  for (const { id, gain, pan } of project.tracks ?? []) mixer.setTrack(id, { gain, pan });
+  for (const { clip, element } of sounds) mixer.attach(clip.id, element, clipTrackId(clip));
+
+  let clock = start;
+  let last = 0;
+  let playing = false;
+  let closed = false;
+  let isDue = true;
+  let drawn = -1;
+  let drawing: Promise<unknown> = Promise.resolve();
+
+  function free(): void {
+    mixer.dispose();
+    for (const { element } of sounds) {
+      element.removeAttribute('src');
+      element.load();
+    }
+    canvas.remove();
+    strip.remove();
+  }
+
+  function pause(): void {
+    playing = false;
+    button.textContent = t('재생');
+    for (const { element } of sounds) element.pause();
+  }
+
+  function fail(error: unknown): void {
+    if (closed) return;
+    pause();
+    onError(error);
+  }
+
+  function syncSound({ clip, element }: Sound): void {
+    const video = clip.video!;
+    const time = clock - clipStart(clip);
+    const isOn =
+      playing && time >= 0 && clock < clipEnd(clip) && groupActive(project, clip, clock, { audio: true });
+    const sample = videoSample(Math.round(time * fps), fps, video);
+    if (!isOn || (video.oneShot && sample.ended)) {
+      element.pause();
+      return;
+    }
+    if (Number.isFinite(element.duration) && Math.abs(element.currentTime - sample.time) > DRIFT) {
+      element.currentTime = sample.time;
+    }
+    element.playbackRate = video.speed;
+    const bars = clipFxBars(project, clip);
+    mixer.setGain(clip.id, video.volume * clipGain(video, time, clipEnd(clip, end) - clipStart(clip)));
+    mixer.setPan(clip.id, video.pan ?? 0);
+    mixer.setPitch(clip.id, video.pitch || video.pitchKeys?.length ? clipPitch(video, time) : null);
+    mixer.setFx(clip.id, bars.length ? bars : null);
+    mixer.setFxClock(clip.id, time);
+    if (element.paused) element.play().catch(fail);
+  }
+
+  async function tick(now: number): Promise<void> {
+    if (closed) return;
+    const passed = last ? (now - last) / 1000 : 0;
+    last = now;
+    if (playing) {
+      clock = Math.min(end, clock + passed);
+      isDue = true;
+      if (clock >= end) pause();
+    }
+    for (const sound of sounds) syncSound(sound);
+    slider.value = String(clock);
+    readout.textContent = `${clock.toFixed(2)} / ${end.toFixed(2)}`;
+    const frame = Math.min(durationInFrames - 1, Math.round(clock * fps));
+    if (isDue && frame !== drawn) {
+      isDue = false;
+      drawing = renderer.render(frame).then(() => {
+        drawn = frame;
+      }, fail);
+      await drawing;
+    }
+    // One picture at a time: a slow machine shows fewer of them.
+    requestTick();
+  }
+
+  function requestTick(): void {
+    if (!closed) windowOf(canvas).requestAnimationFrame((now) => void tick(now));
+  }
+
+  button.addEventListener('click', () => {
+    if (playing) {
+      pause();
+      return;
+    }
+    if (clock >= end) clock = start;
+    playing = true;
+    last = 0;
+    button.textContent = t('일시정지');
+    mixer.resume();
+  });
+  slider.addEventListener('input', () => {
+    clock = Number(slider.value);
+    isDue = true;
+    last = 0;
+    for (const { element } of sounds) element.pause();
+  });
+  requestTick();
+
+  return {
+    pause,
+    dispose() {
+      if (closed) return;
+      closed = true;
+      pause();
+      stop.abort();
+      free();
+      // What is being drawn still needs the renderer.
+      void drawing.then(() => renderer.dispose());
+    },
+  };
+}
+
+interface Sound {
+  clip: Layer;
+  element: HTMLAudioElement;
+}
+
+function createSound(clip: Layer, mediaUrl: (source: string) => string): Sound {
+  const element = new Audio();
+  Object.assign(element, { crossOrigin: 'anonymous', preload: 'auto', preservesPitch: true });
+  element.src = mediaUrl(clip.src);
+  return { clip, element };
+}
+
+function createControls(
+  host: HTMLElement,
+  { width, height, fps }: Project,
+  range: { start: number; end: number },
+) {
+  const page = host.ownerDocument;
+  const canvas = page.createElement('canvas');
+  Object.assign(canvas, { width, height });
+  const strip = page.createElement('div');
+  strip.className = 'scene-controls';
+  const button = page.createElement('button');
+  button.type = 'button';
+  button.textContent = t('재생');
+  const slider = page.createElement('input');
+  const limits = { min: String(range.start), max: String(range.end), step: String(1 / fps) };
+  Object.assign(slider, { type: 'range', ...limits, value: String(range.start) });
+  slider.ariaLabel = t('씬 재생 위치');
+  const readout = page.createElement('output');
+  strip.append(button, slider, readout);
+  host.append(canvas, strip);
+  return { canvas, strip, button, slider, readout };
+}

@@ -176,6 +176,13 @@ it.each(['layers', 'tracks', 'assets', 'markers', 'fonts'])('believes no claim o
   expect(() => normalizeProject(document)).toThrow();
 });
 
+it('refuses a folder name of a million slashes at once', () => {
+  const assetFolders = [`a${'/'.repeat(1e6)}b`];
+  expect(() => normalizeProject({ layers: [], durationInFrames: 9, assetFolders })).toThrow(
+    '에셋 폴더 정보 오류',
+  );
+});
+
 it('follows no circle of ids', () => {
   const member = (id: string, groupId: string) => testClip(id, { group: true, groupId, trackId: id });
   const circle = { durationInFrames: 9, layers: [member('a', 'b'), member('b', 'c'), member('c', 'a')] };

@@ -26,7 +26,8 @@ export function normalizeAssetFolder(value: unknown): string | null {
 export function folderPath(value: unknown): string | null | undefined {
   if (value === undefined || value === null || value === '') return null;
   if (typeof value !== 'string') return undefined;
-  const path = value.trim().replace(/^\/+|\/+$/g, '');
+  const segments = value.trim().split('/');
+  const path = segments.slice(segments.findIndex(Boolean), segments.findLastIndex(Boolean) + 1).join('/');
   if (!path) return null;
   const misnamed = path.split('/').some((segment) => segment === '' || segment === '.' || segment === '..');
   return path.length > MAX_FOLDER_LENGTH || misnamed || /[\\\x00-\x1f]/.test(path) ? undefined : path;

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { TimeRange } from '../effects/types.ts';
 import { applyShifts, gapShifts, insertHold, rippleShifts, shiftClip } from './ripple.ts';
 import { savable, testClip, testProject, WAV } from './testing.ts';
 import type { Project } from './types.ts';
@@ -176,6 +177,13 @@ describe('a frame hold', () => {
     expect(() => insertHold(edited, id, time, duration, ids)).toThrow(message);
     expect(edited).toEqual(project());
   });
+});
+
+it('moves a clip that says only when it ends', () => {
+  const project = testProject([clip('a', 't', 0, 2)]);
+  project.layers[0]!.timing = { end: 2 } as TimeRange;
+  shiftClip(project, project.layers[0]!, 3);
+  expect(savable(project).layers[0]!.timing).toEqual({ start: 3, end: 5 });
 });
 
 it('lets members of a group start before zero', () => {

@@ -39,6 +39,8 @@ function shiftClips(project: Project, shifts: readonly Shift[]): void {
     const delta = deltas.get(clip.id);
     if (delta === undefined) continue;
     clip.timing ??= { start: 0, end: null };
+    // Documents that agents write may leave out a start at 0.
+    clip.timing.start ??= 0;
     shiftRange(clip.timing, delta);
     if (isGroup(clip) && isFiniteNumber(clip.groupOrigin)) {
       clip.groupOrigin = microseconds(clip.groupOrigin + delta);

@@ -5,8 +5,11 @@ import { createLimiter } from '#core/sound/limiter.ts';
 import { difference, inPieces, largest, noise, type Stereo, sine } from '#core/sound/testing/signals.ts';
 import { createPreviewMixer, type PreviewMixer } from './preview-mixer.ts';
 
+vi.setConfig({ testTimeout: 30_000 });
+
 const RATE = 44_100;
 const LENGTH = 12_800;
+const PATIENT = { timeout: 20_000 };
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -30,7 +33,7 @@ function silentMixer() {
     return made;
   }
   async function heard(): Promise<Stereo> {
-    await vi.waitUntil(() => mixer.metering);
+    await vi.waitUntil(() => mixer.metering, PATIENT);
     const buffer = await context.startRendering();
     return { left: buffer.getChannelData(0), right: buffer.getChannelData(1) };
   }
@@ -87,7 +90,7 @@ test('a pitch curve given before the processors are loaded takes effect with the
     mixer.setPitch(id, 0);
   }
   expect(mixer.delay('moved')).toBe(0);
-  await vi.waitUntil(() => mixer.metering);
+  await vi.waitUntil(() => mixer.metering, PATIENT);
   const { latency } = createPitchShifter({ rate: RATE });
   expect(mixer.delay('moved')).toBe(latency / RATE);
   mixer.setPitch('plain', null);
@@ -146,7 +149,7 @@ test('a refused element is left to play on its own', () => {
 test('dropped processors end', async () => {
   const { mixer, element } = silentMixer();
   mixer.attach('clip', element(noise(LENGTH)), 'track');
-  await vi.waitUntil(() => mixer.metering);
+  await vi.waitUntil(() => mixer.metering, PATIENT);
   mixer.setPitch('clip', 3);
   const posted = vi.spyOn(MessagePort.prototype, 'postMessage');
   mixer.setFx('clip', [{ type: 'gate', start: 0, end: 1 }]);

@@ -225,7 +225,7 @@ export function splitGroup(
         range.clipId === id ? cutRange(range, group, second, uid) : [range],
       );
     }
-    separateOverlappingEffects([own], projectSeconds(copy));
+    separateOverlappingEffects(tracks, projectSeconds(copy));
     return second.id;
   });
 }

@@ -178,7 +178,7 @@ describe('a clip dragged in its scene', () => {
     ['move', [0, 6], [2, 4]],
     ['start', [1, 4], [2, 4]],
     ['end', [2.5, 5.5], [2.5, 5]],
-    ['end', [2, 5.5], [2, 4]],
+    ['end', [2, 9], [2, 5]],
   ])('%s to %j ends at %j', (edge, [start, end], expected) => {
     const project = staged();
     const limited = sceneLimits(project, layer(project, 'a'), edge, { start, end });

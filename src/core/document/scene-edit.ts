@@ -161,13 +161,14 @@ export function sceneLimits(
   }
   if (sceneOverflow(project, clip)) return range;
   const end = range.end ?? seconds;
-  const length = end - range.start;
   const unchanged = { start: 0, end: null, ...clip.timing };
-  if (length > scene.end - scene.start + SAME_TIME) return unchanged;
   if (edge === 'move') {
+    const length = end - range.start;
+    if (length > scene.end - scene.start + SAME_TIME) return unchanged;
     const start = Math.max(scene.start, Math.min(scene.end - length, range.start));
     return limited(start, start + length);
   }
+  // However far an edge is dragged, it stops at the scene's.
   const trimmed = { start: Math.max(range.start, scene.start), end: Math.min(end, scene.end) };
   return trimmed.end - trimmed.start > SAME_TIME ? limited(trimmed.start, trimmed.end) : unchanged;
 }

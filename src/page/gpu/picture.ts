@@ -7,6 +7,7 @@ import { applyMatrix, multiply } from '#core/scene/matrix.ts';
 import type { Matrix, UvWindow } from '#core/scene/types.ts';
 import { clipMatrix, type Device, WHOLE } from './device.ts';
 import { createProgram } from './program.ts';
+import bareShader from './shaders/bare.glsl?raw';
 import blendShader from './shaders/blend.glsl?raw';
 import drawShader from './shaders/draw.glsl?raw';
 import pictureShader from './shaders/picture.glsl?raw';
@@ -113,6 +114,7 @@ export function intoBox({ x0, y0, x1, y1 }: Edges, target: { width: number; heig
 
 export function createPictureDrawing(device: Device, targets: Targets): PictureDrawing {
   const { gl } = device;
+  const bare = createProgram(gl, bareShader);
   const plain = createProgram(gl, `${pictureShader}\n${drawShader}`);
   const blended = createProgram(gl, `${pictureShader}\n${softLightShader}\n${blendShader}`);
 
@@ -146,7 +148,8 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
 
   const drawing: PictureDrawing = {
     draw(picture, toClip, opacity) {
-      device.quad(plain, uniforms(picture, toClip, opacity));
+      const isBare = !picture.homography && !picture.clip && !picture.flat;
+      device.quad(isBare ? bare : plain, uniforms(picture, toClip, opacity));
     },
     place(picture, output, opacity, blend) {
       const { width, height, target } = output;
@@ -167,6 +170,7 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
       device.blending('over');
     },
     dispose() {
+      bare.dispose();
       plain.dispose();
       blended.dispose();
     },

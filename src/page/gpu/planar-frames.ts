@@ -2,21 +2,11 @@
  * Uploads frames as decoders hand them out. The GPU makes colours of them: the browser's own conversion takes
  * several times as long, and its fast one misses strong colours.
  */
+import { colorMatrix, planarPixels } from './color-matrix.ts';
 import type { Device } from './device.ts';
 import type { PlanarFrame } from './frame-source.ts';
 import { createProgram, type Program } from './program.ts';
 import planarShader from './shaders/planar.glsl?raw';
-
-/** Shares of red and blue in the brightness, by the name of the colour matrix. */
-const SHARES = new Map<string | null, [red: number, blue: number]>([
-  ['smpte170m', [0.299, 0.114]],
-  ['bt470bg', [0.299, 0.114]],
-  ['bt2020-ncl', [0.2627, 0.0593]],
-]);
-const HIGH_DEFINITION: [number, number] = [0.2126, 0.0722];
-
-const STUDIO_RANGE = [16 / 255, 255 / 219, 128 / 255, 255 / 224];
-const FULL_RANGE = [0, 1, 128 / 255, 1];
 
 export interface PlanarFrames {
   /** Draws a frame into a texture, giving it the frame's size where that is due. */
@@ -24,8 +14,16 @@ export interface PlanarFrames {
   dispose(): void;
 }
 
+/** Without a graphics card every pixel of a pass costs the processor more than its own conversion does. */
+function drawsInSoftware(gl: WebGL2RenderingContext): boolean {
+  const names = gl.getExtension('WEBGL_debug_renderer_info');
+  const renderer = names ? String(gl.getParameter(names.UNMASKED_RENDERER_WEBGL)) : '';
+  return /swiftshader|llvmpipe|softpipe|basic render/i.test(renderer);
+}
+
 export function createPlanarFrames(device: Device): PlanarFrames {
   const { gl } = device;
+  let isSoftware: boolean | undefined;
   let program: Program | null = null;
   let framebuffer: WebGLFramebuffer | null = null;
   const planes: WebGLTexture[] = [];
@@ -39,7 +37,16 @@ export function createPlanarFrames(device: Device): PlanarFrames {
   }
 
   return {
-    upload({ width, height, planes: data, colorSpace }, texture, resize) {
+    upload(frame, texture, resize) {
+      const { width, height, planes: data, colorSpace } = frame;
+      isSoftware ??= drawsInSoftware(gl);
+      if (isSoftware) {
+        gl.activeTexture(gl.TEXTURE0);
+        gl.bindTexture(gl.TEXTURE_2D, texture);
+        const pixels = planarPixels(frame);
+        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+        return;
+      }
       program ??= createProgram(gl, planarShader);
       framebuffer ??= gl.createFramebuffer();
       gl.activeTexture(gl.TEXTURE0);
@@ -59,11 +66,7 @@ export function createPlanarFrames(device: Device): PlanarFrames {
       gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
       gl.viewport(0, 0, width, height);
       device.blending('replace');
-      device.fullPass(program, {
-        ...{ brightness, blue, red },
-        range: colorSpace.fullRange ? FULL_RANGE : STUDIO_RANGE,
-        shares: SHARES.get(colorSpace.matrix) ?? HIGH_DEFINITION,
-      });
+      device.fullPass(program, { brightness, blue, red, ...colorMatrix(colorSpace) });
     },
     dispose() {
       program?.dispose();

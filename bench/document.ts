@@ -1,4 +1,5 @@
 /** Editing, checking and merging whole documents of many clips with effects. */
+import { copyClips, pasteClips } from '#core/document/clipboard.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { mergeProject } from '#core/document/project-merge.ts';
 import { transact } from '#core/document/transaction.ts';
@@ -60,6 +61,7 @@ function measures(count: number) {
     layers.splice(count / 3, 0, { ...layers[6]!, id: 'theirs' });
   });
   const reordered = edited(local, ({ layers }) => layers.push(...layers.splice(3, 10)));
+  const ids = project.layers.map((layer) => layer.id);
   let x = 0;
   return [
     measure(`${count} clips: one edit, its copy and its checks`, () =>
@@ -68,6 +70,9 @@ function measures(count: number) {
       }),
     ),
     measure(`${count} clips: the check before saving`, () => normalizeProject(project)),
+    measure(`${count} clips: copying and pasting all`, () =>
+      pasteClips({ ...project }, copyClips(project, ids), 10),
+    ),
     measure(`${count} clips: merging two edited copies`, () => mergeProject(project, local, remote)),
     measure(`${count} clips: merging with another order`, () => mergeProject(project, reordered, remote)),
   ];
@@ -75,6 +80,12 @@ function measures(count: number) {
 
 const small = measures(500);
 const large = measures(5000);
-for (const [index, name] of ['edit', 'check', 'merge', 'merge with another order'].entries()) {
+for (const [index, name] of [
+  'edit',
+  'check',
+  'copy and paste',
+  'merge',
+  'merge with another order',
+].entries()) {
   ratio(`ten times the clips: ${name}`, large[index]!, small[index]!);
 }

@@ -33,14 +33,17 @@ export function roundTo(value: number, parts: number): number {
  */
 export function givenFields<Entry extends readonly [field: string, rule: unknown]>(
   table: readonly Entry[],
-): (record: Readonly<Record<string, unknown>>) => Entry[] {
+): (record: Readonly<Record<string, unknown>>) => readonly Entry[] {
   const places = new Map<string, number>(table.map(([field], place) => [field, place]));
+  const none: readonly Entry[] = [];
   return (record) => {
-    const given: number[] = [];
+    let given: number[] | undefined;
     for (const field in record) {
       const place = places.get(field);
-      if (place !== undefined && record[field] !== undefined) given.push(place);
+      if (place === undefined || record[field] === undefined) continue;
+      if (given) given.push(place);
+      else given = [place];
     }
-    return given.sort((a, b) => a - b).map((place) => table[place]!);
+    return given?.sort((a, b) => a - b).map((place) => table[place]!) ?? none;
   };
 }

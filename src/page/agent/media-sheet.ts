@@ -226,10 +226,12 @@ function drawRows(context: RasterContext, rows: readonly SoundRow[], place: RowP
   const { pad, labelW, plotW, rowH, axisH } = waves;
   const left = labelW + pad;
   const span = Math.max(0.001, longest);
+  const topOf = (index: number) => place.top + axisH + index * (rowH + pad);
+  context.fillStyle = COLORS.band;
+  for (const index of rows.keys()) context.fillRect(left, topOf(index), plotW, rowH);
+  waveAxis(context, waves, { from: 0, to: span, top: place.top, bottom: height - pad });
   for (const [index, { title, peaks, duration }] of rows.entries()) {
-    const top = place.top + axisH + index * (rowH + pad);
-    context.fillStyle = COLORS.band;
-    context.fillRect(left, top, plotW, rowH);
+    const top = topOf(index);
     context.fillStyle = COLORS.text;
     context.font = sans(15);
     context.fillText(title, pad, top + 30, labelW - pad);
@@ -239,5 +241,4 @@ function drawRows(context: RasterContext, rows: readonly SoundRow[], place: RowP
     if (peaks) drawWave(context, peaks.values, left, top, Math.round((plotW * duration) / span), rowH);
     else context.fillText('waveform unavailable', left + 8, top + 48);
   }
-  waveAxis(context, waves, { from: 0, to: span, top: place.top, bottom: height - pad });
 }

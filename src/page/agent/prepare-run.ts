@@ -29,7 +29,8 @@ export async function prepareRun(run: AgentRun): Promise<void> {
   if (op === 'state' && args.comparisonId !== undefined) {
     checkIdle(b);
   } else {
-    await flushForAgent(b, { strict: op !== 'state' && op !== 'refresh-media' });
+    const strict = op !== 'state' && op !== 'refresh-media';
+    await flushForAgent(b, { strict, whole: op === 'save' });
   }
   if ((op === 'save' || op === 'refresh-media') && !((b.info.apiVersion ?? 0) >= SAVING_API)) {
     throw new Error('Update the bridge to API 5 for this command');

@@ -44,6 +44,8 @@ export interface Bridge extends MediaCache {
   referenced: Set<string>;
 
   // Owned by folder-sync.ts.
+  /** Where files have gone that were renamed since the project was opened. */
+  readonly renamed: Map<string, string>;
   /** The folder's own folders. */
   folders: string[];
   /** The folder as the last look found it. */
@@ -53,6 +55,8 @@ export interface Bridge extends MediaCache {
 
   /** The disk has changes that the page has yet to load: until then nothing may be saved over them. */
   behind: boolean;
+  /** The project's undo history is older than its document. */
+  historyDue: boolean;
   /** The first open still runs. */
   initializing: boolean;
   /** An open or reload has come to its end. */
@@ -89,10 +93,12 @@ export function createBridge(
     textMedia: new Map(),
     referenced: new Set(),
     saved: new Set(),
+    renamed: new Map(),
     folders: [],
     known: new Map(),
     pending: new Map(),
     behind: false,
+    historyDue: false,
     initializing: true,
     fullyLoaded: false,
     transportConnected: false,

@@ -32,8 +32,8 @@ export interface ClientOptions {
 export interface SaveOptions {
   /** The entity tag of the document that was edited. With it the service merges instead of overwriting. */
   version?: string | null;
-  /** The undo history; null deletes the saved one, and without it the saved one stays. */
-  history?: SavedHistory | null;
+  /** The undo history as JSON text; null deletes the saved one, and without it the saved one stays. */
+  history?: Blob | null;
 }
 
 export interface TextRaster {
@@ -116,13 +116,7 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     data: Blob,
     { version, history }: SaveOptions = {},
   ): Promise<{ version: string; merged: boolean }> {
-    const envelope = [
-      '{"format":"vimbrel-save","project":',
-      data,
-      ',"history":',
-      JSON.stringify(history),
-      '}',
-    ];
+    const envelope = ['{"format":"vimbrel-save","project":', data, ',"history":', history ?? 'null', '}'];
     const response = await reach(`${base}project`, {
       method: 'PUT',
       headers: { ...JSON_TYPE, ...(version && { 'If-Match': version }) },

@@ -77,17 +77,17 @@ export function isUpToDate(b: Bridge): boolean {
 
 /**
  * Brings the person's edits onto the disk before an agent reads. Without `strict` the editor may also be read when that
- * failed.
+ * failed. `whole` takes a long undo history along.
  */
-export async function flushForAgent(b: Bridge, { strict = true } = {}): Promise<void> {
+export async function flushForAgent(b: Bridge, { strict = true, whole = false } = {}): Promise<void> {
   await flushTextCommit();
   cancelAutosave();
   // Also when all seems saved: a save that still runs must have ended.
   await enqueueBridge(async () => {
     if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);
-    if (b.error || !(dirty() || b.saveError)) return;
+    if (b.error || !(dirty() || b.saveError || (whole && b.historyDue))) return;
     await Promise.race([gestureIdle(), new Promise((resolve) => setTimeout(resolve, GESTURE_MS))]);
-    await saveToBridgeNow();
+    await saveToBridgeNow({ whole });
   });
   if (!strict) return;
   if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);

@@ -1,6 +1,7 @@
 /** The form of a document that page and service exchange, and in which two documents are compared and merged. */
 import { clone } from '#core/document/clone.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import type { Asset, Layer, Project } from '#core/document/types.ts';
+import type { StoredProject } from '#core/formats/package.ts';
 import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
 import { session } from '../session/session.ts';
 import { snapshot } from '../session/snapshot.ts';
@@ -15,8 +16,7 @@ const SELECTION = ['selectedLayerId', 'selectedTrackId', 'selectedEffectTrackId'
 
 /** A copy without what belongs to this page only: the selection, still pictures of films, drawn texts. */
 export function bridgeDocument(project: Project): ExchangedProject {
-  const copy = clone(project) as ExchangedProject;
-  for (const key of SELECTION) Reflect.deleteProperty(copy, key);
+  const copy = withoutSelection(clone(project)) as ExchangedProject;
   for (const item of [...copy.layers, ...(copy.assets ?? [])]) {
     delete item.poster;
     if ('text' in item && item.text) {
@@ -42,6 +42,29 @@ function takeRealFolders(project: ExchangedProject): void {
   }
   if (folders.size) project.assetFolders = [...folders].sort();
   else delete project.assetFolders;
+}
+
+/**
+ * A state as it is stored: without pictures that are drawn anew wherever it is opened. A project with hundreds of captions
+ * would otherwise write hundreds of files that nobody reads.
+ */
+export function withoutDrawn(state: StoredProject): StoredProject {
+  const strip = <Item extends Partial<Layer & Asset>>({ poster: _poster, ...item }: Item) => {
+    if (item.text) Reflect.deleteProperty(item, 'src');
+    return item as Item;
+  };
+  return {
+    ...state,
+    ...(state.layers && { layers: state.layers.map(strip) }),
+    ...(state.assets && { assets: state.assets.map(strip) }),
+  };
+}
+
+/** The document alone, whatever is selected in it. */
+export function withoutSelection<P extends StoredProject>(project: P): P {
+  const copy = { ...project };
+  for (const key of SELECTION) Reflect.deleteProperty(copy, key);
+  return copy;
 }
 
 /** The live document as it would be saved now. */

@@ -17,6 +17,7 @@ import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
+import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
 import { sameContent } from './same-content.ts';
@@ -173,6 +174,9 @@ function dropDeleted(
 /** Clips and assets that are named after their file take its new name. */
 function follow(b: Bridge, { from, to, source }: Rename): void {
   b.paths.set(source, to);
+  for (const [old, now] of b.renamed) if (now === from) b.renamed.set(old, to);
+  b.renamed.set(from, to);
+  forgetHistoryTexts();
   b.saved.delete(from);
   b.saved.add(to);
   const folder = parentFolder(from);

@@ -87,7 +87,7 @@ function disconnectBridge(): void {
 
 async function exportPackage({ usedOnly }: { usedOnly: boolean }): Promise<void> {
   try {
-    await enqueueBridge(saveToBridgeNow);
+    await enqueueBridge(() => saveToBridgeNow({ whole: true }));
     if (bridge?.saveError) throw new Error(bridge.saveError);
     const result = await desktop?.exportProject?.({ usedOnly, includeHistory: !usedOnly && keepHistory() });
     if (result && 'file' in result) status(t('VBRV 파일을 저장했습니다: ') + result.file);

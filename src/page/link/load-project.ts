@@ -105,8 +105,8 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
     async expandState(state) {
       const texts = await drawTexts(state, JSON.stringify(fontPairs(state)));
       const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
-      const project = normalizeProject(expandAgentProject(state, { media, texts }));
-      return { ...localizeProjectNames(project), selectedEffectId: typeof id === 'string' ? id : null };
+      const project = completeProject(expandAgentProject(state, { media, texts }));
+      return { ...project, selectedEffectId: typeof id === 'string' ? id : null };
     },
   };
 }

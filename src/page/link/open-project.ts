@@ -32,6 +32,7 @@ import { renderBridgeDocument } from './captions.ts';
 import { type BridgeClient, connectBridge } from './client.ts';
 import { showConnection } from './connection-notice.ts';
 import { bridgeDocument, type ExchangedProject, liveDocument } from './exchanged-document.ts';
+import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject } from './load-project.ts';
 import { startPosters } from './posters.ts';
@@ -179,10 +180,20 @@ async function lazyHistory(
   { entries, index }: SavedHistory,
   { expandState }: LoadedProject,
 ): Promise<HistoryEntry[] | null> {
+  const lazyEntry = (state: StoredProject): HistoryEntry => {
+    const entry: HistoryEntry = {
+      promise: null,
+      async expand() {
+        const whole = await expandState(state);
+        rememberStored(whole, state);
+        return whole;
+      },
+    };
+    rememberStored(entry, state);
+    return entry;
+  };
   try {
-    const current = await expandState(entries[index]!);
-    const lazy = entries.map((state): HistoryEntry => ({ promise: null, expand: () => expandState(state) }));
-    return lazy.with(index, current);
+    return entries.map(lazyEntry).with(index, await expandState(entries[index]!));
   } catch {
     return null;
   }

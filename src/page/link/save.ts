@@ -1,13 +1,11 @@
 /** Saves the live project through its service: by itself after each edit, and whenever somebody asks. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
-import { mapSources, type SavedHistory } from '#core/formats/package.ts';
+import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { packProject } from '../files/pack-project.ts';
-import { loadWholeHistory } from '../files/whole-history.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
 import { errorDetails, recordDiagnostic } from '../kit/runtime-diagnostics.ts';
-import { dirty, flushTextCommit, keepHistory, markSaved } from '../session/history.ts';
+import { dirty, flushTextCommit, historyState, keepHistory, markSaved } from '../session/history.ts';
 import type { HistoryEntry } from '../session/history-types.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
@@ -15,14 +13,22 @@ import { session } from '../session/session.ts';
 import { snapshot } from '../session/snapshot.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge, enqueueBridge, revisionOf } from './bridge.ts';
-import { bridgeDocument } from './exchanged-document.ts';
+import { bridgeDocument, withoutDrawn, withoutSelection } from './exchanged-document.ts';
+import { historyText } from './history-text.ts';
 import { reloadBridgeProject } from './open-project.ts';
 
 const PAUSE_MS = 700;
 /** Older services can't keep a package's undo history. */
 const WITH_HISTORY = 5;
+/**
+ * A longer undo history, in bytes, is not written with each edit but once the person pauses: it can be a hundred times the
+ * document. Until then the project has an older one, and opens with the document as one more step.
+ */
+const LONG_HISTORY = 4 * 2 ** 20;
+const HISTORY_PAUSE_MS = 10_000;
 
 let timer = 0;
+let historyTimer = 0;
 let scheduledFor: HistoryEntry | undefined;
 
 /** After a pause since the last change, and never during a gesture. */
@@ -52,18 +58,34 @@ async function autosave(b: Bridge): Promise<void> {
   });
 }
 
+function scheduleHistory(b: Bridge): void {
+  clearTimeout(historyTimer);
+  if (!b.historyDue) return;
+  historyTimer = window.setTimeout(async () => {
+    await gestureIdle();
+    await enqueueBridge(async () => {
+      if (bridge === b && b.historyDue && !b.error) await saveToBridgeNow({ whole: true });
+    });
+  }, HISTORY_PAUSE_MS);
+}
+
 /** Saves without the pause, also what is being typed and what could not be saved before. */
 export async function saveBridgeNow(): Promise<void> {
   const b = bridge;
   await flushTextCommit();
   cancelAutosave();
   await enqueueBridge(async () => {
-    if (b && bridge === b && (dirty() || b.saveError || b.error)) await saveToBridgeNow();
+    if (b && bridge === b && (dirty() || b.historyDue || b.saveError || b.error)) {
+      await saveToBridgeNow({ whole: true });
+    }
   });
 }
 
-/** Runs inside the link's queue. What goes wrong stays on the link and is told on the status line; never rejects. */
-export async function saveToBridgeNow(): Promise<void> {
+/**
+ * Runs inside the link's queue. What goes wrong stays on the link and is told on the status line; never rejects. `whole`
+ * takes a long undo history along.
+ */
+export async function saveToBridgeNow({ whole = false } = {}): Promise<void> {
   const b = bridge;
   if (!b || session.saving) return;
   if (b.error) {
@@ -75,7 +97,7 @@ export async function saveToBridgeNow(): Promise<void> {
   setSaving(true);
   let isOutdated = false;
   try {
-    isOutdated = await saveDocument(b);
+    isOutdated = await saveDocument(b, whole);
   } catch (error) {
     isOutdated = saveFailed(b, error as Error & { changed?: boolean });
   } finally {
@@ -104,25 +126,32 @@ function saveFailed(b: Bridge, error: Error & { changed?: boolean }): boolean {
 }
 
 /** Tells whether the service has merged other changes into what is on the disk now. */
-async function saveDocument(b: Bridge): Promise<boolean> {
+async function saveDocument(b: Bridge, whole: boolean): Promise<boolean> {
   const keepsHistory = b.info.apiVersion >= WITH_HISTORY;
   if (!keepsHistory && b.info.package) {
     throw new Error('Update the bridge to API 5 before saving an imported archive as a folder project');
   }
   await ready();
-  const { history } = keepHistory() ? await loadWholeHistory() : { history: null };
   // Together, with no wait between them: what is edited from here on is the next save's.
   const entry = session.history[session.historyIndex] ?? null;
   const name = session.projectName;
-  const project = normalizeProject(snapshot());
+  const { name: _name, ...project } = normalizeProject(snapshot());
+  const steps = { ...historyState() };
 
-  const packed = await packForFolder(b, project, history);
-  const { savedAt: _savedAt, name: _name, ...fields } = packed.json;
-  const text = `${JSON.stringify({ name, ...fields }, null, 1)}\n`;
+  const stored = {
+    name,
+    format: 'vimbrel',
+    formatVersion: VIMBREL_FORMAT,
+    ...(await storedForm(b, withoutSelection(project))),
+  };
+  const text = `${JSON.stringify(stored, null, 1)}\n`;
+  const history = keepHistory() ? await historyText(b, steps, (state) => storedForm(b, state)) : null;
+  const isLater = !whole && (history?.size ?? 0) > LONG_HISTORY;
   const { version, merged } = await b.client.saveProject(new Blob([text], { type: 'application/json' }), {
     version: b.version,
-    ...(keepsHistory && { history: packed.history ?? null }),
+    ...(keepsHistory && !isLater && { history }),
   });
+  b.historyDue = keepsHistory && isLater;
   b.version = version;
   b.diskRevision = revisionOf(version);
   b.base = bridgeDocument({ ...project, name });
@@ -131,21 +160,22 @@ async function saveDocument(b: Bridge): Promise<boolean> {
   if (bridge === b) {
     markSaved(entry);
     scheduleAutosave();
+    scheduleHistory(b);
   }
   return merged;
 }
 
-/** Media of the project are named by their paths; those that only the page has are written first. */
-async function packForFolder(b: Bridge, project: Project, history: SavedHistory | null) {
-  const pathOf = (source: string) => b.paths.get(source) ?? source;
-  const packed = await packProject(mapSources(project, pathOf), {
-    history: history && { ...history, entries: history.entries.map((state) => mapSources(state, pathOf)) },
-  });
+/** A state with its media under their paths in the project. Those that only the page has are written there first. */
+async function storedForm(b: Bridge, state: StoredProject): Promise<StoredProject> {
+  const named = mapSources(withoutDrawn(state), (source) => b.paths.get(source) ?? source);
+  const packed = await packProject(named);
   for (const { name, bytes } of packed.media) {
     if (b.saved.has(name)) continue;
     await b.client.saveMedia(name, 'size' in bytes ? bytes : new Blob([bytes]));
     b.saved.add(name);
   }
   for (const [source, name] of packed.mapping) b.paths.set(source, name);
-  return packed;
+  // These are the saved file's, and would make a new revision of each save.
+  const { format: _format, formatVersion: _version, savedAt: _savedAt, ...stored } = packed.json;
+  return stored;
 }

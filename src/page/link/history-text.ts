@@ -1,0 +1,63 @@
+/**
+ * The undo history as the service stores it. A step never changes, so its text is made once: a save of a large project
+ * then costs what its newest step costs.
+ */
+import { HISTORY_BYTES, mapSources, type StoredProject } from '#core/formats/package.ts';
+import type { HistoryState } from '../session/history.ts';
+import { isLazy } from '../session/history-list.ts';
+import type { HistoryEntry } from '../session/history-types.ts';
+import type { Bridge } from './bridge.ts';
+
+let texts = new WeakMap<HistoryEntry, Blob>();
+/** The stored form of steps that were read from the project. */
+const stored = new WeakMap<HistoryEntry, StoredProject>();
+
+/** The step was read from the project and needs no way back there. */
+export function rememberStored(entry: HistoryEntry, state: StoredProject): void {
+  stored.set(entry, state);
+}
+
+/** Files have other names now. */
+export function forgetHistoryTexts(): void {
+  texts = new WeakMap();
+}
+
+/** Brings a state into the form in which it is stored; media that only the page has are written first. */
+export type StoreState = (state: StoredProject) => Promise<StoredProject>;
+
+async function textOf(b: Bridge, entry: HistoryEntry, store: StoreState): Promise<Blob> {
+  let text = texts.get(entry);
+  if (!text) {
+    text = new Blob([JSON.stringify(await storedForm(b, entry, store))]);
+    texts.set(entry, text);
+    // A long history that is saved for the first time must not hold up the page.
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  return text;
+}
+
+async function storedForm(b: Bridge, entry: HistoryEntry, store: StoreState): Promise<StoredProject> {
+  const known = stored.get(entry);
+  if (known) return b.renamed.size ? mapSources(known, (path) => b.renamed.get(path) ?? path) : known;
+  return store(isLazy(entry) ? await entry.expand() : entry);
+}
+
+/** JSON text, without the oldest steps where all of them are too much. Steps whose media are lost are left out. */
+export async function historyText(
+  b: Bridge,
+  { entries, meta, index }: HistoryState,
+  store: StoreState,
+): Promise<Blob | null> {
+  const kept: { text: Blob; label: HistoryState['meta'][number]; isCurrent: boolean }[] = [];
+  for (const [place, entry] of entries.entries()) {
+    const text = await textOf(b, entry, store).catch(() => null);
+    if (text) kept.push({ text, label: meta[place]!, isCurrent: place === index });
+  }
+  let total = kept.reduce((sum, { text }) => sum + text.size, 0);
+  while (total > HISTORY_BYTES && !kept[0]!.isCurrent) total -= kept.shift()!.text.size;
+  const current = kept.findIndex(({ isCurrent }) => isCurrent);
+  if (current < 0) return null;
+  const head = { index: current, meta: kept.map(({ label }) => label) };
+  const states = kept.flatMap(({ text }, place) => (place ? [',', text] : [text]));
+  return new Blob([JSON.stringify(head).slice(0, -1), ',"entries":[', ...states, ']}']);
+}

@@ -54,6 +54,18 @@ test('a picture needs nothing but its name', () => {
   expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
 });
 
+test.each([
+  [{ shape: { type: 'star' } }, { width: 200, height: 200 }],
+  [{ shape: { type: 'star', width: 90 } }, { width: 90, height: 200 }],
+  [
+    { shape: { type: 'star' }, dimensions: { width: 300, height: 50 } },
+    { width: 300, height: 50 },
+  ],
+])('a shape may leave out its size: %j', (clip, size) => {
+  const [layer] = open({ layers: [clip] }).layers;
+  expect(layer).toMatchObject({ dimensions: size, shape: size });
+});
+
 describe('the sound of a video', () => {
   const spec = { layers: [{ src: 'v.mp4', video: { volume: 0.5, start: 1 }, timing: { start: 2 } }] };
 

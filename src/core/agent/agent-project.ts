@@ -3,7 +3,7 @@
  * import every medium and draw every text first, and hand over what that gave.
  */
 import { canvasConfig } from '../document/canvas.ts';
-import { isId, roundTo } from '../document/checks.ts';
+import { isId, isRecord, roundTo } from '../document/checks.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { automaticName } from '../document/names.ts';
 import { isAudioSource } from '../document/playback.ts';
@@ -178,9 +178,11 @@ function expandClip(
 ): AgentClip & { timing: TimeRange } {
   const picture = clipPicture(written, canvas, sources, textPicture);
   if (!picture) throw new Error(t('미디어가 없습니다: ') + (written.src ?? written.id));
-  const { effects: _effects, ...fields } = mapGraphicSources(written, (source) =>
-    stillPicture(source, sources),
-  );
+  const {
+    effects: _effects,
+    shape,
+    ...fields
+  } = mapGraphicSources(written, (source) => stillPicture(source, sources));
   const dimensions = written.text
     ? picture.dimensions
     : (written.dimensions ?? picture.dimensions ?? UNKNOWN_SIZE);
@@ -192,6 +194,8 @@ function expandClip(
   return {
     name: defaultName(written),
     ...fields,
+    // A shape fills its clip's picture exactly.
+    ...(shape !== undefined && { shape: isRecord(shape) ? { ...dimensions, ...shape } : shape }),
     trackId: written.trackId ?? written.id,
     src: picture.src,
     dimensions,

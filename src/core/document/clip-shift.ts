@@ -3,7 +3,11 @@ import { isGroup } from './group-model.ts';
 import { clipSpan, projectSeconds, setSpan, timeRange } from './time-span.ts';
 import type { Layer, Project } from './types.ts';
 
-/** Shifts the clips, in place, with their effect ranges. What had no end gets one. */
+/**
+ * Shifts the clips, in place, with their effect ranges. They keep their exact distance to the edges of the
+ * scene they belong to, so what had no end gets one. Edits that slide clips along a track leave open ends open
+ * and round to microseconds: `shiftClip` does that.
+ */
 export function shiftClips(project: Project, clips: readonly Layer[], shift: number): void {
   const seconds = projectSeconds(project);
   for (const clip of clips) {

@@ -25,7 +25,7 @@ export function createEditorChrome(): EditorChrome {
     if (window.isClosed) return { fullscreen: false };
     if (styled.has(window)) {
       const color = editorBackground[theme];
-      window.setBackground({ light: color, dark: color });
+      void window.setBackground({ light: color, dark: color });
     }
     return { fullscreen: window.isFullscreen };
   }

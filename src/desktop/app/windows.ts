@@ -46,7 +46,7 @@ export function createWindows({ host, chrome, diagnostics, log, onLastClosed }: 
     window.on('unresponsive', () => diagnostics.record('renderer.unresponsive', 'error', { windowId }));
     window.on('popup', ({ window: popup, name }) => {
       guard(popup);
-      popup.setBackground(background);
+      void popup.setBackground(background);
       if (chrome.isEditorStyled(window)) chrome.watch(popup, { owner: window, name });
       else window.on('closed', () => popup.destroy());
     });
@@ -104,7 +104,7 @@ export function createWindows({ host, chrome, diagnostics, log, onLastClosed }: 
       for (const window of windows) window.notify(name, value);
     },
     repaint() {
-      for (const window of windows) if (!chrome.isEditorStyled(window)) window.setBackground(background);
+      for (const window of windows) if (!chrome.isEditorStyled(window)) void window.setBackground(background);
     },
     closeAll() {
       isClosing = true;

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isIntegerIn, isRecord } from '#core/document/checks.ts';
 import { errorCode, errorMessage } from '../service/request-error.ts';
-import { type ChromiumProcess, placeWindows, type ScreenArea, startChromium } from './chromium-process.ts';
+import { type ScreenArea, USUAL_SCREEN, writePreferences } from './browser-preferences.ts';
+import { type ChromiumProcess, startChromium } from './chromium-process.ts';
 import { type ChromiumWindow, type PageMessage, prepareWindow } from './chromium-window.ts';
 import { createDialogs, dialogWindows } from './dialogs.ts';
 import type { Dialogs, Host, HostApplication, WindowOptions } from './host.ts';
@@ -30,7 +31,6 @@ export interface ChromiumHostOptions {
 const USUAL_PORT = 4824;
 const SCREEN =
   '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
-const USUAL_SCREEN: ScreenArea = { left: 0, top: 0, width: 1920, height: 1080 };
 
 /** A browser that has lost its main process takes a moment to end, and holds the profile until then. */
 const START_ATTEMPTS = 20;
@@ -50,6 +50,8 @@ interface PageRequest {
 
 export async function createChromiumHost(options: ChromiumHostOptions): Promise<Host> {
   const memory = openMemory(options.folder);
+  // The windows' places were made for a screen that nobody knew yet.
+  const isFirstRun = !memory.isKnown;
   const windows = new Map<string, ChromiumWindow>();
   /** Windows that were asked for, by the address they open with. */
   const awaited = new Map<string, { hidden: boolean; resolve(window: ChromiumWindow): void }>();
@@ -73,7 +75,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   }
 
   async function startBrowser(): Promise<ChromiumProcess> {
-    placeWindows(options.folder, memory.screen, application.windows);
+    writePreferences(options.folder, memory.screen, application.windows);
     for (let attempt = 1; ; attempt++) {
       const started = startChromium({ ...options, profile: options.folder });
       const { devTools } = started;
@@ -129,6 +131,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       ...{ devTools, targetId, sessionId, script, onMessage },
       theme: application.theme,
       hidden: awaited.get(url)?.hidden ?? false,
+      fitTo: isFirstRun ? memory.screen : null,
       toBrowser: addresses.toBrowser,
       usage: meter.pageUsage,
     });
@@ -184,6 +187,8 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       await Promise.race([open(address), failed]);
       const window = await Promise.race([opened, failed]);
       memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });
+      if (isFirstRun) await window.fitIn(memory.screen);
+      await window.setBackground(application.windows[kind]!.background);
       return window;
     } finally {
       awaited.delete(address);
@@ -243,6 +248,8 @@ async function listen(
 }
 
 interface Memory {
+  /** An earlier run has left it. */
+  readonly isKnown: boolean;
   port: number;
   screen: ScreenArea;
   store(news: Partial<Pick<Memory, 'port' | 'screen'>>): void;
@@ -255,6 +262,7 @@ function openMemory(folder: string): Memory {
   const isArea =
     isRecord(screen) && ['left', 'top', 'width', 'height'].every((key) => Number.isInteger(screen[key]));
   const memory: Memory = {
+    isKnown: isArea,
     port: isIntegerIn(port, 1024, 65_535) ? port : USUAL_PORT,
     screen: isArea ? (screen as unknown as ScreenArea) : USUAL_SCREEN,
     store(news) {

@@ -1,17 +1,7 @@
 /** Runs the installed Chromium with a profile of the application's own, and opens windows without browser controls. */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
-import { isRecord } from '#core/document/checks.ts';
 import { connectDevTools, type DevTools } from './devtools.ts';
-
-export interface ScreenArea {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
 
 export interface ChromiumOptions {
   program: string;
@@ -38,7 +28,7 @@ const switches = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,OptimizationHints',
+  '--disable-features=MediaRouter,OptimizationHints',
   '--hide-crash-restore-bubble',
   // Exports and loading go on in windows that nobody sees.
   '--disable-backgrounding-occluded-windows',
@@ -93,46 +83,4 @@ function ending(child: ChildProcess): Promise<string> {
     child.on('error', (error) => resolve(`did not start: ${error.message}`));
     child.on('exit', (code, signal) => resolve(signal ? `was ended by ${signal}` : `ended with ${code}`));
   });
-}
-
-/**
- * Tells the browser where windows of each name appear, before it starts. Names are the paths of the addresses that the
- * windows open with. A place that the person has chosen since is kept, unless the size is fixed.
- */
-export function placeWindows(
-  profile: string,
-  screen: ScreenArea,
-  sizes: Record<string, { width: number; height: number; fixed?: boolean }>,
-): void {
-  const file = join(profile, 'Default', 'Preferences');
-  const preferences = readPreferences(file);
-  const browser = isRecord(preferences.browser) ? preferences.browser : {};
-  const placed = isRecord(browser.app_window_placement) ? browser.app_window_placement : {};
-  for (const [name, { width, height, fixed }] of Object.entries(sizes)) {
-    const key = `localhost_/${name}`;
-    if (!fixed && isRecord(placed[key])) continue;
-    const left = screen.left + Math.max(0, Math.round((screen.width - width) / 2));
-    const top = screen.top + Math.max(0, Math.round((screen.height - height) / 2));
-    placed[key] = {
-      ...{ left, top, right: left + width, bottom: top + height, maximized: false },
-      work_area_left: screen.left,
-      work_area_top: screen.top,
-      work_area_right: screen.left + screen.width,
-      work_area_bottom: screen.top + screen.height,
-    };
-  }
-  mkdirSync(join(profile, 'Default'), { recursive: true });
-  writeFileSync(
-    file,
-    JSON.stringify({ ...preferences, browser: { ...browser, app_window_placement: placed } }),
-  );
-}
-
-function readPreferences(file: string): Record<string, unknown> {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return isRecord(stored) ? stored : {};
-  } catch {
-    return {};
-  }
 }

@@ -1,6 +1,7 @@
 /** One window of the browser, steered through the debugging session of its page. */
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ThemeChoice } from '#core/desktop/bridge.ts';
+import type { ScreenArea } from './browser-preferences.ts';
 import type { DevTools, DevToolsSession } from './devtools.ts';
 import { resolveDroppedFiles } from './dropped-files.ts';
 import type { Area, HostWindow, ProcessUsage, ThemeColors, WindowEvents } from './host.ts';
@@ -19,6 +20,8 @@ export interface WindowSetup {
   theme: ThemeChoice;
   /** Out of sight until it is shown. */
   hidden: boolean;
+  /** Where its place is only a guess, the screen that it has to be on. */
+  fitTo: ScreenArea | null;
   /** What runs at the start of each document. */
   script: string;
   /** Translates an `app://` address. */
@@ -41,8 +44,26 @@ export interface ChromiumWindow extends HostWindow {
   tell(kind: string, value: unknown): void;
   emit<Name extends keyof WindowEvents>(name: Name, value: WindowEvents[Name]): void;
   setTitle(title: string): void;
+  /** Brings the window back where it reaches out of the screen. */
+  fitIn(screen: ScreenArea): Promise<void>;
   /** The browser has closed it. */
   closed(): void;
+}
+
+interface WindowBounds extends ScreenArea {
+  windowState: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+}
+
+export function fitBounds(window: ScreenArea, screen: ScreenArea): ScreenArea {
+  const width = Math.min(window.width, screen.width);
+  const height = Math.min(window.height, screen.height);
+  const within = (value: number, from: number, room: number) => Math.max(from, Math.min(value, from + room));
+  return {
+    left: within(window.left, screen.left, screen.width - width),
+    top: within(window.top, screen.top, screen.height - height),
+    width,
+    height,
+  };
 }
 
 let lastId = 0;
@@ -102,6 +123,17 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
 
   const { windowId } = await devTools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
   const setBounds = (bounds: object) => devTools.send('Browser.setWindowBounds', { windowId, bounds });
+  const getBounds = async () =>
+    (await devTools.send<{ bounds: WindowBounds }>('Browser.getWindowBounds', { windowId })).bounds;
+  async function fitIn(screen: ScreenArea): Promise<void> {
+    const { windowState, ...place } = await getBounds();
+    const fitting = fitBounds(place, screen);
+    const isThere = (Object.keys(fitting) as (keyof ScreenArea)[]).every(
+      (key) => fitting[key] === place[key],
+    );
+    if (windowState === 'normal' && !isThere) await setBounds(fitting);
+  }
+  if (setup.fitTo) await fitIn(setup.fitTo);
   if (setup.hidden) {
     await setBounds({ windowState: 'minimized' });
     // The page believes it is seen: it draws frames and seeks in films as if it were.
@@ -142,11 +174,9 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       isReloading = true;
       void send('Page.reload');
     },
+    fitIn,
     async show() {
-      const { bounds } = await devTools.send<{ bounds: { windowState: string } }>('Browser.getWindowBounds', {
-        windowId,
-      });
-      if (bounds.windowState === 'minimized') await setBounds({ windowState: 'normal' });
+      if ((await getBounds()).windowState === 'minimized') await setBounds({ windowState: 'normal' });
       await send('Emulation.setFocusEmulationEnabled', { enabled: false });
       await session.send('Page.bringToFront');
     },
@@ -185,9 +215,7 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       const { data } = await Promise.race([picture, wait(CAPTURE_MS, { data: '' })]);
       return data ? Buffer.from(data, 'base64') : null;
     },
-    setBackground(colors) {
-      void paintBackground(colors);
-    },
+    setBackground: paintBackground,
     toggleFullscreen() {
       setBounds({ windowState: isFullscreen ? 'normal' : 'fullscreen' }).catch(() => {});
     },

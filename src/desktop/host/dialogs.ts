@@ -48,10 +48,11 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
       name: t('이름'),
       above: t('상위 폴더'),
     };
-    return converse('files', question.title ?? 'VIMBREL', async (call) => {
+    const { title = 'VIMBREL' } = question;
+    return converse('files', title, async (call) => {
       for (;;) {
         const step = (await call('chooseFile', {
-          ...{ folder, labels },
+          ...{ title, folder, labels },
           ...(await contentOf(folder, task, question)),
           above: dirname(folder) === folder ? null : '..',
           name: isSave ? basename(place) : null,

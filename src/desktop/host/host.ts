@@ -66,7 +66,7 @@ export interface HostWindow {
   evaluate(script: string): Promise<unknown>;
   /** A PNG of the page or a part of it, of the given width. Null when there is nothing to see. */
   capture(width: number, area?: Area): Promise<Uint8Array | null>;
-  setBackground(colors: ThemeColors): void;
+  setBackground(colors: ThemeColors): Promise<void>;
   toggleFullscreen(): void;
   openDevTools(): void;
   /** What the page's process uses, or null when that can't be told. */

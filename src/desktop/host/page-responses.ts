@@ -19,12 +19,13 @@ export async function respondToPage(
 }
 
 /** Windows open with a page without content, in the colour of what follows. */
-function emptyPage({ windows }: HostApplication, kind: string, title: string | null): Response {
+function emptyPage({ windows, theme }: HostApplication, kind: string, title: string | null): Response {
   if (!Object.hasOwn(windows, kind)) return notFound();
-  const { light, dark } = windows[kind]!.background;
+  const { background } = windows[kind]!;
+  const color = theme === 'system' ? `light-dark(${background.light},${background.dark})` : background[theme];
   const text = (title ?? '').replace(/[<&]/g, (sign) => `&#${sign.charCodeAt(0)};`);
   const html = `<!doctype html><meta charset="utf-8"><title>${text}</title>
-<style>:root{color-scheme:light dark;background:light-dark(${light},${dark})}</style>`;
+<style>:root{color-scheme:light dark;background:${color}}</style>`;
   return new Response(html, {
     headers: { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' },
   });

@@ -17,6 +17,7 @@ export interface Message {
 }
 
 export interface FolderView {
+  title: string;
   folder: string;
   /** The folder above, if there is one. */
   above: string | null;
@@ -53,7 +54,8 @@ function ask({ kind, message, detail = '', buttons, main, cancel }: Message): Pr
 
 function chooseFile(view: FolderView): Promise<FileStep> {
   return new Promise((answer) => {
-    const { folder, above, folders, files, labels } = view;
+    const { title, folder, above, folders, files, labels } = view;
+    document.title = title;
     const field = make('input');
     field.type = 'text';
     field.value = view.name ?? '';

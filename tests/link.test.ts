@@ -111,11 +111,6 @@ test('where both changed the same, the person keeps theirs and decides later', a
         (image) => image.naturalWidth === 1280,
       ),
   );
-  await page.screenshot({ path: '/tmp/link-work/conflict-light.png' });
-  await page.evaluate(() => {
-    document.documentElement.dataset.theme = 'dark';
-  });
-  await page.screenshot({ path: '/tmp/link-work/conflict-dark.png' });
   await card.getByText('외부 변경 적용').click();
   await badge.waitFor({ state: 'hidden' });
   await vi.waitFor(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 0 }));

@@ -3,6 +3,7 @@
  * before the first `rebuild`; editors that draw over the canvas come after it.
  */
 import './styles.ts';
+import { installAgentPanel } from './agent/agent-panel.ts';
 import { installExportDialog } from './export/export-dialog.ts';
 import { installDesktopHeader } from './files/desktop-header.ts';
 import { installFiles } from './files/install.ts';
@@ -67,6 +68,7 @@ installHistoryDialog();
 installAboutDialog();
 installFiles();
 installLink();
+installAgentPanel();
 installExportDialog();
 installTimeline();
 installMenus();

@@ -35,7 +35,7 @@ export function sheetFrames(args: SheetArgs, project: Timeline): number[] {
   const start = numberOr(args.from, output?.start ?? 0);
   const end = Math.min(seconds, numberOr(args.to, output?.end ?? seconds));
   if (!(end > start)) throw new Error('The sheet range is empty');
-  const times = sheetTimes(args, start, Math.max(0, end - 1 / fps), fps);
+  const times = sheetTimes(args, start, Math.max(start, end - 1 / fps), fps);
   return [...new Set(times.map((time) => insideTimeline(time * fps, project)))];
 }
 

@@ -73,4 +73,62 @@ export const agent: Texts = {
   '이전 · 현재 저장본': ['Before · as saved', '変更前・現在の保存版'],
   '이후 · 수정안 (미적용)': ['After · proposal (not applied)', '変更後・修正案（未適用）'],
   '같은 시간·크기·배경': ['same times, sizes and background', '同じ時間・サイズ・背景'],
+
+  // The panel with an agent's work.
+  '이 위치로 이동': ['Go there', 'この位置へ移動'],
+  '이전 기록 더 보기': ['Show earlier activity', '以前の記録をもっと見る'],
+  '뷰어 닫기': ['Close viewer', 'ビューアーを閉じる'],
+  '새 AI 활동': ['New AI activity', '新しいAIの活動'],
+  'AI가 봐 달라고 한 장면이 있습니다': [
+    'The AI asks you to look at something',
+    'AIが見てほしい場面があります',
+  ],
+  'AI 에셋 삭제 요청 {0}개가 승인을 기다립니다': [
+    'Asset deletions waiting for your approval: {0}',
+    'AIのアセット削除の要求{0}件が承認を待っています',
+  ],
+  'AI 에이전트 연결': ['Connect an AI agent', 'AIエージェントを接続'],
+  'AI 작업 기록을 별도 창에서 보는 중': [
+    'AI activity is open in its own window',
+    'AI作業記録を別ウィンドウで表示中',
+  ],
+  '연결된 AI가 확인하고 바꾼 내용': [
+    'What the connected AI looked at and changed',
+    '接続したAIが確認・変更した内容',
+  ],
+  '에이전트 작업 폴더: ': ['Agent workspace: ', 'エージェントの作業フォルダー: '],
+  '프로젝트 폴더에 AGENTS.md와 CLI 안내를 준비합니다.': [
+    'Prepare AGENTS.md and CLI instructions in the project folder.',
+    'プロジェクトフォルダーにAGENTS.mdとCLIの案内を準備します。',
+  ],
+  '에이전트 시작 안내를 복사했습니다. 작업 폴더에서 에이전트를 열고 붙여 넣으세요.': [
+    'Agent startup instructions copied. Open your agent in the workspace and paste them.',
+    'エージェントの開始案内をコピーしました。作業フォルダーでエージェントを開いて貼り付けてください。',
+  ],
+
+  // Deletions that an agent asks for.
+  '에이전트 삭제 요청': ['Agent deletion requests', 'エージェントの削除要求'],
+  '에이전트 삭제 요청 {0}개': ['Agent deletion requests: {0}', 'エージェントの削除要求: {0}件'],
+  '삭제 요청 처리 결과': ['Deletion request resolved', '削除要求の処理結果'],
+  '허용하기 전에는 에셋을 삭제하지 않습니다.': [
+    'Assets remain until you allow deletion.',
+    '許可するまでアセットは削除されません。',
+  ],
+  '보관함에서 제거할 미사용 에셋': [
+    'Unused asset requested for removal',
+    'ライブラリから削除する未使用のアセット',
+  ],
+  허용: ['Allow', '許可'],
+  비허용: ['Deny', '拒否'],
+  '{0} 삭제 허용': ['Allow deletion of {0}', '{0}の削除を許可'],
+  '{0} 삭제 비허용': ['Deny deletion of {0}', '{0}の削除を拒否'],
+  '삭제를 허용했습니다.': ['Deletion allowed.', '削除を許可しました。'],
+  '삭제를 비허용했습니다. 에이전트가 CLI에서 확인할 수 있습니다.': [
+    'Deletion denied. The agent can read the decision through the CLI.',
+    '削除を拒否しました。エージェントはCLIで確認できます。',
+  ],
+  '에셋이 변경되어 요청을 취소했습니다.': [
+    'The asset changed; this request is no longer valid.',
+    'アセットが変更されたため、要求を取り消しました。',
+  ],
 };

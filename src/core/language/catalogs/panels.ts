@@ -4,10 +4,12 @@ export const panels: Texts = {
   'AI 작업 기록': ['AI activity', 'AI作業記録'],
   뷰어: ['Viewer', 'ビューアー'],
   '⧉ 창으로 분리': ['⧉ Detach panel', '⧉ ウィンドウに分離'],
-  '연결된 AI가 본 것과 바꾼 것이 여기에 모입니다. 내 재생 위치와 선택은 그대로입니다.': [
-    'What the connected AI looked at and changed collects here. Your playhead and selection stay as they are.',
-    '接続したAIが見たもの・変えたものがここに集まります。再生位置と選択はそのままです。',
-  ],
+  '선택한 항목을 크게 보는 뷰어': ['Show the selected entry large', '選択した項目を大きく表示するビューアー'],
+  '연결된 AI(Claude Code·Codex 등)가 본 화면과 바꾼 내용이 여기에 쌓입니다. 내 재생 위치와 선택은 바뀌지 않습니다.':
+    [
+      'What the connected AI (Claude Code, Codex and others) looked at and changed collects here. Your playhead and selection stay as they are.',
+      '接続したAI（Claude Code・Codexなど）が見た画面と変更した内容がここに集まります。再生位置と選択は変わりません。',
+    ],
   '에이전트 작업 폴더 준비…': ['Prepare agent workspace…', 'エージェントの作業フォルダーを準備…'],
   '작업 폴더 열기': ['Show workspace', '作業フォルダーを開く'],
   '시작 안내 복사': ['Copy startup instructions', '開始の案内をコピー'],

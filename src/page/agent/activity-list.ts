@@ -1,0 +1,164 @@
+/** The list of what agents did, newest first, and the large view of one entry. The project service keeps the entries. */
+import { dateLocale, t } from '#core/language/i18n.ts';
+import { control } from '../kit/elements.ts';
+import { type Bridge, bridge } from '../link/bridge.ts';
+import { seekTo } from '../session/clock.ts';
+import type { AgentActivity } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+
+/** The most entries that the list keeps. */
+const AGENT_LOG_MAX = 500;
+const MORE = 'agent-more';
+
+/** What an item of the list shows. */
+interface Entry {
+  text: string;
+  time: string;
+  /** The address of its picture. */
+  url: string | null;
+  action: AgentActivity['action'] | null;
+}
+
+const entries = new WeakMap<Element, Entry>();
+/** How many of the stored entries the list accounts for. */
+let stored = 0;
+
+const list = () => control('agentLog');
+const items = () => Array.from(list().children).filter((item) => !item.classList.contains(MORE));
+
+/** Shows an entry and has it kept with the project. */
+export function logAgent({ text, picture = null, action, seek }: AgentActivity): void {
+  const b = bridge;
+  // The large view goes on to the next picture only while the person is at the latest one.
+  const current = list().querySelector('[aria-current="true"]');
+  const latest = items().find((item) => entries.get(item)?.url);
+  const follows = !current || current === latest;
+  const item = agentLogItem({
+    text,
+    time: logTime(new Date()),
+    url: picture && URL.createObjectURL(picture),
+    action: seek === undefined ? (action ?? null) : seekAction(seek),
+  });
+  list().prepend(item);
+  if (picture && follows) showAgentItem(item);
+  for (const old of items().slice(AGENT_LOG_MAX)) removeItem(old);
+  if (!b || b.initializing || b.error) return;
+  stored += 1;
+  // The list is worth having without the log, too.
+  void keepEntry(b, { text, picture, seek }).catch(() => {});
+}
+
+async function keepEntry(
+  { client }: Bridge,
+  { text, picture, seek }: Pick<AgentActivity, 'text' | 'picture' | 'seek'>,
+): Promise<void> {
+  const image = picture && (await client.saveAgentImage(picture));
+  await client.addAgentLog({
+    time: new Date().toISOString(),
+    text,
+    ...(image && { image }),
+    ...(seek !== undefined && { seek }),
+  });
+}
+
+function removeItem(item: Element): void {
+  const { url } = entries.get(item) ?? {};
+  if (url?.startsWith('blob:')) URL.revokeObjectURL(url);
+  item.remove();
+}
+
+/** Goes to a time by the project's frame rate at the moment of the click. */
+function seekAction(seconds: number): NonNullable<AgentActivity['action']> {
+  return {
+    label: t('이 위치로 이동'),
+    run: () => seekTo(Math.round(seconds * session.state.fps)),
+  };
+}
+
+/** The time of day, with the day before it when that isn't today. */
+function logTime(date: Date): string {
+  const time = date.toLocaleTimeString(dateLocale, {
+    ...{ hour: '2-digit', minute: '2-digit', second: '2-digit', hourCycle: 'h23' },
+  });
+  if (date.toDateString() === new Date().toDateString()) return time;
+  return `${date.toLocaleDateString(dateLocale, { month: 'short', day: 'numeric' })} ${time}`;
+}
+
+function agentLogItem(entry: Entry): HTMLLIElement {
+  const { text, time, url, action } = entry;
+  const item = document.createElement('li');
+  item.tabIndex = 0;
+  const line = document.createElement('p');
+  const when = document.createElement('time');
+  when.textContent = time;
+  line.append(when, ` ${text}`);
+  item.append(line);
+  if (url) {
+    const image = document.createElement('img');
+    Object.assign(image, { loading: 'lazy', alt: text, src: url });
+    item.append(image);
+  }
+  if (action) item.append(actionButton(action));
+  entries.set(item, entry);
+  item.addEventListener('click', () => showAgentItem(item));
+  item.addEventListener('keydown', (event) => {
+    if (event.target !== item || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    showAgentItem(item);
+  });
+  return item;
+}
+
+function actionButton({ label, run }: NonNullable<AgentActivity['action']>): HTMLButtonElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'small line';
+  button.textContent = label;
+  button.addEventListener('click', (event) => {
+    // The entry stays as it is, selected or not.
+    event.stopPropagation();
+    run();
+  });
+  return button;
+}
+
+function showAgentItem(item: Element): void {
+  const entry = entries.get(item);
+  if (!entry) return;
+  for (const other of items()) other.ariaCurrent = String(other === item);
+  const { text, time, url, action } = entry;
+  const image = control<HTMLImageElement>('agentViewImage');
+  image.hidden = !url;
+  if (url) Object.assign(image, { src: url, alt: text });
+  else image.removeAttribute('src');
+  control('agentViewCaption').textContent = `${time} ${text}`;
+  control('agentViewActions').replaceChildren(...(action ? [actionButton(action)] : []));
+}
+
+/** The list of a project that was just opened. */
+export function showStored(): void {
+  for (const item of [...list().children]) removeItem(item);
+  stored = 0;
+  if (bridge) void loadAgentHistory(bridge);
+}
+
+/** Adds the next page of what was done before. */
+async function loadAgentHistory(b: Bridge): Promise<void> {
+  const page = await b.client.agentLog({ offset: stored }).catch(() => null);
+  if (!page || bridge !== b) return;
+  list().querySelector(`.${MORE}`)?.remove();
+  for (const { time, text, image, seek } of page.entries) {
+    const url = image ? b.client.agentImageUrl(image) : null;
+    const action = typeof seek === 'number' ? seekAction(seek) : null;
+    list().append(agentLogItem({ text, time: logTime(new Date(time)), url, action }));
+  }
+  stored += page.entries.length;
+  if (!page.more) return;
+  const row = document.createElement('li');
+  row.className = MORE;
+  const button = document.createElement('button');
+  Object.assign(button, { type: 'button', className: 'small text-btn', textContent: t('이전 기록 더 보기') });
+  button.addEventListener('click', () => void loadAgentHistory(b));
+  row.append(button);
+  list().append(row);
+}

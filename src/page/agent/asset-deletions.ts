@@ -1,0 +1,35 @@
+/** Takes the person's decisions on deletions to the main process, the only one that the project service obeys in this. */
+import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
+import { bridge } from '../link/bridge.ts';
+import { CONNECTION_CHANGED, flushForAgent } from '../link/disk-changes.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { desktop } from '../session/desktop.ts';
+import { session } from '../session/session.ts';
+import { createAssetDeletionPanel, type DeletionPanel } from './deletion-panel.ts';
+
+/** Null where there is no main process to ask. */
+export function installAssetDeletions(parent: HTMLElement, before: Element): DeletionPanel | null {
+  const decide = desktop?.resolveAssetDeletion;
+  if (!desktop || !decide) return null;
+  return createAssetDeletionPanel({
+    parent,
+    before,
+    preview: pictureOf,
+    async resolve(id, choice) {
+      const b = bridge;
+      if (!b) throw new Error(CONNECTION_CHANGED);
+      await flushForAgent(b);
+      if (bridge !== b) throw new Error(CONNECTION_CHANGED);
+      const outcome = (await decide.call(desktop, id, choice)) as DeletionOutcome;
+      if (outcome.removed) await b.hooks.lookAgain();
+      b.hooks.refreshDecisions();
+      return outcome;
+    },
+  });
+}
+
+function pictureOf({ assetId }: DeletionRequest): string | null {
+  const asset = session.state.assets?.find(({ id }) => id === assetId);
+  if (!asset) return null;
+  return asset.poster ?? (asset.video ? null : mediaUrl(asset.src));
+}

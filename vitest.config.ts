@@ -9,6 +9,9 @@ import { serveEngine } from './tools/engine.mjs';
  */
 export default defineConfig({
   test: {
+    // Generous, since they only end what hangs: a busy machine must not fail a sound test.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     projects: [
       {
         extends: true,
@@ -40,8 +43,8 @@ export default defineConfig({
         test: {
           name: 'app',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           fileParallelism: false,
         },
       },

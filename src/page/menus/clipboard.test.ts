@@ -100,7 +100,7 @@ test('an asset is placed by the library, and cutting it removes nothing', () => 
   copySelection(true);
   expect(session.state.assets).toHaveLength(1);
   pasteClipboard({ at: 2 });
-  expect(placed).toEqual([['cat', { at: 2 }]]);
+  expect(placed).toEqual([['cat', { at: 2, auto: true }]]);
 });
 
 test('the newer of two copies wins: the editor’s, or files from elsewhere', () => {

@@ -7,7 +7,7 @@ import { renderTimeline } from '#page/session/refresh.ts';
 import { session } from '#page/session/session.ts';
 import { installTimeline } from '#page/timeline/install.ts';
 import { rememberExpandedTrack } from '#page/timeline/open-lanes.ts';
-import { showRows } from '#page/timeline/render.ts';
+import { followGesture } from '#page/timeline/render.ts';
 import { paintTimelineZoom, setTimelineZoom } from '#page/timeline/zoom.ts';
 import commands from '../src/page/timeline/clip-toolbar.html?raw';
 import timeline from '../src/page/timeline/timeline.html?raw';
@@ -66,7 +66,7 @@ const edit = measure('300 clips: after an edit', () => {
 measure('300 clips: nothing changed', renderTimeline);
 measure('300 clips: a step of a drag', () => {
   moveClip();
-  showRows();
+  followGesture();
 });
 let zoom = 1;
 measure('300 clips: a step of a zoom, with the layout', () => {

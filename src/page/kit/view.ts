@@ -160,7 +160,6 @@ function update(shown: Shown, next: View | string): void {
   if (next === old) return;
   shown.view = next;
   if (typeof next === 'string' || typeof old === 'string') {
-    if (next === old) return;
     writes++;
     (shown.node as Text).nodeValue = next as string;
     return;

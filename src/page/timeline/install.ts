@@ -14,7 +14,7 @@ import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
 import { installTimelinePointer } from './pointer.ts';
-import { focusSelectedBar, refreshTimelineMedia, renderTimeline, showRows } from './render.ts';
+import { focusSelectedBar, followGesture, refreshTimelineMedia, renderTimeline } from './render.ts';
 import { installRowActions } from './row-actions.ts';
 import { renderTimelineTicks } from './ticks.ts';
 import { installTrackButtons } from './track-buttons.ts';
@@ -53,7 +53,7 @@ export function installTimeline(): void {
       renderTimeline();
       watchSizes(root);
     },
-    followGesture: showRows,
+    followGesture,
     placePlayhead: updateTimelinePlayhead,
     revealPlayhead,
     focusSelection: focusSelectedBar,

@@ -135,10 +135,25 @@ function step(event: PointerEvent): void {
   if (pointer) showSigns(gesture.drag.move(pointer), hit, pointer.under);
 }
 
+/** What was under the pointer the last time, and how far the rows were scrolled. */
+let last: { readonly hit: Element; readonly row: Element; readonly scrolled: number } | null = null;
+
+/** Also beside the timeline the pointer means the row at its height. */
 function elementUnder({ clientX, clientY }: PointerEvent): Element | null {
   const root = control('effectTimeline');
-  const hit = root.ownerDocument.elementFromPoint(clientX, clientY);
-  return hit && root.contains(hit) ? hit : null;
+  const scrolled = root.scrollTop + (root.querySelector('.timeline-body > .dock')?.scrollTop ?? 0);
+  // Asking the browser costs as much as all the rest of a step, and most steps go sideways.
+  if (last?.scrolled === scrolled && last.hit.isConnected) {
+    const { top, bottom } = last.row.getBoundingClientRect();
+    if (clientY >= top && clientY < bottom) return last.hit;
+  }
+  const { left } = root.getBoundingClientRect();
+  const x = Math.max(left + 1, Math.min(left + root.clientWidth - 1, clientX));
+  const hit = root.ownerDocument.elementFromPoint(x, clientY);
+  if (!hit || !root.contains(hit)) return null;
+  const row = hit.closest('.name-row, .track-row');
+  last = row && { hit, row, scrolled };
+  return hit;
 }
 
 function rowsAt(hit: Element | null): RowsUnder {
@@ -152,13 +167,13 @@ function rowsAt(hit: Element | null): RowsUnder {
 function pointerAt(
   { clientX, altKey }: PointerEvent,
   { time }: Held,
-  under: RowsUnder,
+  rows: RowsUnder,
 ): TimelinePointer | null {
   const box = measureTimeline();
   if (!box) return null;
   const at = timeAtPoint(box, clientX);
   const reach = timeAtPoint(box, clientX + SNAP_REACH) - at;
-  return { time: at, way: at - time, reach, grid: gridStep(), altKey, under };
+  return { time: at, way: at - time, reach, grid: gridStep(), altKey, under: rows };
 }
 
 function showSigns(
@@ -182,6 +197,7 @@ function showSigns(
 function release(): Held | null {
   const gesture = held;
   held = null;
+  last = null;
   session.timelineDrag = null;
   if (!gesture) return null;
   dropOverlay.clear();

@@ -15,6 +15,7 @@ import { fillBarMedia, fillGroupStrips } from './bar-media.ts';
 import { timelineCompact } from './density.ts';
 import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
 import { builtGroups } from './group-rows.ts';
+import { createRowKeeper, type KeepRow } from './kept-rows.ts';
 import { expandedTracks } from './open-lanes.ts';
 import { syncTimelinePanes } from './panes.ts';
 import { updateTimelinePlayhead } from './playhead.ts';
@@ -57,9 +58,23 @@ function timelineState(): TimelineState {
   };
 }
 
+/** Lasts through a drag. */
+let keepRow: KeepRow | undefined;
+
 /** Shows the rows as they are to be now, and tells whether anything changed. Nothing is measured. */
 export function showRows(): boolean {
-  const rows = timelineRows(timelineState());
+  keepRow = undefined;
+  return showRowsWith(keepRow);
+}
+
+/** The same while something is dragged, when nothing but times changes. */
+export function followGesture(): void {
+  keepRow ??= createRowKeeper();
+  showRowsWith(keepRow);
+}
+
+function showRowsWith(keep: KeepRow | undefined): boolean {
+  const rows = timelineRows(timelineState(), keep);
   const root = control('effectTimeline');
   const names = root.querySelector('.timeline-names-body')!;
   const body = root.querySelector('.timeline-body')!;

@@ -4,6 +4,7 @@ import type { Marker } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { keyed, type View, view } from '../kit/view.ts';
 import { formatTime } from '../session/time-format.ts';
+import type { KeepRow } from './kept-rows.ts';
 import { percent } from './range-bar.ts';
 import { classes, type RowHalves, rowBlock, timelineRow, timelineTrack } from './row.ts';
 import type { TimelineState } from './timeline-state.ts';
@@ -12,7 +13,8 @@ import { memberTracks, type TrackNode, trackTree } from './track-tree.ts';
 
 type Kind = TrackNode['kind'];
 
-export function timelineRows(state: TimelineState): RowHalves[] {
+/** `keep` may know a track's row from before. */
+export function timelineRows(state: TimelineState, keep: KeepRow = (_, make) => make()): RowHalves[] {
   return withProjectIndex(() => {
     const tree = trackTree(state);
     const rows: Rows = { state, tree, members: memberTracks(state.project, state.selectedTrack) };
@@ -30,7 +32,7 @@ export function timelineRows(state: TimelineState): RowHalves[] {
       return rowBlock(kind, { class: className }, [
         ...(dock ? [sectionHead(kind)] : []),
         newTrackRow(kind),
-        ...own.map((track) => renderTrack(track, rows)),
+        ...own.map((track) => keep(track, () => renderTrack(track, rows))),
       ]);
     };
     const top = state.sceneRow ? [rulerRow(state), state.sceneRow] : [rulerRow(state)];

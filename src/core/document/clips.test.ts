@@ -41,6 +41,12 @@ describe('a typed range', () => {
   });
 });
 
+it.each(['move', 'end'] as const)('leaves a clip alone that has less than a frame to %s in', (mode) => {
+  const clip = at(2.01, 2.03);
+  const neighbours = [at(0, 2.01), at(2.03, 9)];
+  expect(fitClipRange({ start: 5, end: 6 }, clip, neighbours, 10, 10, mode)).toEqual(clip.timing);
+});
+
 it('moves a clip with its own effect ranges', () => {
   const range = (id: string, start: number, end: number | null) => ({
     id,

@@ -71,6 +71,8 @@ export function fitClipRange(
     if (otherEnd <= start) before = Math.max(before, otherEnd);
     if (otherStart >= end) after = Math.min(after, otherStart);
   }
+  // A slower frame rate can leave a clip between neighbours that are less than a frame apart.
+  if (after <= (mode === 'end' ? start : before)) return timeRange(clipStart(clip), clip.timing?.end ?? null);
   const range = (from: number, to: number | null) => timeRange(from / fps, to === null ? null : to / fps);
   const wanted = frame(next.start);
   if (mode === 'end') {

@@ -7,7 +7,7 @@ import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { crc32 } from 'node:zlib';
-import { safeZipName, type ZipEntry } from '#core/formats/zip-reader.ts';
+import { safeZipName, type ZipEntries, type ZipEntry } from '#core/formats/zip-reader.ts';
 import {
   centralHeader,
   endRecords,
@@ -111,6 +111,7 @@ export async function writePackage(
     if (appending) await sameFile(target, output, end);
     else if (old) await keepPermissions(output, target);
     await output.sync();
+    const signature = archiveStatSignature(await output.stat());
     await output.close();
     output = undefined;
     if (!appending) {
@@ -119,6 +120,7 @@ export async function writePackage(
       await rename(temporary, target);
       await syncFolder(dirname(target));
     }
+    remember(target, Object.assign(layout.entries, { signature, archiveSize: end }));
     const reusedBytes = [...reused.values()].reduce((sum, entry) => sum + entry.compressed, 0);
     const mode = reason ? 'full' : 'incremental';
     return { mode, reason, bytesWritten: end - start, reusedBytes, size: end };
@@ -151,8 +153,20 @@ async function prepare(item: PackageItem, nameBytes: Uint8Array): Promise<Prepar
   return { item, nameBytes, ...digest };
 }
 
+/** The directories of packages written last: reading one takes a look at every entry, and a save comes soon again. */
+const written = new Map<string, PackageDirectory>();
+const REMEMBERED = 8;
+
+function remember(target: string, directory: PackageDirectory): void {
+  written.delete(target);
+  written.set(target, directory);
+  if (written.size > REMEMBERED) written.delete(written.keys().next().value!);
+}
+
 async function readExisting(target: string): Promise<PackageDirectory | null> {
   try {
+    const known = written.get(target);
+    if (known?.signature === archiveStatSignature(await stat(target))) return known;
     return await readPackage(target);
   } catch (error) {
     if (isMissing(error)) return null;
@@ -227,6 +241,7 @@ type Part = { at: number; bytes: Uint8Array } | { at: number; entry: Prepared; f
 function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
   const writes: Part[] = [];
   const records: ZipRecord[] = [];
+  const found: ZipEntries = new Map();
   let at = start;
   let joined: Uint8Array[] = [];
   const endRun = () => {
@@ -240,10 +255,14 @@ function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
     const { flags, offset } = before ?? { flags: UTF8_NAMES, offset: at };
     const record = { name, size, crc, hash, flags, offset, mode: item.mode };
     records.push(record);
-    if (before) continue;
+    if (before) {
+      found.set(item.name, { ...before, hash });
+      continue;
+    }
     const header = localHeader(record);
     joined.push(header);
     at += header.length;
+    found.set(item.name, { start: at, size, compressed: size, method: 0, crc, offset, hash, flags });
     if ('data' in item) joined.push(item.data);
     else {
       endRun();
@@ -255,7 +274,7 @@ function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
   const headers = records.map(centralHeader);
   const length = headers.reduce((sum, header) => sum + header.length, 0);
   const directory = Buffer.concat([...headers, endRecords(records.length, at, length)]);
-  return { writes, directory, directoryStart: at };
+  return { writes, directory, directoryStart: at, entries: Object.assign(found, { directoryStart: at }) };
 }
 
 async function writeAt(output: FileHandle, bytes: Uint8Array, at: number): Promise<void> {

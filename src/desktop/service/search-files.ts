@@ -43,12 +43,16 @@ interface Kept {
 
 /** The search files of a folder; with `kept`, only what belongs to the media that go along. */
 export async function packedSearchFiles(folder: string, kept: Kept | null): Promise<PackageText[]> {
-  const read = (name: string) => readFile(join(folder, name)).catch(() => null);
+  const there = new Map<string, Uint8Array | null>();
+  const look = async (name: string) => there.set(name, await readFile(join(folder, name)).catch(() => null));
+  await Promise.all(SEARCH_FILES.map(look));
+  const read = (name: string) => there.get(name) ?? null;
+
   const files: [name: string, data: Uint8Array | null][] = [];
-  const vectors = await read(PROJECT_INDEX);
+  const vectors = read(PROJECT_INDEX);
   files.push([PROJECT_INDEX, kept ? kept.media && keepMedia(vectors, kept.media) : vectors]);
   for (const [indexName, vectorName] of PAIRS) {
-    const pair = [await read(indexName), await read(vectorName)] as const;
+    const pair = [read(indexName), read(vectorName)] as const;
     const [index, codes] = kept && pair[0] ? reducePair(indexName, pair, kept.document) : pair;
     files.push([indexName, index], [vectorName, codes]);
   }

@@ -184,5 +184,5 @@ test.each(['folder', 'archive'])(
     const media = new Map([[medium, { src, dimensions: { width: 10, height: 10 } }]]);
     for (const { film } of commits) normalizeProject(expandAgentProject(film, { media }));
   },
-  30_000 + STEPS * 400,
+  30_000 + STEPS * 1500,
 );

@@ -21,6 +21,8 @@ const stampName = 'sources.sha256';
 const fullPaths = (entries) =>
   Object.fromEntries(Object.entries(entries).map(([name, path]) => [name, join(projectRoot, path)]));
 
+/** A busy machine is no fault of the build. */
+const checks = { pluginTimings: false };
 const shared = { configFile: false, root: projectRoot, logLevel: 'warn', publicDir: false };
 
 /** @param {string} outDir @param {Record<string, string>} entries */
@@ -40,6 +42,7 @@ async function bundleForBrowser(outDir, entries) {
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4000,
       rolldownOptions: {
+        checks,
         input: fullPaths(entries),
         preserveEntrySignatures: 'allow-extension',
         output: {
@@ -64,6 +67,7 @@ export async function bundleDesktop(outDir) {
       ssr: true,
       target: 'node20',
       rolldownOptions: {
+        checks,
         input: fullPaths(nodeEntries),
         output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
       },

@@ -1,6 +1,7 @@
 /**
- * Starts the editor in a browser window: builds what has changed, serves it and opens it.
- * `--port N` chooses the port, `--no-open` only prints the address.
+ * Builds what has changed and starts the application: `npm start -- PATH…` opens project folders and packages.
+ * `--port N` serves the editor to browsers instead, and opens one unless `--no-open` is given. So does a machine without
+ * a display or a browser for the application's windows.
  */
 import { spawn } from 'node:child_process';
 import { parseArgs } from 'node:util';
@@ -10,7 +11,8 @@ import { findChromium } from './chromium.mjs';
 /** Kept between runs where it is free, because a browser keeps preferences by address. */
 const usualPort = 4823;
 
-const { values: options } = parseArgs({
+const { values: options, positionals: targets } = parseArgs({
+  allowPositionals: true,
   options: { port: { type: 'string' }, 'no-open': { type: 'boolean', default: false } },
 });
 
@@ -21,20 +23,34 @@ if (!Number.isInteger(port) || port < 0 || port > 65535) {
 }
 
 await buildIfChanged();
-const { servePages } = await import(`${defaultOutput}/desktop/page-server.js`);
-const server = await servePages(`${defaultOutput}/site`, port).catch((error) => {
-  if (error.code !== 'EADDRINUSE') throw error;
-  if (options.port === undefined) return servePages(`${defaultOutput}/site`);
-  console.error(`Port ${port} is taken by another program.`);
-  process.exit(1);
-});
+const hasDisplay =
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+const asksForServer = options.port !== undefined || options['no-open'];
+if (!asksForServer && hasDisplay && findChromium()) await runApplication();
+else {
+  if (targets.length) console.error('Projects open only in the windows of the application.');
+  await serveEditor();
+}
 
-const address = `${server.address}/edit/`;
-console.log(`The editor is at ${address}`);
-if (!options['no-open'] && hasDisplay()) openWindow(address);
+async function runApplication() {
+  const program = `${defaultOutput}/desktop/main.js`;
+  // Relative paths are meant where npm was called.
+  process.chdir(process.env.INIT_CWD ?? '.');
+  process.argv = [process.execPath, program, ...targets];
+  await import(program);
+}
 
-function hasDisplay() {
-  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+async function serveEditor() {
+  const { servePages } = await import(`${defaultOutput}/desktop/page-server.js`);
+  const server = await servePages(`${defaultOutput}/site`, port).catch((error) => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    if (options.port === undefined) return servePages(`${defaultOutput}/site`);
+    console.error(`Port ${port} is taken by another program.`);
+    process.exit(1);
+  });
+  const address = `${server.address}/edit/`;
+  console.log(`The editor is at ${address}`);
+  if (!options['no-open'] && hasDisplay) openWindow(address);
 }
 
 /** A window without browser controls where there is a Chromium, else the system's browser. @param {string} page */

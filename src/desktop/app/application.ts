@@ -111,12 +111,6 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     return settings.current;
   }
 
-  async function reload(window: HostWindow): Promise<void> {
-    const editor = projects.editorOf(window);
-    // The page leaves without asking, so what it holds has to be safe first.
-    if (!editor || (await projects.save(editor)) || !editor.service.hasEditor()) window.reload();
-  }
-
   /** Opens each on its own: one that fails stops no other. */
   function openAll(targets: readonly string[]): void {
     for (const target of targets) projects.open(target).catch(reportFailure);
@@ -173,7 +167,11 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       },
       showSettings: () => void windows.showSettings(),
       quit: () => void quit(),
-      reload: (window) => void reload(window),
+      reload(window) {
+        const editor = projects.editorOf(window);
+        if (editor) void projects.reload(editor);
+        else window.reload();
+      },
     }),
     theme: settings.current.theme,
     windows: windowKinds,

@@ -15,6 +15,7 @@ import type { RecentProjects } from './recent-projects.ts';
 
 const READY_MS = 180_000;
 const SAVE_MS = 8000;
+const THUMBNAIL_MS = 3000;
 const THUMBNAIL_WIDTH = 320;
 const LONGEST_FILE = 300;
 /** What stands before the name in the title of a window with unsaved changes. */
@@ -62,6 +63,8 @@ export interface ProjectWindows {
   open(target: string): Promise<Editor>;
   /** Saves and closes; the person may keep the window when saving fails. */
   close(editor: Editor): Promise<void>;
+  /** Saves, and loads the editor's page anew. */
+  reload(editor: Editor): Promise<void>;
   /** Asks the editor's page to save. False when that fails or takes too long. */
   save(editor: Editor): Promise<boolean>;
   editorOf(window: HostWindow): Editor | undefined;
@@ -192,8 +195,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     window.on('title', (title) => {
       editor.name = /^(?:• )?(.*) · VIMBREL/s.exec(title)?.[1] ?? editor.name;
     });
-    window.holdOpen(() => {
-      close(editor).catch((error) => log(`close: ${errorMessage(error)}`));
+    window.holdOpen((wish) => {
+      const leave = wish === 'close' ? close : reload;
+      leave(editor).catch((error) => log(`${wish}: ${errorMessage(error)}`));
     });
     window.on('closed', () => {
       settle(openCanceled());
@@ -216,9 +220,15 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   async function close(editor: Editor): Promise<void> {
     if (editor.closing || editor.window.isClosed) return;
     editor.closing = true;
-    await storeThumbnail(editor);
+    // A page that hangs gives no picture, and has to close all the same.
+    await Promise.race([storeThumbnail(editor), wait(THUMBNAIL_MS, undefined, { ref: false })]);
     if ((await save(editor)) || (await mayCloseUnsaved(editor))) editor.window.destroy();
     else editor.closing = false;
+  }
+
+  /** The page leaves without asking, so what it holds has to be safe first. */
+  async function reload(editor: Editor): Promise<void> {
+    if ((await save(editor)) || !editor.service.hasEditor()) editor.window.reload();
   }
 
   async function mayCloseUnsaved({ window, service }: Editor): Promise<boolean> {
@@ -239,8 +249,10 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   async function storeThumbnail({ window, root }: Editor): Promise<void> {
     try {
       const area = await window.evaluate(LARGEST_CANVAS).catch(() => null);
-      const picture = await window.capture(THUMBNAIL_WIDTH, (area ?? undefined) as Area | undefined);
-      if (picture) recent.storeThumbnail(root, picture);
+      recent.storeThumbnail(
+        root,
+        await window.capture(THUMBNAIL_WIDTH, (area ?? undefined) as Area | undefined),
+      );
     } catch (error) {
       log(`thumbnail: ${errorMessage(error)}`);
     }
@@ -253,7 +265,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     get count() {
       return editors.size + loadingWindows.size;
     },
-    ...{ open, close, save, editorOf },
+    ...{ open, close, reload, save, editorOf },
     loadingOf: (window) => [...loadingWindows.values()].find((loading) => loading.window === window),
     report(window, news) {
       const editor = editorOf(window);

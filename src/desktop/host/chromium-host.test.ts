@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { browserArguments } from '../../../tools/chromium.mjs';
 import { createChromiumHost } from './chromium-host.ts';
+import type { ChromiumWindow } from './chromium-window.ts';
 import { findChromium } from './find-chromium.mjs';
 import type { Asker, Dialogs, Host, HostApplication, HostWindow } from './host.ts';
 
@@ -54,6 +55,11 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
+const eventually = (check: () => void | Promise<void>) => vi.waitFor(check, 10_000);
+/** As if a person had pressed something. */
+const press = (window: HostWindow, expression: string) =>
+  (window as ChromiumWindow).session.send('Runtime.evaluate', { expression, userGesture: true });
+
 const open: HostWindow[] = [];
 afterEach(() => {
   for (const window of open.splice(0)) window.destroy();
@@ -84,7 +90,7 @@ test('a page asks through its bridge', async () => {
     ...['test', 'ja', 42, 'app://vimbrel/page?a=1#b', ['Not today', 'CLOSED'], true],
     host.originOf('vimbrel'),
   ]);
-  expect(window.title).toBe('app://vimbrel/page?a=1');
+  await eventually(() => expect(window.title).toBe('app://vimbrel/page?a=1'));
 });
 
 test('notices reach those who still listen', async () => {
@@ -94,7 +100,7 @@ test('notices reach those who still listen', async () => {
   window.notify('news', { n: 1 });
   await window.evaluate('stop(); 0');
   window.notify('news');
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     expect(await window.evaluate('heard')).toEqual([
       ['a', { n: 1 }],
       ['b', { n: 1 }],
@@ -110,9 +116,79 @@ test('no link leads out of the application', async () => {
     open('https://example.org/new');
     document.querySelector('a').target = '_blank';
     document.querySelector('a').click(); 0`);
-  await vi.waitFor(() => expect(links).toHaveLength(4));
+  await eventually(() => expect(links).toHaveLength(4));
   expect(new Set(links)).toEqual(
     new Set(['https://example.org/', 'https://example.org/there', 'https://example.org/new']),
   );
   expect(await window.evaluate('location.pathname')).toBe('/page');
+});
+
+test('an empty window that a page opens is its own, and has no bridge', async () => {
+  const window = await openPage();
+  const opened = new Promise<{ window: HostWindow; name: string }>((resolve) => window.on('popup', resolve));
+  await press(
+    window,
+    `panel = open('', 'stage', 'popup,width=400,height=300'); panel.document.title = 'Stage'; 0`,
+  );
+  const popup = await opened;
+  open.push(popup.window);
+  expect(popup.name).toBe('stage');
+  expect(await popup.window.evaluate('[document.title, typeof vimbrelDesktop]')).toEqual([
+    'Stage',
+    'undefined',
+  ]);
+});
+
+test('closing and reloading wait until the window is let go', async () => {
+  const window = await openPage();
+  const wishes: string[] = [];
+  window.holdOpen((wish) => wishes.push(wish));
+  const { session } = window as ChromiumWindow;
+  await press(window, 'mark = 1');
+  await session.send('Page.reload');
+  await eventually(() => expect(wishes).toEqual(['reload']));
+  expect(await window.evaluate('mark')).toBe(1);
+  void session.send('Page.close').catch(() => {});
+  await eventually(() => expect(wishes).toEqual(['reload', 'close']));
+  expect(await window.evaluate('mark')).toBe(1);
+
+  window.reload();
+  await eventually(async () => expect(await window.evaluate('typeof mark')).toBe('undefined'));
+  const closed = new Promise((resolve) => window.on('closed', resolve));
+  window.destroy();
+  await closed;
+  expect(wishes).toHaveLength(2);
+});
+
+test('a page learns where a dropped file lies', async () => {
+  const file = join(folder, 'a "film".vbrv');
+  writeFileSync(file, '');
+  const window = await openPage();
+  await window.evaluate(`addEventListener('dragover', (event) => event.preventDefault());
+    addEventListener('drop', (event) => {
+      event.preventDefault();
+      path = vimbrelDesktop.pathForFile(event.dataTransfer.files[0]);
+    });
+    path = null; 0`);
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop']) {
+    await (window as ChromiumWindow).session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data });
+  }
+  await eventually(async () => expect(await window.evaluate('path')).toBe(file));
+});
+
+test('a picture of a part of the page', async () => {
+  const window = await openPage();
+  await window.evaluate(`document.body.innerHTML =
+    '<div style="position:fixed;left:100px;top:50px;width:200px;height:100px;background:#f00"></div>'; 0`);
+  const picture = await window.capture(64, { x: 100, y: 50, width: 200, height: 100 });
+  const pixels = await window.evaluate(`(async () => {
+    const bytes = Uint8Array.from(atob('${Buffer.from(picture).toString('base64')}'), (c) => c.charCodeAt(0));
+    const image = await createImageBitmap(new Blob([bytes]));
+    const context = new OffscreenCanvas(64, 32).getContext('2d');
+    context.drawImage(image, 0, 0);
+    return [image.width, image.height, ...context.getImageData(1, 1, 1, 1).data,
+      ...context.getImageData(62, 30, 1, 1).data];
+  })()`);
+  expect(pixels).toEqual([64, 32, 255, 0, 0, 255, 255, 0, 0, 255]);
 });

@@ -94,16 +94,11 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
           addWindow(started, params as unknown as NewTarget).catch(() => {});
         } else if (method === 'Target.detachedFromTarget') {
           removeWindow(String(params.targetId));
-        } else if (method === 'Target.targetInfoChanged') {
-          const { targetId, title } = params.targetInfo as { targetId: string; title: string };
-          windows.get(targetId)?.setTitle(title);
         }
       });
-      const filter = [{ type: 'page' }];
-      await devTools.send('Target.setDiscoverTargets', { discover: true, filter });
       await devTools.send('Target.setAutoAttach', {
         ...{ autoAttach: true, waitForDebuggerOnStart: true, flatten: true },
-        filter,
+        filter: [{ type: 'page' }],
       });
       return started;
     }
@@ -131,7 +126,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       ...{ devTools, targetId, sessionId, script, onMessage },
       theme: application.theme,
       hidden: awaited.get(url)?.hidden ?? false,
-      fitTo: isFirstRun ? memory.screen : null,
+      centerOn: isFirstRun ? memory.screen : null,
       toBrowser: addresses.toBrowser,
       usage: meter.pageUsage,
     });
@@ -187,7 +182,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       await Promise.race([open(address), failed]);
       const window = await Promise.race([opened, failed]);
       memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });
-      if (isFirstRun) await window.fitIn(memory.screen);
+      if (isFirstRun) await window.centerOn(memory.screen);
       await window.setBackground(application.windows[kind]!.background);
       return window;
     } finally {

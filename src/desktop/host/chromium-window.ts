@@ -4,14 +4,13 @@ import type { ThemeChoice } from '#core/desktop/bridge.ts';
 import type { ScreenArea } from './browser-preferences.ts';
 import type { DevTools, DevToolsSession } from './devtools.ts';
 import { resolveDroppedFiles } from './dropped-files.ts';
-import type { Area, HostWindow, ProcessUsage, ThemeColors, WindowEvents } from './host.ts';
+import type { HostWindow, ProcessUsage, ThemeColors, WindowEvents } from './host.ts';
 import { BINDING } from './page-script.ts';
+import { scalePicture } from './page-side.ts';
 
 /** How long a page may stay silent before it counts as hung. */
 const SILENCE_MS = 15_000;
 const HEARTBEAT_MS = 10_000;
-/** A minimised window may never give a picture. */
-const CAPTURE_MS = 3000;
 
 export interface WindowSetup {
   devTools: DevTools;
@@ -20,8 +19,8 @@ export interface WindowSetup {
   theme: ThemeChoice;
   /** Out of sight until it is shown. */
   hidden: boolean;
-  /** Where its place is only a guess, the screen that it has to be on. */
-  fitTo: ScreenArea | null;
+  /** Null where its place is known. */
+  centerOn: ScreenArea | null;
   /** What runs at the start of each document. */
   script: string;
   /** Translates an `app://` address. */
@@ -43,9 +42,7 @@ export interface ChromiumWindow extends HostWindow {
   /** Says something to the page's side of the host. */
   tell(kind: string, value: unknown): void;
   emit<Name extends keyof WindowEvents>(name: Name, value: WindowEvents[Name]): void;
-  setTitle(title: string): void;
-  /** Brings the window back where it reaches out of the screen. */
-  fitIn(screen: ScreenArea): Promise<void>;
+  centerOn(screen: ScreenArea): Promise<void>;
   /** The browser has closed it. */
   closed(): void;
 }
@@ -54,13 +51,13 @@ interface WindowBounds extends ScreenArea {
   windowState: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 }
 
-export function fitBounds(window: ScreenArea, screen: ScreenArea): ScreenArea {
-  const width = Math.min(window.width, screen.width);
-  const height = Math.min(window.height, screen.height);
-  const within = (value: number, from: number, room: number) => Math.max(from, Math.min(value, from + room));
+/** In the middle of the screen, and no larger than it. */
+function middleOf(screen: ScreenArea, size: ScreenArea): ScreenArea {
+  const width = Math.min(size.width, screen.width);
+  const height = Math.min(size.height, screen.height);
   return {
-    left: within(window.left, screen.left, screen.width - width),
-    top: within(window.top, screen.top, screen.height - height),
+    left: screen.left + Math.round((screen.width - width) / 2),
+    top: screen.top + Math.round((screen.height - height) / 2),
     width,
     height,
   };
@@ -79,8 +76,10 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
   let isClosed = false;
   let isFullscreen = false;
   let hasDialog = false;
-  let isReloading = false;
-  let onCloseRequest: (() => void) | null = null;
+  /** The page is about to make room for another one, or for itself. */
+  let isNavigating = false;
+  let mayReload = false;
+  let onLeave: ((wish: 'close' | 'reload') => void) | null = null;
   let loaded: (() => void) | null = null;
 
   /** What the page no longer needs to hear when it is gone. */
@@ -92,17 +91,25 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
     for (const listener of listeners.get(name) ?? []) listener(value as never);
   }
 
+  function setTitle(next: string): void {
+    title = next;
+    emit('title', next);
+  }
+
   /** A dialog that asks whether to leave the page never reaches the person: either we hold the window, or it goes. */
   function answerUnload(): void {
-    const isHeld = onCloseRequest !== null && !isReloading;
+    const isHeld = onLeave !== null && !mayReload;
     void send('Page.handleJavaScriptDialog', { accept: !isHeld });
-    if (isHeld) onCloseRequest!();
+    if (isHeld) onLeave!(isNavigating ? 'reload' : 'close');
+    isNavigating = false;
   }
 
   session.on(({ method, params }) => {
     if (method === 'Runtime.bindingCalled' && params.name === BINDING) {
       const message = JSON.parse(String(params.payload)) as PageMessage;
       if (message.kind === 'files') droppedFiles.expect();
+      else if (message.kind === 'close') window.destroy();
+      else if (message.kind === 'title') setTitle(String(message.value));
       else if (message.kind === 'fullscreen') emit('fullscreen', message.value === true);
       else setup.onMessage(window, message);
     } else if (method === 'Page.javascriptDialogOpening') {
@@ -110,11 +117,14 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       if (params.type === 'beforeunload') answerUnload();
     } else if (method === 'Page.javascriptDialogClosed') {
       hasDialog = false;
+    } else if (method === 'Page.frameStartedNavigating') {
+      if (params.frameId === targetId) isNavigating = true;
     } else if (method === 'Page.loadEventFired') {
-      isReloading = false;
+      isNavigating = false;
+      mayReload = false;
       loaded?.();
       // Without a sign of a person in the page the browser closes it without asking.
-      if (onCloseRequest) void send('Runtime.evaluate', { expression: '0', userGesture: true });
+      if (onLeave) void send('Runtime.evaluate', { expression: '0', userGesture: true });
     } else if (method === 'Inspector.targetCrashed') {
       emit('gone', { reason: 'crashed' });
     }
@@ -125,15 +135,11 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
   const setBounds = (bounds: object) => devTools.send('Browser.setWindowBounds', { windowId, bounds });
   const getBounds = async () =>
     (await devTools.send<{ bounds: WindowBounds }>('Browser.getWindowBounds', { windowId })).bounds;
-  async function fitIn(screen: ScreenArea): Promise<void> {
-    const { windowState, ...place } = await getBounds();
-    const fitting = fitBounds(place, screen);
-    const isThere = (Object.keys(fitting) as (keyof ScreenArea)[]).every(
-      (key) => fitting[key] === place[key],
-    );
-    if (windowState === 'normal' && !isThere) await setBounds(fitting);
+  async function centerOn(screen: ScreenArea): Promise<void> {
+    const bounds = await getBounds();
+    if (bounds.windowState === 'normal') await setBounds(middleOf(screen, bounds));
   }
-  if (setup.fitTo) await fitIn(setup.fitTo);
+  if (setup.centerOn) await centerOn(setup.centerOn);
   if (setup.hidden) {
     await setBounds({ windowState: 'minimized' });
     // The page believes it is seen: it draws frames and seeks in films as if it were.
@@ -171,10 +177,10 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       await send('Page.resetNavigationHistory');
     },
     reload() {
-      isReloading = true;
+      mayReload = true;
       void send('Page.reload');
     },
-    fitIn,
+    centerOn,
     async show() {
       if ((await getBounds()).windowState === 'minimized') await setBounds({ windowState: 'normal' });
       await send('Emulation.setFocusEmulationEnabled', { enabled: false });
@@ -185,11 +191,11 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
     },
     holdOpen(listener) {
       const source = "addEventListener('beforeunload', (event) => event.preventDefault());";
-      if (!onCloseRequest) {
+      if (!onLeave) {
         void send('Page.addScriptToEvaluateOnNewDocument', { source });
         void run(source);
       }
-      onCloseRequest = listener;
+      onLeave = listener;
     },
     tell: (kind, value) =>
       void run(`globalThis[Symbol.for('vimbrel.host')]?.(${JSON.stringify(kind)}, ${JSON.stringify(value)})`),
@@ -203,17 +209,9 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       return result.value;
     },
     async capture(width, area) {
-      const view = (await window.evaluate(
-        '({ x: scrollX, y: scrollY, width: innerWidth, height: innerHeight })',
-      )) as Area;
-      const clip = { ...view, ...area };
-      if (!clip.width || !clip.height) return null;
-      const picture = session.send<{ data: string }>('Page.captureScreenshot', {
-        format: 'png',
-        clip: { ...clip, scale: width / clip.width },
-      });
-      const { data } = await Promise.race([picture, wait(CAPTURE_MS, { data: '' })]);
-      return data ? Buffer.from(data, 'base64') : null;
+      const { data } = await session.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+      const part = await window.evaluate(`(${scalePicture})(${JSON.stringify({ data, width, area })})`);
+      return Buffer.from(String(part), 'base64');
     },
     setBackground: paintBackground,
     toggleFullscreen() {
@@ -227,11 +225,6 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       void emulateTheme();
     },
     processUsage: () => setup.usage(session),
-    setTitle(next) {
-      if (next === title) return;
-      title = next;
-      emit('title', next);
-    },
     closed() {
       if (isClosed) return;
       isClosed = true;

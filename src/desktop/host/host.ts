@@ -57,15 +57,15 @@ export interface HostWindow {
   show(): Promise<void>;
   /** Closes the window without asking anybody. */
   destroy(): void;
-  /** From now on a person who closes the window only causes this call; `destroy` lets the window go. */
-  holdOpen(onCloseRequest: () => void): void;
+  /** From now on a person who closes or reloads the window only causes this call: `destroy` and `reload` do it. */
+  holdOpen(onLeave: (wish: 'close' | 'reload') => void): void;
   on<Name extends keyof WindowEvents>(name: Name, listener: (value: WindowEvents[Name]) => void): void;
   /** Tells the page a notice, to which it listens through the bridge. */
   notify(name: string, value?: unknown): void;
   /** Runs a script in the page and gives what it results in. */
   evaluate(script: string): Promise<unknown>;
-  /** A PNG of the page or a part of it, of the given width. Null when there is nothing to see. */
-  capture(width: number, area?: Area): Promise<Uint8Array | null>;
+  /** A PNG of the page or a part of it, of the given width. A hidden window may take minutes. */
+  capture(width: number, area?: Area): Promise<Uint8Array>;
   setBackground(colors: ThemeColors): Promise<void>;
   toggleFullscreen(): void;
   openDevTools(): void;

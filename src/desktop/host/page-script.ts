@@ -1,7 +1,7 @@
 /** Puts the page's side together as the text that the browser runs at the start of each document. */
 import type { Menu, PageObject } from './host.ts';
 import { showMenu } from './page-menu.ts';
-import { connectWire, offerBridge, watchWindow } from './page-side.ts';
+import { connectWire, offerBridge, watchTitle, watchWindow } from './page-side.ts';
 
 /** The name under which the browser lends a page its way to the host, for a moment. */
 export const BINDING = 'vimbrelHostBinding';
@@ -35,6 +35,7 @@ export function pageScript({ origins, menu, page }: ScriptOptions): string {
     && !globalThis[Symbol.for('vimbrel.host')]) {
   const wire = (${connectWire})(${JSON.stringify(BINDING)});
   ${names ? call(offerBridge, names) : ''}
+  ${call(watchTitle)}
   ${call(watchWindow, origins)}
   ${call(showMenu, entries)}
 } else delete globalThis[${JSON.stringify(BINDING)}];`;

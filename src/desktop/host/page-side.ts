@@ -84,6 +84,28 @@ export function offerBridge(wire: Wire, names: BridgeNames): void {
   Object.defineProperty(globalThis, names.name, { value: Object.freeze(bridge), enumerable: true });
 }
 
+/** Tells the host the window's title. The browser itself tells it only with the next navigation. */
+export function watchTitle(wire: Wire): void {
+  let told = '';
+  const tell = () => {
+    if (document.title !== told) wire.tell('title', document.title);
+    told = document.title;
+  };
+  const watch = () => {
+    tell();
+    // A title's text lies in its element, and pages may also make that anew.
+    const observer = new MutationObserver(() => {
+      observer.disconnect();
+      watch();
+    });
+    observer.observe(document.head, { childList: true });
+    const title = document.querySelector('title');
+    if (title) observer.observe(title, { childList: true, characterData: true, subtree: true });
+  };
+  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', watch);
+  else watch();
+}
+
 /** Tells the host what happens to the window, and lets no link lead out of the application. */
 export function watchWindow(wire: Wire, origins: readonly string[]): void {
   const fullscreen = matchMedia('(display-mode: fullscreen)');
@@ -91,6 +113,9 @@ export function watchWindow(wire: Wire, origins: readonly string[]): void {
   addEventListener('dragenter', (event) => {
     if (event.dataTransfer?.types.includes('Files')) wire.tell('files');
   });
+
+  // A page may close only windows that it has opened. This one is the application's.
+  if (!opener) window.close = () => wire.tell('close');
 
   const navigation = (globalThis as { navigation?: EventTarget }).navigation;
   navigation?.addEventListener('navigate', (event) => {
@@ -123,4 +148,29 @@ export function watchWindow(wire: Wire, origins: readonly string[]): void {
   };
   addEventListener('click', followLink);
   addEventListener('auxclick', followLink);
+}
+
+export interface PagePicture {
+  /** A PNG of the whole page, in Base64. */
+  data: string;
+  width: number;
+  /** In the page's own pixels; the whole page without it. */
+  area?: { x: number; y: number; width: number; height: number };
+}
+
+/** Cuts a part out of a picture of the page. The browser itself would lay the page out anew for it, and be seen doing so. */
+export async function scalePicture({ data, width, area }: PagePicture): Promise<string> {
+  const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+  const page = await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
+  const density = page.width / innerWidth;
+  const { x, y, ...size } = area ?? { x: 0, y: 0, width: innerWidth, height: innerHeight };
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = Math.max(1, Math.round((width * size.height) / size.width));
+  const [left, top, wide, high] = [x, y, size.width, size.height].map((length) => length * density);
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(page, left!, top!, wide!, high!, 0, 0, canvas.width, canvas.height);
+  page.close();
+  return canvas.toDataURL('image/png').replace(/^.*,/, '');
 }

@@ -1,7 +1,7 @@
 /** Writes the list of a project's media beside its document. */
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
 import {
   buildMediaIndex,
   MEDIA_INDEX_FILE,
@@ -10,13 +10,12 @@ import {
   type StoredFile,
 } from '#core/media/media-index.ts';
 import { resolveProjectPath } from './project-paths.ts';
-import { readIfThere, writeAtomic } from './stored-file.ts';
+import { readHistory } from './saved-history.ts';
+import { writeAtomic } from './stored-file.ts';
 
 export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
   const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;
-  const saved = await readIfThere(join(root, HISTORY_FILE));
-  const history = saved && (JSON.parse(saved.toString()) as SavedHistory);
-  return writeIndexOf(root, project, history);
+  return writeIndexOf(root, project, await readHistory(root));
 }
 
 /** The same for a document and a history that are at hand. */

@@ -20,7 +20,7 @@ import {
 import { usedProject } from '#core/media/asset-usage.ts';
 import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
 import { sha } from './digest.ts';
-import { type Fingerprint, fingerprintFile, mapMedia } from './media-tasks.ts';
+import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged } from './media-tasks.ts';
 import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { isMissing } from './request-error.ts';
@@ -165,6 +165,8 @@ function locateMedia(
     });
     const fingerprint = contentAddressed ? await fingerprintFile(file).catch(ifThere(missing)) : null;
     if (!fingerprint) await stat(file).catch(ifThere(missing));
+    // The package that is about to be updated may hold the only whole copy.
+    else if ((contentHashOf(source) ?? fingerprint.hash) !== fingerprint.hash) throw mediaChanged(source);
     return { source, file, fingerprint };
   });
 }
@@ -202,10 +204,13 @@ function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
   return { names, files };
 }
 
+/** The hash that a content-addressed medium bears in its name. */
+export const contentHashOf = (name: string) => /^media\/([0-9a-f]{64})\./.exec(name)?.[1];
+
 function contentHashes(names: Iterable<string>): Set<string> {
   const hashes = new Set<string>();
   for (const name of names) {
-    const hash = /^media\/([0-9a-f]{64})\./.exec(name)?.[1];
+    const hash = contentHashOf(name);
     if (hash) hashes.add(hash);
   }
   return hashes;

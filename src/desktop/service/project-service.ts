@@ -40,7 +40,7 @@ import { projectFileIn, resolveTarget } from './targets.ts';
 import type { UnpackProgress } from './unpacking.ts';
 import { validateProjectFile } from './validate-project.ts';
 import { createEmbeddingStore } from './vector-store.ts';
-import { verifyMedia } from './verified-media.ts';
+import type { VerifyProgress } from './verified-media.ts';
 
 export const APP_ORIGIN = 'app://vimbrel';
 
@@ -55,7 +55,7 @@ const STARTER = { name: 'New project', width: 1280, height: 720, fps: 30, durati
 export type StartProgress =
   | { phase: 'index' | 'cache' }
   | UnpackProgress
-  | { phase: 'verify'; done: number; total: number; file?: string }
+  | VerifyProgress
   | { phase: 'probe' | 'convert' | 'download'; file?: string; fraction?: number };
 
 export interface ServiceOptions {
@@ -119,6 +119,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     signal,
     onProgress,
     onReuse: () => onProgress({ phase: 'cache' }),
+    onVerify: onProgress,
     log,
   });
   const { root, storage, archive } = staged;
@@ -127,7 +128,6 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   if (!(await stat(projectPath).catch(() => null))) {
     await writeAtomic(projectPath, `${JSON.stringify(STARTER, null, 2)}\n`);
   }
-  if (archive) await verifyMedia(root, projectPath, { trustCache: staged.reused, onProgress });
   signal?.throwIfAborted();
   await writeMediaIndex(root, projectPath);
   await ensureProjectSupport(root, { files: options.supportFiles, log });

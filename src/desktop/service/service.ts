@@ -10,6 +10,7 @@ import { writeIndexOf } from './media-index-file.ts';
 import type { Mutate } from './mutation-queue.ts';
 import type { ProjectStore } from './project-store.ts';
 import { errorMessage } from './request-error.ts';
+import { parseHistory } from './saved-history.ts';
 import type { StagedProject } from './staging.ts';
 import type { EmbeddingStore } from './vector-store.ts';
 
@@ -75,12 +76,6 @@ export async function commitDocument(service: Service, change: DocumentChange): 
   return revision;
 }
 
-/** The undo history beside the document; one that can't be read counts as none. */
 export async function savedHistory(service: Service): Promise<SavedHistory | null> {
-  const bytes = await service.store.readHistory();
-  try {
-    return bytes && (JSON.parse(bytes.toString()) as SavedHistory);
-  } catch {
-    return null;
-  }
+  return parseHistory(await service.store.readHistory());
 }

@@ -5,6 +5,8 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -45,6 +47,7 @@ beforeEach(async () => {
 
 const entries = () => execFileSync('zipinfo', ['-1', archive]).toString().trim().split('\n');
 const accepted = () => execFileSync('unzip', ['-t', archive]).toString().includes('No errors detected');
+const firstMedium = (root: string) => join(root, 'media', readdirSync(join(root, 'media'))[0]!);
 const recoveries = () =>
   readdirSync(join(workshop.folder, 'cache', 'projects')).filter((name) => name.includes('.recovery-'));
 
@@ -73,6 +76,33 @@ describe('a single-file project', () => {
     expect([...new Set(phases)]).toEqual(['index', 'cache', 'verify']);
     expect((await second.read()).project).toMatchObject({ note: 'saved', layers: [{ id: 'a' }] });
     expect(second.projectId).toBe(first.projectId);
+  });
+
+  // Programs clean up caches, and a power cut empties files that were just written.
+  test.each([
+    ['an emptied medium', (root: string) => writeFileSync(firstMedium(root), '')],
+    ['a missing medium', (root: string) => rmSync(firstMedium(root))],
+    ['half a document', (root: string) => truncateSync(join(root, 'project.vimbrel'), 99)],
+    ['half a history', (root: string) => truncateSync(join(root, 'history.json'), 9)],
+  ])('is unpacked again when its copy has %s', async (_name, harm) => {
+    const first = await workshop.serve(archive);
+    await first.close();
+    const before = entries();
+    harm(first.root);
+    const second = await workshop.serve(archive);
+    const { project, revision } = await second.read();
+    expect((await second.call('GET', `files/${project.layers[0].src}`)).bytes).toEqual(picture('a'));
+    expect((await second.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
+    expect(entries()).toEqual(before);
+  });
+
+  test('never takes a damaged medium into its file', async () => {
+    const service = await workshop.serve(archive);
+    const { project, revision } = await service.read();
+    const before = readFileSync(archive);
+    writeFileSync(firstMedium(service.root), '');
+    expect((await service.save({ ...project, note: 'lost' }, revision)).status).toBe(500);
+    expect(readFileSync(archive)).toEqual(before);
   });
 
   test('bears the name of its file', async () => {

@@ -21,11 +21,13 @@ import { mapMedia, statSignature } from './media-tasks.ts';
 import { archiveStatSignature } from './package-reader.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import type { Archive } from './project-store.ts';
-import { errorCode, isMissing } from './request-error.ts';
+import { errorCode, errorMessage, isMissing } from './request-error.ts';
+import { readHistory } from './saved-history.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
-import { readJson, writeAtomic } from './stored-file.ts';
+import { writeAtomic } from './stored-file.ts';
 import { projectFileIn, type Target } from './targets.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
+import { type VerifyProgress, verifyMedia } from './verified-media.ts';
 
 export type Storage = 'archive' | 'legacy' | 'folder';
 
@@ -39,8 +41,6 @@ export interface StagedProject {
   packageFile: string | null;
   /** What the person opened: the package, else the document. Null means the served document itself. */
   sourceFile: string | null;
-  /** An existing work copy was taken up again. */
-  reused: boolean;
 }
 
 export interface StagingOptions extends UnpackOptions {
@@ -49,6 +49,7 @@ export interface StagingOptions extends UnpackOptions {
   /** A work folder to use instead of the usual one. */
   work?: string;
   onReuse(): void;
+  onVerify(progress: VerifyProgress): void;
   log(line: string): void;
 }
 
@@ -64,10 +65,11 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const folder = options.work ?? join(options.cache, 'projects', sha(file));
   const marker = await readMarker(folder);
   const known = marker?.signature?.split(':').slice(0, 4).join(':');
-  const reused = marker?.dirty === false && known === signature && (await projectFileIn(folder)) !== null;
-  if (reused) options.onReuse();
-  else {
-    const mayHoldEdits = marker !== undefined && marker?.dirty !== false;
+  const isClean = marker?.dirty === false;
+  const isCurrent = isClean && known === signature;
+  const reused = isCurrent && (await isWhole(folder, options));
+  if (!reused) {
+    const mayHoldEdits = marker !== undefined && (!isClean || isCurrent);
     await clearFolder(folder, { keep: mayHoldEdits, owned: !options.work });
     await unpackPackage(file, folder, options);
     await manageStaged(folder);
@@ -75,9 +77,22 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   }
   const root = await realpath(folder);
   await nameAfter(file, join(root, PROJECT_FILE));
+  if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   await dropAbandonedPackages(file);
   const archive = { file, signature };
-  return { storage: 'archive', root, archive, packageFile: file, sourceFile: file, reused };
+  return { storage: 'archive', root, archive, packageFile: file, sourceFile: file };
+}
+
+/** Programs that clean up caches, and power cuts, take files out of a work copy; the package still has them all. */
+async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOptions): Promise<boolean> {
+  onReuse();
+  try {
+    await verifyMedia(await realpath(folder), { trustCache: true, onProgress: onVerify });
+    return true;
+  } catch (error) {
+    log(`work copy: ${errorMessage(error)}; unpacking the project again`);
+    return false;
+  }
 }
 
 /** Makes room for a fresh copy. What may hold a person's edits is moved aside and never touched again. */
@@ -135,14 +150,14 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   }
   const root = await realpath(folder);
   const packageFile = target.package ? source : null;
-  return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source, reused };
+  return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source };
 }
 
 /** Takes over a project folder without copying its media where the disk can link them. */
 async function copyProject(document: string, folder: string): Promise<void> {
   const origin = await realpath(dirname(document));
   const project = JSON.parse(await readFile(document, 'utf8')) as StoredProject;
-  const history = await readJson<SavedHistory>(join(origin, HISTORY_FILE));
+  const history = await readHistory(origin);
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
   await mapMedia(localSources(project, history), async (source) => {
@@ -157,7 +172,7 @@ async function copyProject(document: string, folder: string): Promise<void> {
 async function manageStaged(folder: string): Promise<void> {
   const root = await realpath(folder);
   const project = JSON.parse(await readFile(join(root, PROJECT_FILE), 'utf8')) as StoredProject;
-  const history = await readJson<SavedHistory>(join(root, HISTORY_FILE));
+  const history = await readHistory(root);
   const managed = await manageMedia(root, project, history, resolveProjectPath);
   await writeDocuments(root, managed.project, managed.history);
 }
@@ -174,7 +189,7 @@ async function writeDocuments(
 async function stageFolder(target: Target, { work, log }: StagingOptions): Promise<StagedProject> {
   if (target.folder) {
     const root = await realpath(target.folder);
-    return { storage: 'folder', root, archive: null, packageFile: null, sourceFile: null, reused: false };
+    return { storage: 'folder', root, archive: null, packageFile: null, sourceFile: null };
   }
   const file = target.package!;
   const folder = work ?? file.replace(/\.(vbrv|vimbrel\.zip|vimbrel|zip)$/i, '');
@@ -196,7 +211,7 @@ async function stageFolder(target: Target, { work, log }: StagingOptions): Promi
   }
   log(`folder project: ${folder} (source archive is unchanged)`);
   const root = await realpath(folder);
-  return { storage: 'folder', root, archive: null, packageFile: file, sourceFile: null, reused: false };
+  return { storage: 'folder', root, archive: null, packageFile: file, sourceFile: null };
 }
 
 async function hashOf(file: string): Promise<string> {

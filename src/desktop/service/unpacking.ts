@@ -20,6 +20,7 @@ import { extractMedia, mapMedia, rememberFingerprint } from './media-tasks.ts';
 import type { MediaDigest } from './media-work.ts';
 import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
 import { resolveProjectPath } from './project-paths.ts';
+import { parseHistory } from './saved-history.ts';
 import { SEARCH_FILES } from './search-files.ts';
 import { packageTitle } from './targets.ts';
 
@@ -54,9 +55,7 @@ export async function unpackPackage(
   const entries = projectZipEntries(directory);
   const document = await readDocument(file, entries);
   const historyEntry = entries.get(HISTORY_FILE);
-  const history = historyEntry
-    ? (JSON.parse((await packageEntry(file, historyEntry)).toString()) as SavedHistory)
-    : null;
+  const history = historyEntry ? parseHistory(await packageEntry(file, historyEntry)) : null;
   const wanted = wantedEntries(entries, document, history);
 
   const staging = `${folder}.${randomHex(6)}.tmp`;
@@ -106,7 +105,7 @@ function wantedEntries(
   history: SavedHistory | null,
 ): Map<string, ZipEntry> {
   const wanted = new Map<string, ZipEntry>();
-  for (const name of [HISTORY_FILE, ...SEARCH_FILES]) {
+  for (const name of [...(history ? [HISTORY_FILE] : []), ...SEARCH_FILES]) {
     const entry = entries.get(name);
     if (entry) wanted.set(name, entry);
   }

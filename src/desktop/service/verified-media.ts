@@ -1,10 +1,13 @@
 /** Knows the content of a work copy's media before it is served, without reading again what has not changed. */
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { HISTORY_FILE, localSources, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { HISTORY_FILE, localSources, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { sha } from './digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from './media-tasks.ts';
+import { contentHashOf } from './packing.ts';
 import { resolveProjectPath } from './project-paths.ts';
-import { readJson, writeAtomic } from './stored-file.ts';
+import { parseHistory } from './saved-history.ts';
+import { readIfThere, readJson, writeAtomic } from './stored-file.ts';
 
 const CACHE = '.vimbrel-fingerprints.json';
 
@@ -20,17 +23,24 @@ interface SavedFingerprints {
 export interface VerifyOptions {
   /** The folder is the one that the fingerprints were written for. */
   trustCache: boolean;
-  onProgress(progress: { phase: 'verify'; done: number; total: number; file?: string }): void;
+  onProgress(progress: VerifyProgress): void;
 }
 
-export async function verifyMedia(
-  root: string,
-  projectPath: string,
-  { trustCache, onProgress }: VerifyOptions,
-): Promise<void> {
+export interface VerifyProgress {
+  phase: 'verify';
+  done: number;
+  total: number;
+  file?: string;
+}
+
+/** Fails when a file of the work copy is missing or damaged. */
+export async function verifyMedia(root: string, { trustCache, onProgress }: VerifyOptions): Promise<void> {
   if (trustCache) await recall(root);
-  const project = await readJson<StoredProject>(projectPath);
-  const sources = localSources(project ?? {}, await readJson<SavedHistory>(join(root, HISTORY_FILE)));
+  const project = JSON.parse(await readFile(join(root, PROJECT_FILE), 'utf8')) as StoredProject;
+  const undo = await readIfThere(join(root, HISTORY_FILE));
+  const history = parseHistory(undo);
+  if (undo && !history) throw new Error('Damaged undo history');
+  const sources = localSources(project, history);
   const total = sources.size;
   let done = 0;
   onProgress({ phase: 'verify', done, total });
@@ -38,6 +48,7 @@ export async function verifyMedia(
   await mapMedia(sources, async (src) => {
     onProgress({ phase: 'verify', done, total, file: src });
     const { hash, crc, size, signature } = await fingerprintFile(await resolveProjectPath(root, src));
+    if ((contentHashOf(src) ?? hash) !== hash) throw new Error(`Damaged project media: ${src}`);
     files.push({ src, hash, crc, size, signature });
     done += 1;
     onProgress({ phase: 'verify', done, total, file: src });

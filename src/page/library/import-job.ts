@@ -42,6 +42,8 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   if (importing || !files.length) return;
   importing = true;
   const button = control<HTMLButtonElement>('importAssets');
+  const { ownerDocument: page } = button;
+  const hadFocus = page.activeElement === button;
   button.disabled = true;
   const folder = target.folderBase ?? library.folder;
   showAssetTab('files');
@@ -55,6 +57,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   } finally {
     importing = false;
     button.disabled = false;
+    if (hadFocus && page.activeElement === page.body) button.focus({ preventScroll: true });
   }
 }
 
@@ -79,14 +82,19 @@ async function importInto(folder: string, files: readonly File[], target: Import
 
   const { placement } = target;
   const skipped = errors.length ? t('{0}개는 건너뛰었습니다.', errors.length) : '';
-  if (!placement && added.length) {
-    const message = t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', added.length);
-    status([message, skipped].filter(Boolean).join(' '));
-  } else if ((!placement || placeInTurn(primary, placement)) && skipped) {
-    status(skipped);
+  if (placement) {
+    if (placeInTurn(primary, placement) && skipped) status(skipped);
+  } else {
+    status([importedText(added, primary), skipped].filter(Boolean).join(' '));
   }
   const { link } = panels;
   if (link?.project) await link.addMedia(session.state.assets ?? []);
+}
+
+/** Saved scenes show themselves. What the library had already comes in no second time. */
+function importedText(added: readonly Asset[], primary: readonly Asset[]): string {
+  if (added.length) return t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', added.length);
+  return primary.some(isSceneAsset) ? '' : t('가져올 미디어가 없습니다.');
 }
 
 async function readFile(file: File, base: string): Promise<Found> {

@@ -65,7 +65,8 @@ export function renderLibrary(): void {
   showSelection();
   showSummary(assets);
   control('assetEmptyText').textContent = contents.empty ?? '';
-  control('assetEmpty').classList.toggle('is-start', assets.length === 0);
+  const isFiltered = library.query.trim() || library.filter !== 'all' || library.unusedOnly;
+  control('assetEmpty').classList.toggle('is-filtered', Boolean(isFiltered));
   panels.assetSearch?.sync();
 }
 
@@ -122,6 +123,7 @@ export function showSelection(): void {
   ]);
   showSelectionBar();
   renderAssetPreview();
+  rescueFocus();
 }
 
 /** The focus of an entry that goes is taken over by the one in its place. */
@@ -131,9 +133,20 @@ function showEntries(entries: readonly View[]): void {
   const place = focused?.parentNode === list ? Array.from(list.children).indexOf(focused) : -1;
   showIn(list, entries);
   if (place < 0 || focused?.isConnected) return;
-  const next = list.children[Math.min(place, list.children.length - 1)];
-  const button = next?.querySelector<HTMLElement>('[data-asset-key]') ?? control('importAssets');
-  button.focus({ preventScroll: true });
+  focusEntry(list.children[Math.min(place, list.children.length - 1)]);
+}
+
+function focusEntry(item: Element = control('assets')): void {
+  const entry = item.querySelector<HTMLElement>('[data-asset-key][tabindex="0"], [data-asset-key]');
+  (entry ?? control('importAssets')).focus({ preventScroll: true });
+}
+
+/** A button that a press has hidden or switched off gives the focus to the entries. */
+function rescueFocus(): void {
+  const pane = control('assetPane');
+  const focused = pane.ownerDocument.activeElement;
+  if (!focused || !pane.contains(focused)) return;
+  if (focused.matches(':disabled') || !focused.checkVisibility()) focusEntry();
 }
 
 function showSelectionBar(): void {

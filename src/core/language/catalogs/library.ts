@@ -90,7 +90,6 @@ export const library: Texts = {
     '{0}: 音声に変換できませんでした。代わりに元の動画アセットを書き出してください。',
   ],
   '내보낼 에셋이 없습니다.': ['There are no assets to export.', '書き出すアセットがありません。'],
-  '저장 위치를 열 수 없습니다.': ['Could not open a place to save to.', '保存先を開けません。'],
   '{0} 저장 중…': ['Saving {0}…', '{0}を保存中…'],
   '{0} 준비 중… ({1}/{2})': ['Preparing {0}… ({1}/{2})', '{0}を準備中…（{1}/{2}）'],
   'ZIP 파일을 마무리하는 중…': ['Finishing the ZIP file…', 'ZIPファイルを仕上げています…'],

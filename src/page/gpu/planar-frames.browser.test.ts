@@ -2,10 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { runWithFiles } from '#page/media/prores.ts';
 import { waitVideo } from '#page/media/video-lifecycle.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
-import { planarPixels } from './color-matrix.ts';
-import { createDevice } from './device.ts';
-import type { PlanarFrame } from './frame-source.ts';
-import { createPlanarFrames } from './planar-frames.ts';
 import { clip, frameTester } from './test-frames.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -62,30 +58,4 @@ test.each([
   expect(drawn.at(bars[5]!, 20)[0]).toBeGreaterThan(180);
   sequence.close();
   compositor.dispose();
-});
-
-test.each([
-  [{ matrix: 'bt709', fullRange: false } as const, [4, 2]],
-  [{ matrix: 'smpte170m', fullRange: true } as const, [5, 3]],
-])('the processor makes the same colours as the graphics card: %o', (colorSpace, [width, height]) => {
-  const canvas = new OffscreenCanvas(1, 1);
-  const gl = canvas.getContext('webgl2')!;
-  const [halfWidth, halfHeight] = [Math.ceil(width! / 2), Math.ceil(height! / 2)];
-  // Even colour, so that it does not matter how the card blends neighbours.
-  const planes = new Uint8Array(width! * height! + halfWidth * halfHeight * 2).fill(90, width! * height!);
-  planes.fill(200, width! * height! + halfWidth * halfHeight);
-  for (let at = 0; at < width! * height!; at++) planes[at] = 30 + at * 12;
-  const frame: PlanarFrame = { width: width!, height: height!, planes, colorSpace };
-
-  vi.spyOn(gl, 'getExtension').mockReturnValue(null);
-  const device = createDevice(gl, false);
-  const frames = createPlanarFrames(device);
-  const texture = device.createTexture();
-  frames.upload(frame, texture, true);
-  const pixels = new Uint8Array(width! * height! * 4);
-  gl.readPixels(0, 0, width!, height!, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
-  const computed = planarPixels(frame);
-  const off = pixels.map((value, at) => Math.abs(value - computed[at]!));
-  expect(Math.max(...off)).toBeLessThanOrEqual(1);
-  frames.dispose();
 });

@@ -2,7 +2,6 @@
  * Uploads frames as decoders hand them out. The GPU makes colours of them: the browser's own conversion takes
  * several times as long, and its fast one misses strong colours.
  */
-import { colorMatrix, planarPixels } from './color-matrix.ts';
 import type { Device } from './device.ts';
 import type { PlanarFrame } from './frame-source.ts';
 import { createProgram, type Program } from './program.ts';
@@ -14,16 +13,29 @@ export interface PlanarFrames {
   dispose(): void;
 }
 
-/** Without a graphics card every pixel of a pass costs the processor more than its own conversion does. */
-function drawsInSoftware(gl: WebGL2RenderingContext): boolean {
-  const names = gl.getExtension('WEBGL_debug_renderer_info');
-  const renderer = names ? String(gl.getParameter(names.UNMASKED_RENDERER_WEBGL)) : '';
-  return /swiftshader|llvmpipe|softpipe|basic render/i.test(renderer);
+/** Shares of red and blue in the brightness, by the name of the matrix. */
+const SHARES = new Map<string | null, [red: number, blue: number]>([
+  ['smpte170m', [0.299, 0.114]],
+  ['bt470bg', [0.299, 0.114]],
+  ['bt2020-ncl', [0.2627, 0.0593]],
+]);
+const HIGH_DEFINITION: [number, number] = [0.2126, 0.0722];
+
+interface ColorMatrix {
+  shares: [red: number, blue: number];
+  /** The value of black and the factor to white, then the same for the differences; values from 0 to 1. */
+  range: [black: number, toWhite: number, middle: number, toFull: number];
+}
+
+function colorMatrix({ matrix, fullRange }: PlanarFrame['colorSpace']): ColorMatrix {
+  return {
+    shares: SHARES.get(matrix) ?? HIGH_DEFINITION,
+    range: fullRange ? [0, 1, 128 / 255, 1] : [16 / 255, 255 / 219, 128 / 255, 255 / 224],
+  };
 }
 
 export function createPlanarFrames(device: Device): PlanarFrames {
   const { gl } = device;
-  let isSoftware: boolean | undefined;
   let program: Program | null = null;
   let framebuffer: WebGLFramebuffer | null = null;
   const planes: WebGLTexture[] = [];
@@ -39,14 +51,6 @@ export function createPlanarFrames(device: Device): PlanarFrames {
   return {
     upload(frame, texture, resize) {
       const { width, height, planes: data, colorSpace } = frame;
-      isSoftware ??= drawsInSoftware(gl);
-      if (isSoftware) {
-        gl.activeTexture(gl.TEXTURE0);
-        gl.bindTexture(gl.TEXTURE_2D, texture);
-        const pixels = planarPixels(frame);
-        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
-        return;
-      }
       program ??= createProgram(gl, planarShader);
       framebuffer ??= gl.createFramebuffer();
       gl.activeTexture(gl.TEXTURE0);

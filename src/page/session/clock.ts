@@ -77,7 +77,8 @@ export function setPlaying(on: boolean): void {
  */
 export function advance(now: number): boolean {
   const frameTime = 1000 / session.state.fps;
-  const steps = Math.floor((now - session.last) / frameTime);
+  // A whole frame stays one when its last binary digit is missing.
+  const steps = Math.floor((now - session.last) / frameTime + 1e-6);
   if (steps <= 0) return false;
   const { start, end } = outputFrames();
   const after = Math.max(start + 1, end);

@@ -27,6 +27,7 @@ import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { RequestError } from './request-error.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
+import { syncFolder } from './stored-file.ts';
 import { unpackPackage } from './unpacking.ts';
 
 /** Changes with the asset's record and with every byte behind it. */
@@ -129,6 +130,7 @@ export async function storeMedium(service: Service, upload: string, extension: s
   if (!known) {
     await mkdir(dirname(target), { recursive: true });
     await rename(upload, target);
+    await syncFolder(dirname(target));
   } else if (known.hash !== hash) {
     throw new Error('Stored asset checksum mismatch');
   }

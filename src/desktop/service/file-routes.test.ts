@@ -59,6 +59,13 @@ describe('an upload', () => {
     expect(readdirSync(join(service.root, 'new'))).toEqual(['name.txt']);
   });
 
+  test('never puts other bytes under a name that was made of its content', async () => {
+    const path = (await call('POST', 'media/import?name=c.png', picture('c'))).json.src;
+    expect((await call('PUT', `files/${path}`, picture('d'))).status).toBe(409);
+    expect((await call('PUT', `files/${path}`, picture('c'))).status).toBe(204);
+    expect(readFileSync(join(service.root, path))).toEqual(picture('c'));
+  });
+
   test('that breaks off leaves nothing, and holds nobody up', async () => {
     const controller = new AbortController();
     const stalled = new ReadableStream({

@@ -6,7 +6,9 @@ import { checkAssetExtension, fileNameOf, receiveUpload, storeMedium, uploadName
 import { listFolders, listMedia } from './folder-listing.ts';
 import type { RouteRequest } from './front.ts';
 import { JSON_TEXT_TYPE, jsonBody, send, sendJson, serveFile, writeStream } from './http.ts';
+import { hashFile } from './media-work.ts';
 import { probeMedia } from './movie-probe.ts';
+import { contentHashOf } from './packing.ts';
 import { isMissing, RequestError } from './request-error.ts';
 import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
 import { MARKER } from './source-marker.ts';
@@ -111,13 +113,22 @@ export async function readFile({ service, request, response, params }: RouteRequ
   await serveFile(request, response, await unprotected(service, params[0]!));
 }
 
+/** Names made of their content never change their meaning: other bytes would destroy a medium in use. */
+async function checkContentName(path: string, upload: string): Promise<void> {
+  const named = contentHashOf(path.split(sep).join('/').toLowerCase());
+  if (named && named !== (await hashFile(upload)).hash) {
+    throw new RequestError(409, 'This name belongs to other content');
+  }
+}
+
 export async function writeFile({ service, request, response, params }: RouteRequest): Promise<void> {
   const path = params[0]!;
   const file = await unprotected(service, path);
   const exclusive = request.headers['if-none-match'] === '*';
   if (exclusive && (await exists(file))) throw new RequestError(412, 'Exists');
   await mkdir(dirname(file), { recursive: true });
-  if (await writeStream(file, request, { publish: service.mutate, exclusive })) {
+  const check = (upload: string) => checkContentName(relative(service.root, file), upload);
+  if (await writeStream(file, request, { publish: service.mutate, exclusive, check })) {
     service.log(`wrote ${path}`);
     service.events.announce('files', {});
   }

@@ -30,6 +30,7 @@ export async function listMedia(
   async function walk(folder: string, level: number): Promise<void> {
     for (const entry of await entriesOf(root, folder)) {
       if (files.length >= limit) return;
+      if (entry.name.endsWith('.tmp')) continue;
       const path = within(folder, entry.name);
       if (entry.isDirectory() && level < depth) await walk(path, level + 1);
       if (!entry.isFile() || !isAssetExtension(extensionOf(entry.name))) continue;

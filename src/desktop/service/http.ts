@@ -2,13 +2,14 @@
 import { createReadStream } from 'node:fs';
 import { open, rename, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { contentType } from './content-types.ts';
 import { randomHex } from './digest.ts';
 import { hashFile } from './media-work.ts';
 import type { Mutate } from './mutation-queue.ts';
 import { RequestError } from './request-error.ts';
+import { syncFolder } from './stored-file.ts';
 
 const MIB = 1024 * 1024;
 export const BODY_LIMIT = 16 * MIB;
@@ -120,6 +121,8 @@ export async function receiveFile(request: IncomingMessage, file: string, limit 
       if (length > limit) throw new RequestError(413, 'Too large');
       await output.writeFile(piece);
     }
+    // A document that is saved next may name it, and must not outlive it in a power cut.
+    await output.datasync();
     await output.close();
   } catch (error) {
     await output.close().catch(() => {});
@@ -128,20 +131,29 @@ export async function receiveFile(request: IncomingMessage, file: string, limit 
   }
 }
 
+interface UploadOptions {
+  publish?: Mutate;
+  exclusive?: boolean;
+  /** May refuse what arrived before it replaces anything. */
+  check?: (upload: string) => Promise<void>;
+}
+
 /** Stores an upload at a path; false when the very same file was there already, which then stays as it is. */
 export async function writeStream(
   file: string,
   request: IncomingMessage,
-  { publish = async (step) => step(), exclusive = false }: { publish?: Mutate; exclusive?: boolean } = {},
+  { publish = async (step) => step(), exclusive = false, check }: UploadOptions = {},
 ): Promise<boolean> {
   const temporary = `${file}.${randomHex(4)}.tmp`;
   await receiveFile(request, temporary);
   try {
+    await check?.(temporary);
     return await publish(async () => {
       const there = await stat(file).catch(() => null);
       if (there && exclusive) throw new RequestError(412, 'Exists');
       if (there?.isFile() && (await sameFile(file, temporary, there.size))) return false;
       await rename(temporary, file);
+      await syncFolder(dirname(file));
       return true;
     });
   } finally {

@@ -33,7 +33,11 @@ export async function readPackage(file: string): Promise<PackageDirectory> {
   }
 }
 
+/** Texts are held in memory, and a small file can claim to inflate to anything. */
+const MOST_TEXT = 512 * 1024 * 1024;
+
 export async function packageEntry(file: string, entry: ZipEntry): Promise<Buffer> {
+  if (entry.size > MOST_TEXT) throw new Error('Invalid ZIP size');
   const parts: Buffer[] = [];
   await readEntry(file, entry, (bytes) => {
     parts.push(bytes);

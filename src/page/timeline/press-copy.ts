@@ -7,6 +7,7 @@ import { growProject } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectTrack } from '#core/effects/types.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
+import { cancelTextCommit, commit } from '../session/history.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { cloneProject } from '../session/snapshot.ts';
@@ -25,6 +26,11 @@ export interface PressCopy {
 const TIMED = ['timing', 'video', 'effects', 'groupOrigin', 'groupSpeed', 'groupTrimmed'] as const;
 
 export function copyPress(): PressCopy {
+  // What was typed before the drag is a step of its own.
+  if (session.textCommitTimer) {
+    cancelTextCommit();
+    commit();
+  }
   const project = cloneProject(session.state);
   const { effectClipTimes } = session;
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));

@@ -21,6 +21,9 @@ export const HISTORY_FILE = 'history.json';
 /** The most that a saved undo history may hold, as the length of its states' JSON text. */
 export const HISTORY_BYTES = 64 * 1024 * 1024;
 
+/** No text can be longer, though a small package may claim to hold one that inflates to anything. */
+export const TEXT_BYTES = 512 * 1024 * 1024;
+
 /** What saving adds to a document. */
 export interface StoredFields {
   format?: string;

@@ -106,6 +106,7 @@ describe('moving', () => {
     [{ from: 'media/b.png', to: 'media/a.png' }, 409],
     [{ from: 'project.vimbrel', to: 'old.json' }, 403],
     [{ from: 'media/b.png', to: 'Project.json' }, 403],
+    [{ from: 'media/b.png', to: 'project.vimbrel. ' }, 403],
     [{ from: 'media/a.png', to: 'away.png' }, 409],
     [{ from: 'media', to: 'away' }, 409],
   ])('%j answers %i to an agent', async (body, status) => {

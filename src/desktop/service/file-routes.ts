@@ -14,12 +14,20 @@ import { API_VERSION, parseDocument, type Service, savedHistory } from './servic
 import { MARKER } from './source-marker.ts';
 import { PROJECT_FILES } from './targets.ts';
 
-/** These are written through routes of their own, which keep every revision. Disks may ignore case. */
+/** These are written through routes of their own, which keep every revision. */
 const PROTECTED = new Set([MARKER, ...PROJECT_FILES]);
+
+/** Disks may ignore case, final dots and blanks, and what follows a colon. */
+const nameOnDisk = (file: string) =>
+  basename(file)
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/:.*$/s, '')
+    .replace(/[. ]+$/, '');
 
 async function unprotected(service: Service, path: string): Promise<string> {
   const file = await service.inside(path);
-  const isProtected = PROTECTED.has(basename(file).normalize('NFC').toLowerCase());
+  const isProtected = PROTECTED.has(nameOnDisk(file));
   if (isProtected || file === service.projectPath) throw new RequestError(403, 'Use /project');
   return file;
 }

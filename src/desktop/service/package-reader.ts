@@ -1,6 +1,7 @@
 /** Reads packages on disk: their directory, and one entry's bytes. Media stay where they are. */
 import type { Stats } from 'node:fs';
 import { open } from 'node:fs/promises';
+import { TEXT_BYTES } from '#core/formats/package.ts';
 import { readZipDirectory, type ZipDirectory, type ZipEntry } from '#core/formats/zip-reader.ts';
 import { readEntry } from './media-work.ts';
 
@@ -33,11 +34,9 @@ export async function readPackage(file: string): Promise<PackageDirectory> {
   }
 }
 
-/** Texts are held in memory, and a small file can claim to inflate to anything. */
-const MOST_TEXT = 512 * 1024 * 1024;
-
+/** The bytes of a text, such as the document. */
 export async function packageEntry(file: string, entry: ZipEntry): Promise<Buffer> {
-  if (entry.size > MOST_TEXT) throw new Error('Invalid ZIP size');
+  if (entry.size > TEXT_BYTES) throw new Error('Invalid ZIP size');
   const parts: Buffer[] = [];
   await readEntry(file, entry, (bytes) => {
     parts.push(bytes);

@@ -12,6 +12,7 @@ import {
   type SavedHistory,
   type StoredProject,
   sourcesOf,
+  TEXT_BYTES,
   VBRV_MIME,
   VIMBREL_FORMAT,
   VIMBREL_MIME,
@@ -98,6 +99,7 @@ async function readEntry(file: Blob, entries: ZipEntries, name: string, type = '
   const stored = zipEntryName(entries, name);
   if (stored === undefined) throw new Error(`Missing project entry: ${name}`);
   const { start, size, compressed, method, crc } = entries.get(stored)!;
+  if (!type && size > TEXT_BYTES) throw new Error(`Invalid ZIP size: ${name}`);
   let bytes = file.slice(start, start + compressed, type);
   if (method === 8) {
     bytes = new Blob(await inflateRaw(bytes, size, () => new Error(`Invalid ZIP size: ${name}`)), { type });

@@ -173,11 +173,12 @@ function transitionCards(): Card[] {
 /** Long enough to close a circle. */
 const ROUND = '둥글게 둥글게 돌아가는 글자 ';
 
-const textClip = (patch: Partial<TextRecord>): Clip => ({
-  id: 'text',
-  src: PICTURES.figure,
-  text: normalizeText({ content: patch.warp === 'circle' ? ROUND : '글자 Art', fontSize: 80, ...patch }),
-});
+const textClip = (patch: Partial<TextRecord>): Clip => {
+  // Each line makes a circle of its own, so this one has to fit into one line.
+  const words =
+    patch.warp === 'circle' ? { content: ROUND, fontSize: 24 } : { content: '글자 Art', fontSize: 80 };
+  return { id: 'text', src: PICTURES.figure, text: normalizeText({ ...words, ...patch }) };
+};
 
 const shapeClip = (shape: Partial<ShapeRecord>): Clip => {
   const record = normalizeShape({ width: 300, height: 220, strokeWidth: 8, ...shape });

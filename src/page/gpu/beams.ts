@@ -20,7 +20,7 @@ export function createBeamPass(device: Device, targets: Targets, drawing: Pictur
 
   return {
     draw({ lamp, centre, radius, opacity }, blockers, output) {
-      const { width, height } = output;
+      const { width, height, scale, stage } = output;
       const shafts = targets.pooled('shafts', 0, Math.ceil(width / 2), Math.ceil(height / 2));
       targets.begin(shafts);
       device.fullPass(program, {
@@ -29,7 +29,8 @@ export function createBeamPass(device: Device, targets: Targets, drawing: Pictur
         size: [width, height],
         radius: Math.max(1, radius * 1.5),
         strength: lamp.beams,
-        reach: lamp.beamLength,
+        far: lamp.beamLength * Math.hypot(stage.width, stage.height) * scale,
+        depth: 8 * scale,
         lampColor: lamp.rgb,
         opacity,
         hideCore: lamp.show ? 0 : 1,

@@ -24,7 +24,6 @@ export interface BlurPass {
 }
 
 export function createBlurPass(device: Device, targets: Targets, drawing: PictureDrawing): BlurPass {
-  const { maxSize } = device;
   const program = createProgram(device.gl, colorBlurShader);
   /** The last result, with the first slot of its pair of targets: a pass that reads it takes the other pair. */
   let last: { texture: WebGLTexture; slot: number } | null = null;
@@ -39,7 +38,7 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
       const width = box.x1 - box.x0;
       const height = box.y1 - box.y0;
       const finest = focused ? scale : Math.min(scale, SIGMA_TEXELS / Math.max(0.01, sigma));
-      const density = Math.min(finest, maxSize / width, maxSize / height);
+      const density = Math.min(finest, device.finest({ width, height }));
       const w = Math.max(1, Math.ceil(width * density));
       const h = Math.max(1, Math.ceil(height * density));
 

@@ -1,4 +1,5 @@
 /** One GL context with its limits, its quad and the ways in which drawn pixels meet those below. */
+import type { Size } from '#core/document/types.ts';
 import type { Matrix } from '#core/scene/types.ts';
 import { CORNER, type Program, type Uniforms } from './program.ts';
 
@@ -11,6 +12,8 @@ export interface Device {
   maxSize: number;
   /** Samples a pixel of antialiased targets, 0 without antialiasing. */
   samples: number;
+  /** The most pixels a unit at which a picture of a size in those units can be drawn. */
+  finest(size: Size, mostPixels?: number): number;
   blending(mode: Blending): void;
   /** Draws the unit quad, placed by the uniforms `rect` and `toClip`. */
   quad(program: Program, values: Uniforms): void;
@@ -23,6 +26,8 @@ export interface Device {
 }
 
 export const WHOLE = [0, 0, 1, 1] as const;
+/** Far more than any screen has. Larger targets can cost a graphics card its memory, and with it the whole context. */
+const MOST_PIXELS = 32 * 1024 * 1024;
 const UNIT_TO_CLIP = [2, 0, 0, 0, 2, 0, -1, -1, 1];
 
 /**
@@ -62,6 +67,11 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
     gl,
     maxSize,
     samples,
+    finest({ width, height }, mostPixels = MOST_PIXELS) {
+      // Half a pixel less than fits, since lengths are rounded up.
+      const side = maxSize - 0.5;
+      return Math.min(side / width, side / height, Math.sqrt(mostPixels / (width * height)));
+    },
     blending(mode) {
       if (mode === 'replace') {
         gl.disable(gl.BLEND);

@@ -29,14 +29,16 @@ export interface GradePass {
 }
 
 export function createGradePass(device: Device, targets: Targets): GradePass {
-  const { gl, maxSize } = device;
+  const { gl } = device;
   const program = createProgram(gl, gradeShader);
   const luts = createLutTextures(device);
 
   return {
     apply(texture, size, { grade, key, mask, brush, up = 1 }) {
-      const width = Math.min(maxSize, Math.ceil(size.width * up));
-      const height = Math.min(maxSize, Math.ceil(size.height * up));
+      // A picture that fits the GPU is never made smaller.
+      const detail = Math.max(1, Math.min(up, device.finest(size)));
+      const width = Math.min(device.maxSize, Math.ceil(size.width * detail));
+      const height = Math.min(device.maxSize, Math.ceil(size.height * detail));
       // Everything that may upload comes before the target is bound.
       const brushTex = brush?.(width, height);
       const { lut } = grade ?? {};

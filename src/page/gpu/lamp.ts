@@ -21,7 +21,7 @@ export interface LampPass {
   dispose(): void;
 }
 
-/** The rings of a flare: how far along the line through the output's centre, in lamp radii how big, and tinted how. */
+/** The rings of a flare: how far along the line through the stage's centre, in lamp radii how big, and tinted how. */
 const GHOSTS: readonly [along: number, size: number, tint: Rgb][] = [
   [0.45, 0.22, [1, 0.8, 0.6]],
   [0.8, 0.12, [0.6, 1, 0.7]],
@@ -62,10 +62,11 @@ export function createLampPass(device: Device, drawing: PictureDrawing): LampPas
       quad(content, full, lamp.kind, lamp.rgb);
       if (!lamp.ghosts) return placed;
       const [r, g, b] = lamp.rgb;
+      const middle = applyMatrix(output.view, output.stage.width / 2, output.stage.height / 2);
       for (const [along, size, tint] of GHOSTS) {
         const ring = radius * size;
-        const x = centre.x + (output.width / 2 - centre.x) * along;
-        const y = centre.y + (output.height / 2 - centre.y) * along;
+        const x = centre.x + (middle.x - centre.x) * along;
+        const y = centre.y + (middle.y - centre.y) * along;
         const rect = { x: x - ring, y: y - ring, width: 2 * ring, height: 2 * ring };
         quad(rect, identity(), RING, [r * tint[0], g * tint[1], b * tint[2]]);
       }

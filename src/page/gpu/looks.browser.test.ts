@@ -116,6 +116,26 @@ describe('lamps', () => {
     expect(brightness([wall, source])).toBe(free);
     expect(brightness([source, wall])).toBeLessThan(free / 2);
   });
+
+  test('shine alike at every zoom, wherever the stage lies on the canvas', () => {
+    const lamp = lampStyle({ ...DEFAULT_LAMP, kind: 'flare', ghosts: true, beams: 1, beamLength: 0.8 })!;
+    const layers = [
+      clip('lamp', { width: 32, height: 32 }, { lamp, matrix: translate(-8, 16) }),
+      clip('white', SMALL, { matrix: translate(28, 40), opacity: 0.2 }),
+    ];
+    const plain = tester.draw(layers, { white });
+    const small = tester.draw(layers, { white }, { view: { scale: 0.5, x: 24, y: 8 } });
+    for (const [x, y] of [
+      [38, 32],
+      [58, 32],
+      [56, 20],
+      [50, 56],
+      [30, 6],
+    ] as const) {
+      const [shown, expected] = [small.at(24 + x / 2, 8 + y / 2)[2]!, plain.at(x, y)[2]!];
+      expect(Math.abs(shown - expected), `${x}, ${y}`).toBeLessThanOrEqual(6);
+    }
+  });
 });
 
 describe('lights', () => {

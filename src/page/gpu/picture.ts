@@ -1,5 +1,5 @@
 /** A node's picture on its way through the passes, and the one way to draw it. */
-import type { Rect } from '#core/document/types.ts';
+import type { Rect, Size } from '#core/document/types.ts';
 import { blendIndex } from '#core/effects/blend-mode.ts';
 import { project, toGl } from '#core/effects/transform.ts';
 import type { BlendMode, Homography, Point, Rgb } from '#core/effects/types.ts';
@@ -40,6 +40,8 @@ export interface Output {
   scale: number;
   /** From stage pixels to output pixels. */
   view: Matrix;
+  /** The stage, which the output may show a part of or reach beyond. */
+  stage: Size;
 }
 
 export interface PictureDrawing {
@@ -74,6 +76,10 @@ export function pictureCorners({ rect, homography }: Picture, matrix: Matrix): P
     const [px, py] = homography ? project(homography.h, cx, cy) : [cx, cy];
     return applyMatrix(matrix, px, py);
   });
+}
+
+export function grown({ x, y, width, height }: Rect, by: number): Rect {
+  return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
 }
 
 /** A box by its edges. */

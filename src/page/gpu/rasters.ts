@@ -10,7 +10,9 @@ import { canvasImageVersion } from '#page/draw/canvas-images.ts';
 import { textFontVersion } from '#page/draw/fonts.ts';
 import { drawShapeCanvas, rasterArrowShape, shapeRasterSize } from '#page/draw/shape-canvas.ts';
 import { drawTextCanvas } from '#page/draw/text-canvas.ts';
+import { grown } from './picture.ts';
 import type { RasterCanvas, Rasters } from './raster-types.ts';
+import { warpReach } from './warp.ts';
 
 interface Raster {
   canvas: RasterCanvas;
@@ -134,8 +136,7 @@ function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
   };
   const wide: SceneLayer = { ...node, content, region: content };
   if (node.warps.length) {
-    const pad = node.warps.reduce((sum, warp) => sum + Math.abs(warp.scale), 0) / 2 + 2;
-    wide.region = union(node.region, grown(content, pad));
+    wide.region = union(node.region, grown(content, warpReach(node.warps)));
     // The warp's field stays where it was.
     wide.fieldRegion = node.region;
   }
@@ -143,10 +144,6 @@ function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
     throw new Error('Arrow decorations cross the corner pin projection horizon');
   }
   return wide;
-}
-
-function grown({ x, y, width, height }: Rect, by: number): Rect {
-  return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
 }
 
 function union(a: Rect, b: Rect): Rect {

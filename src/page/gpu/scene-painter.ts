@@ -80,10 +80,9 @@ interface Drawable {
 
 export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolean): ScenePainter {
   const device = createDevice(gl, antialias);
-  const { maxSize } = device;
   const targets = createTargets(device);
   const textures = createTextures(device);
-  const rasters = createRasters(maxSize);
+  const rasters = createRasters(device.maxSize);
   const drawing = createPictureDrawing(device, targets);
   const silhouettes = createSilhouettes(device, targets, drawing);
   const alphaBlur = createAlphaBlur(device, targets);
@@ -244,18 +243,13 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       ? shownArea(node, output)
       : { x: 0, y: 0, width: children.width, height: children.height };
     const wanted = node.adjustment ? output.scale : density * stageDensity(node, children);
-    const scale = Math.min(
-      wanted,
-      maxSize / area.width,
-      maxSize / area.height,
-      Math.sqrt(GROUP_PIXELS / (area.width * area.height)),
-    );
+    const scale = Math.min(wanted, device.finest(area, GROUP_PIXELS));
     const width = Math.max(1, Math.ceil(area.width * scale));
     const height = Math.max(1, Math.ceil(area.height * scale));
     const target = targets.multisampled(`group${depth}`, width, height);
     targets.begin(target);
     const view: Matrix = [scale, 0, 0, scale, -area.x * scale, -area.y * scale];
-    paintLevel(children, { target, width, height, scale, view }, depth + 1, frame);
+    paintLevel(children, { target, width, height, scale, view, stage: children }, depth + 1, frame);
     targets.resolve(target);
     return {
       node: node.adjustment ? { ...node, content: area, region: area } : node,
@@ -271,7 +265,8 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       targets.bind(null, width, height);
       gl.clearColor(...(background ?? [0, 0, 0, 0]));
       gl.clear(gl.COLOR_BUFFER_BIT);
-      paintLevel(scene, { target: null, width, height, scale, view: [scale, 0, 0, scale, x, y] }, 0, frame);
+      const toOutput: Matrix = [scale, 0, 0, scale, x, y];
+      paintLevel(scene, { target: null, width, height, scale, view: toOutput, stage: scene }, 0, frame);
       targets.sweep();
       return frame.failure;
     },

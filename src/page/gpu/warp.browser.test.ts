@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { pinMeshAt } from '#core/effects/pin-deform.ts';
 import { surfaceBounds, warpFieldPixels } from '#core/effects/surface-warp.ts';
+import { cornerHomography } from '#core/effects/transform.ts';
 import type { EffectSegment, WarpField } from '#core/effects/types.ts';
 import { rememberContour } from '#core/graphics/alpha-geometry.ts';
 import { clip, frameTester, picture } from './test-frames.ts';
@@ -30,6 +31,18 @@ test('waves show each point of the picture from where their field says', () => {
       expect(Math.abs((r! / 255) * 63 - (x + scale * (across - 0.5))), `${x}, ${y}`).toBeLessThan(0.6);
       expect(Math.abs((g! / 255) * 63 - (y + scale * (down - 0.5))), `${x}, ${y}`).toBeLessThan(0.6);
     }
+  }
+});
+
+test('waves keep a picture that a corner pin brings close to its horizon', () => {
+  const field: WarpField = { kind: 'symmetric', time: 0.3, direction: 'both', random: false };
+  const homography = cornerHomography(content, { tl: [0.42, 0], tr: [-0.42, 0], br: [0, 0], bl: [0, 0] });
+  const looks = { homography, warps: [{ scale: 2, field }], region: surfaceBounds(2, 64, 64) };
+  const frame = tester.draw([clip('ramp', SIZE, looks)], { ramp });
+  const plain = tester.draw([clip('ramp', SIZE, { homography })], { ramp });
+  for (const y of [4, 30, 60]) {
+    expect(frame.at(32, y)[3], `${y}`).toBe(255);
+    expect(Math.abs(frame.at(32, y)[1]! - plain.at(32, y)[1]!), `${y}`).toBeLessThan(16);
   }
 });
 

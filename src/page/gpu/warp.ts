@@ -1,10 +1,11 @@
 /** Bends a clip's picture in its own box: a mesh pulled by pins, then waves over the surface. */
 import type { Rect } from '#core/document/types.ts';
 import { warpFieldPixels } from '#core/effects/surface-warp.ts';
+import { cornerPoints, isBeforeHorizon } from '#core/effects/transform.ts';
 import { translate } from '#core/scene/matrix.ts';
-import type { MeshGeometry, SceneLayer, SceneWarp } from '#core/scene/types.ts';
-import { clipMatrix, type Device, WHOLE } from './device.ts';
-import type { Picture, PictureDrawing } from './picture.ts';
+import type { MeshGeometry, SceneLayer, SceneWarp, UvWindow } from '#core/scene/types.ts';
+import { clipMatrix, type Device } from './device.ts';
+import { grown, type Picture, type PictureDrawing } from './picture.ts';
 import { createProgram } from './program.ts';
 import displaceShader from './shaders/displace.glsl?raw';
 import meshShader from './shaders/mesh.glsl?raw';
@@ -18,7 +19,7 @@ export interface WarpPass {
 }
 
 export function createWarpPass(device: Device, targets: Targets, drawing: PictureDrawing): WarpPass {
-  const { gl, maxSize } = device;
+  const { gl } = device;
   const meshProgram = createProgram(gl, meshShader, meshVertex);
   const displace = createProgram(gl, displaceShader);
   const field = device.createTexture();
@@ -51,8 +52,9 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
   return {
     apply(node, picture, density) {
       const { region, fieldRegion = region, mesh, warps } = node;
-      const width = Math.max(1, Math.min(maxSize, Math.ceil(region.width * density)));
-      const height = Math.max(1, Math.min(maxSize, Math.ceil(region.height * density)));
+      const detail = Math.min(density, device.finest(region));
+      const width = Math.max(1, Math.ceil(region.width * detail));
+      const height = Math.max(1, Math.ceil(region.height * detail));
       const intoRegion = translate(-region.x, -region.y);
       const toClip = clipMatrix(intoRegion, region.width, region.height, false);
 
@@ -71,7 +73,14 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
         push(warp, region, fieldRegion, current, next);
         current = next;
       }
-      return { ...picture, texture: current.texture, rect: region, uv: [...WHOLE], clip: false };
+      const rect = pinnableArea(node);
+      const uv: UvWindow = [
+        (rect.x - region.x) / region.width,
+        (rect.y - region.y) / region.height,
+        rect.width / region.width,
+        rect.height / region.height,
+      ];
+      return { ...picture, texture: current.texture, rect, uv, clip: false };
     },
     dispose() {
       meshProgram.dispose();
@@ -79,6 +88,24 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
       gl.deleteTexture(field);
     },
   };
+}
+
+/** How far waves can push a picture out of its rectangle, in box pixels. */
+export function warpReach(warps: readonly SceneWarp[]): number {
+  return warps.reduce((sum, { scale }) => sum + Math.abs(scale), 0) / 2 + 2;
+}
+
+/**
+ * What to draw of the bent picture. A region has ample room on all sides, which a strong corner pin can take up to
+ * its horizon and beyond: then only what the waves reach is drawn, or at least the picture's own rectangle.
+ */
+function pinnableArea({ region, content, homography, warps }: SceneLayer): Rect {
+  if (!homography) return region;
+  const { h } = homography;
+  const depths = cornerPoints(content).map(([x, y]) => h[6] * x + h[7] * y + h[8]);
+  const least = Math.min(...depths) / 4;
+  const areas = [region, grown(content, warpReach(warps))];
+  return areas.find((area) => isBeforeHorizon(h, area, least)) ?? content;
 }
 
 function meshVertices({ positions, uv, triangles }: MeshGeometry): Float32Array {

@@ -4,7 +4,8 @@ uniform vec2 lampPos;    // output pixels, like everything below
 uniform vec2 size;
 uniform float radius;
 uniform float strength;
-uniform float reach;
+uniform float far;       // where the light ends
+uniform float depth;     // the thickness of cover that lets a third of the light through
 uniform vec3 lampColor;
 uniform float opacity;
 uniform float hideCore;  // above 0.5 no bright spot marks the lamp
@@ -15,7 +16,6 @@ void main() {
   vec2 here = uv * size;
   vec2 way = lampPos - here;
   float away = length(way);
-  float far = reach * length(size);
   if (away >= far) {
     color = vec4(0.0);
     return;
@@ -30,6 +30,6 @@ void main() {
   }
   blocked *= away / float(STEPS);
   float fall = hideCore > 0.5 ? max(away, radius) : away;
-  float v = exp(-blocked / 8.0) * pow(max(0.0, 1.0 - fall / far), 2.0) * strength * 0.45;
+  float v = exp(-blocked / depth) * pow(max(0.0, 1.0 - fall / far), 2.0) * strength * 0.45;
   color = vec4(lampColor * v * opacity, 1.0);
 }

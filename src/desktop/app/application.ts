@@ -63,8 +63,13 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     finish = resolve;
   });
 
+  /** For work that nobody waits for. */
+  const attend = (work: Promise<unknown>) => {
+    work.catch((error) => log(`error: ${errorMessage(error)}`));
+  };
+
   const chrome = createEditorChrome();
-  const windows = createWindows({ host, chrome, diagnostics, log, onLastClosed: () => void end() });
+  const windows = createWindows({ host, chrome, diagnostics, log, onLastClosed: () => attend(end()) });
   const recent = openRecentProjects({
     folder: folders.userData,
     thumbnails: folders.thumbnails,
@@ -106,14 +111,14 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     });
     if (answer === 0) {
       relaunch = true;
-      void quit();
+      attend(quit());
     }
     return settings.current;
   }
 
   /** Opens each on its own: one that fails stops no other. */
   function openAll(targets: readonly string[]): void {
-    for (const target of targets) projects.open(target).catch(reportFailure);
+    for (const target of targets) attend(projects.open(target).catch(reportFailure));
   }
 
   async function reportFailure(error: unknown): Promise<void> {
@@ -132,24 +137,32 @@ export async function startApplication(options: ApplicationOptions): Promise<App
 
   async function quit(): Promise<void> {
     isQuitting = true;
-    await Promise.all([...projects.editors.values()].map(projects.close));
-    // A window that the person keeps keeps the application.
-    if ([...projects.editors.values()].some(({ closing }) => !closing)) {
+    const closing = [...projects.editors.values()].map((editor) =>
+      projects.close(editor).catch((error) => {
+        log(`close: ${errorMessage(error)}`);
+        return false;
+      }),
+    );
+    if ((await Promise.all(closing)).every(Boolean)) {
+      windows.closeAll();
+    } else {
+      // A window that the person keeps keeps the application.
       isQuitting = false;
       relaunch = false;
-      return;
     }
-    windows.closeAll();
   }
 
   let isEnding = false;
   async function end(): Promise<void> {
     if (isEnding) return;
     isEnding = true;
-    await control?.close();
-    await host.stop();
-    await diagnostics.flush();
-    finish({ relaunch });
+    try {
+      await control?.close();
+      await host.stop();
+      await diagnostics.flush();
+    } finally {
+      finish({ relaunch });
+    }
   }
 
   diagnostics.record('app.session-start', 'info');
@@ -162,14 +175,13 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     }),
     menu: applicationMenu({
       showLauncher: () => void windows.showLauncher(),
-      chooseProject: (window) => {
-        chooseProject({ host, settings, projects }, window).catch(reportFailure);
-      },
+      chooseProject: (window) =>
+        attend(chooseProject({ host, settings, projects }, window).catch(reportFailure)),
       showSettings: () => void windows.showSettings(),
-      quit: () => void quit(),
+      quit: () => attend(quit()),
       reload(window) {
         const editor = projects.editorOf(window);
-        if (editor) void projects.reload(editor);
+        if (editor) attend(projects.reload(editor));
         else window.reload();
       },
     }),
@@ -180,7 +192,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     },
     onGone: (details) => diagnostics.record('app.child-process-gone', 'error', { details }),
   });
-  void diagnostics.recordReady();
+  attend(diagnostics.recordReady());
   try {
     control = await startControlServer(socket, { projects, version });
   } catch (error) {

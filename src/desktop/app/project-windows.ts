@@ -33,8 +33,8 @@ export interface Editor {
   name: string;
   /** The window shows. */
   loaded: boolean;
-  /** The steps before closing run. */
-  closing: boolean;
+  /** The steps before closing, while they run. */
+  closing: Promise<boolean> | null;
   /** The project lives in another file now, which has a window of its own. */
   relocated: boolean;
 }
@@ -61,8 +61,8 @@ export interface ProjectWindows {
   readonly count: number;
   /** Settles once the editor shows. Its failure has `loadingShown` when the person has seen it. */
   open(target: string): Promise<Editor>;
-  /** Saves and closes; the person may keep the window when saving fails. */
-  close(editor: Editor): Promise<void>;
+  /** Saves and closes. False when saving fails and the person keeps the window. */
+  close(editor: Editor): Promise<boolean>;
   /** Saves, and loads the editor's page anew. */
   reload(editor: Editor): Promise<void>;
   /** Asks the editor's page to save. False when that fails or takes too long. */
@@ -154,7 +154,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       loading.signal.throwIfAborted();
       const name = await projectName(service);
       const window = await options.openWindow('editor', name);
-      editor = { window, service, root, loading, name, loaded: false, closing: false, relocated: false };
+      editor = { window, service, root, loading, name, loaded: false, closing: null, relocated: false };
       admit(editor, settle);
       loading.signal.throwIfAborted();
       timer = setTimeout(
@@ -196,8 +196,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       editor.name = /^(?:• )?(.*) · VIMBREL/s.exec(title)?.[1] ?? editor.name;
     });
     window.holdOpen((wish) => {
-      const leave = wish === 'close' ? close : reload;
-      leave(editor).catch((error) => log(`${wish}: ${errorMessage(error)}`));
+      const left: Promise<unknown> = wish === 'close' ? close(editor) : reload(editor);
+      left.catch((error) => log(`${wish}: ${errorMessage(error)}`));
     });
     window.on('closed', () => {
       settle(openCanceled());
@@ -217,13 +217,30 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return Promise.race([answer, wait(SAVE_MS, false, { ref: false })]);
   }
 
-  async function close(editor: Editor): Promise<void> {
-    if (editor.closing || editor.window.isClosed) return;
-    editor.closing = true;
+  function close(editor: Editor): Promise<boolean> {
+    const keep = () => {
+      editor.closing = null;
+    };
+    editor.closing ??= prepareClosing(editor).then(
+      (isFree) => {
+        if (isFree) editor.window.destroy();
+        else keep();
+        return isFree;
+      },
+      (error) => {
+        keep();
+        throw error;
+      },
+    );
+    return editor.closing;
+  }
+
+  /** Whether the window may go. */
+  async function prepareClosing(editor: Editor): Promise<boolean> {
+    if (editor.window.isClosed) return true;
     // A page that hangs gives no picture, and has to close all the same.
     await Promise.race([storeThumbnail(editor), wait(THUMBNAIL_MS, undefined, { ref: false })]);
-    if ((await save(editor)) || (await mayCloseUnsaved(editor))) editor.window.destroy();
-    else editor.closing = false;
+    return (await save(editor)) || mayCloseUnsaved(editor);
   }
 
   /** The page leaves without asking, so what it holds has to be safe first. */

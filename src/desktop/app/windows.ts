@@ -73,18 +73,16 @@ export function createWindows({ host, chrome, diagnostics, log, onLastClosed }: 
 
   /** There is one of it at most. */
   async function showSingle(kind: 'launcher' | 'settings', title: string): Promise<void> {
-    const known = single.get(kind);
-    if (known) {
-      await (await known).show();
-      return;
-    }
-    const opened = open(kind, title);
-    single.set(kind, opened);
     try {
+      const known = single.get(kind);
+      if (known) return await (await known).show();
+      const opened = open(kind, title);
+      single.set(kind, opened);
       const window = await opened;
       window.on('closed', () => single.delete(kind));
       await window.load(`app://desktop/${kind}/index.html`);
     } catch (error) {
+      // It may be closing at this very moment.
       log(`${kind} window: ${errorMessage(error)}`);
       single.delete(kind);
     }

@@ -1,0 +1,101 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { SecondStart } from '../host/host.ts';
+import { listenAlone } from './listen-alone.ts';
+import { createVideoProject, projectFolderName } from './new-project.ts';
+import { projectPlace } from './project-root.ts';
+import { openRecentProjects } from './recent-projects.ts';
+import { claimInstance } from './single-instance.ts';
+import { targetsIn } from './start-targets.ts';
+
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'start-')));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test('a command line names folders and packages, from where it was typed', () => {
+  mkdirSync(join(folder, 'typed/film'), { recursive: true });
+  for (const name of ['a.VBRV', 'notes.txt']) writeFileSync(join(folder, 'typed', name), '');
+  const typed = ['film', '--new', 'a.VBRV', 'notes.txt', 'missing.vbrv', folder];
+  expect(targetsIn({ arguments: typed, folder: join(folder, 'typed') })).toEqual([
+    join(folder, 'typed/film'),
+    join(folder, 'typed/a.VBRV'),
+    folder,
+  ]);
+});
+
+test('a second start hands its command line over', async () => {
+  const first = { arguments: [], folder: '/' };
+  const instance = await claimInstance(folder, first);
+  const second: SecondStart = { arguments: ['영화'], folder: '/there' };
+  expect(await claimInstance(folder, second)).toBeNull();
+  const taken: SecondStart[] = [];
+  instance!.onSecondStart((start) => taken.push(start));
+  expect(taken).toEqual([second]);
+  await instance!.release();
+  const next = await claimInstance(folder, first);
+  expect(next).not.toBeNull();
+  await next!.release();
+});
+
+test('a live socket is nobody else’s', async () => {
+  const path = join(folder, 'x.sock');
+  const live = createServer();
+  await listenAlone(live, path);
+  await expect(listenAlone(createServer(), path)).rejects.toMatchObject({ code: 'EADDRINUSE' });
+  live.close();
+});
+
+test('one project has one path, however it is written', async () => {
+  const stored = join(folder, 'Cafe\u0301');
+  mkdirSync(stored);
+  writeFileSync(join(stored, 'film.vbrv'), '');
+  const file = join(stored, 'film.vbrv');
+  expect(await projectPlace(stored)).toEqual({ root: file, isPackage: true });
+  expect(await projectPlace(join(stored, '../Cafe\u0301/film.vbrv'))).toEqual({
+    root: file,
+    isPackage: true,
+  });
+});
+
+test('the newest projects are remembered, each once', async () => {
+  let changes = 0;
+  const options = { folder, thumbnails: join(folder, 'thumbnails'), onChange: () => changes++ };
+  const recent = openRecentProjects(options);
+  for (let n = 0; n < 32; n++) recent.remember(`/p${n}`, `P${n}`);
+  recent.remember('/p9', 'Renamed');
+  recent.remember(folder, 'Here');
+  recent.storeThumbnail(folder, Buffer.from('png'));
+  recent.forget('/p31');
+  const again = openRecentProjects(options);
+  expect(again.entries).toHaveLength(29);
+  expect(again.entries.slice(0, 3).map(({ name }) => name)).toEqual(['Here', 'Renamed', 'P30']);
+  expect((await again.list()).slice(0, 2)).toMatchObject([
+    { exists: false, thumbnail: 'data:image/png;base64,cG5n' },
+    { exists: false, thumbnail: null },
+  ]);
+  expect(changes).toBe(35);
+});
+
+test.each([
+  ['a/b:c', 'a_b_c'],
+  ['x//y', 'x_y'],
+  ['...', ''],
+  ['  ', ''],
+  ['///', '_'],
+  ['x'.repeat(200), 'x'.repeat(120)],
+])('the file of a project named %j', (name, expected) => {
+  expect(projectFolderName(name)).toBe(expected);
+});
+
+test('a new project never replaces a file', async () => {
+  const project = { parent: join(folder, 'new'), name: 'Film', preset: 'vertical' };
+  const file = await createVideoProject(project);
+  expect(await projectPlace(file)).toEqual({ root: file, isPackage: true });
+  await expect(createVideoProject(project)).rejects.toThrow('A project with that name already exists');
+  await expect(createVideoProject({ ...project, name: '.' })).rejects.toThrow('Enter a project name');
+  await expect(createVideoProject({ ...project, name: 'B', preset: 'constructor' })).rejects.toThrow(
+    'Unknown preset',
+  );
+});

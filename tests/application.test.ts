@@ -1,0 +1,156 @@
+/** The desktop application from its first window to its last, with real pages and a real project service. */
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { HostWindow } from '#desktop/host/host.ts';
+import { picture } from '#desktop/service/testing/served-project.ts';
+import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+let desk: Desk;
+beforeAll(async () => {
+  desk = await createDesk();
+});
+afterAll(() => desk.close());
+
+const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
+const readJson = (file: string) => JSON.parse(readFileSync(file, 'utf8'));
+
+function projectFolder(name: string, project: object = { layers: [] }): string {
+  const folder = join(desk.folder, name);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'project.vimbrel'), JSON.stringify({ name, duration: 5, ...project }));
+  return folder;
+}
+
+const request = (window: HostWindow, call: string) =>
+  window.evaluate(`vimbrelDesktop.${call}.catch((error) => 'failed: ' + error.message)`);
+
+async function editorOf(started: StartedApplication, name: string): Promise<HostWindow> {
+  return eventually(() => {
+    const editor = [...started.application.projects.editors.values()].find(
+      (entry) => entry.name === name && entry.loaded,
+    );
+    expect(editor).toBeDefined();
+    return editor!.window;
+  });
+}
+
+test('a new project opens from the start window, saves when it closes, and is remembered', async () => {
+  const started = await desk.start();
+  const launcher = await started.window('launcher');
+  await launcher.evaluate(`(async () => {
+    const press = (id) => document.getElementById(id).click();
+    await new Promise((ready) => { const wait = () => document.querySelector('#new')?.textContent ? ready() : setTimeout(wait, 20); wait(); });
+    press('new');
+    document.getElementById('name').value = 'First film';
+    press('create');
+  })()`);
+  await editorOf(started, 'First film');
+  const file = join(desk.folder, 'VIMBREL', 'First film.vbrv');
+  await eventually(() => expect(launcher.isClosed).toBe(true));
+  expect((await started.control('GET', '/projects')).value).toMatchObject({
+    projects: [{ projectFile: file, name: 'First film', editorConnected: true }],
+  });
+  expect(statSync(join(desk.folder, 'control.sock')).mode & 0o777).toBe(0o600);
+
+  const [entry] = started.application.projects.editors.values();
+  void started.application.projects.close(entry!);
+  const again = await started.window('launcher');
+  await eventually(async () => {
+    expect(await again.evaluate(`document.getElementById('recent').innerText`)).toContain('First film');
+  });
+  expect(readJson(join(desk.folder, 'user/recent.json'))).toMatchObject([{ root: file, name: 'First film' }]);
+
+  void started.application.quit();
+  await expect(started.application.ended).resolves.toEqual({ relaunch: false });
+  expect(existsSync(join(desk.folder, 'control.sock'))).toBe(false);
+});
+
+test('projects of a command line open once each, and only editors may ask for their secrets', async () => {
+  const folder = projectFolder('Summer', { layers: [{ id: 'a', src: 'a.png' }] });
+  writeFileSync(join(folder, 'a.png'), picture('a'));
+  const started = await desk.start('Summer', '-x', 'missing');
+  const { projects } = started.application;
+  const [one, other] = await Promise.all([projects.open(folder), projects.open(`${folder}/project.vimbrel`)]);
+  expect(other).toBe(one);
+  expect(started.windows.map(({ kind }) => kind)).toEqual(['loading', 'editor']);
+  started.application.takeStart({ arguments: ['Summer'], folder: desk.folder });
+  expect(await projects.open(folder)).toBe(one);
+
+  const { window, service } = one;
+  expect(await request(window, 'editorAuthorization()')).toBe(service.editorAuthorization);
+  expect(await request(window, `projectLoading({ phase: 'ready' })`)).toBe(false);
+  expect(await request(window, 'loadingState()')).toBeNull();
+  expect(await request(window, 'performanceSample()')).toMatchObject({
+    processes: [{ type: 'renderer', pid: expect.any(Number) }, { type: 'GPU' }],
+  });
+  started.application.takeStart({ arguments: [], folder: desk.folder });
+  const launcher = await started.window('launcher');
+  expect(await request(launcher, 'editorAuthorization()')).toBe('failed: Editor window required');
+  expect(await request(launcher, `recordDiagnostic({ event: 'x', level: 'info' })`)).toBe(false);
+  expect(await request(launcher, `settings({ theme: 'pink', langAuto: false })`)).toBe(
+    'failed: Invalid theme',
+  );
+  expect(await request(launcher, `panelWindowTheme('vimbrel-stage', 'dark')`)).toBe(
+    'failed: Panel window not found',
+  );
+
+  // Nobody saves: the person decides.
+  started.answer = 1;
+  const saving = vi.spyOn(service, 'request').mockResolvedValue({ status: 504, result: {} } as never);
+  await projects.close(one);
+  expect(started.questions).toMatchObject([{ kind: 'warning', cancel: 1 }]);
+  await started.application.quit();
+  expect(window.isClosed).toBe(false);
+  saving.mockRestore();
+
+  // An edit right before somebody presses the close button twice.
+  expect(readJson(service.projectPath).layers).toHaveLength(1);
+  await window.evaluate(`document.body.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Delete', code: 'Delete', bubbles: true })); 0`);
+  await Promise.all([projects.close(one), projects.close(one)]);
+  await eventually(() => expect(window.isClosed).toBe(true));
+  expect(readJson(service.projectPath).layers).toEqual([]);
+  expect(started.questions).toHaveLength(2);
+  void started.application.quit();
+  await started.application.ended;
+});
+
+test('a project that can not open says why; closing its window cancels the opening', async () => {
+  const broken = projectFolder('Broken', { layers: 'none' });
+  const started = await desk.start(broken);
+  const { projects } = started.application;
+  const loading = await started.window('loading');
+  await eventually(async () => {
+    expect(await loading.evaluate('document.body.className')).toContain('failed');
+  });
+  expect(projects.editors.size).toBe(0);
+
+  const opening = projects.open(projectFolder('Slow')).catch((error) => error);
+  await eventually(() => expect(started.windows.filter(({ kind }) => kind === 'loading')).toHaveLength(2));
+  const slow = await started.window('loading');
+  await slow.evaluate(`document.getElementById('close').click()`);
+  expect(await opening).toMatchObject({ code: 'OPEN_CANCELED', loadingShown: true });
+  expect(projects.editors.size).toBe(0);
+
+  expect(await started.control('POST', '/open', { target: 'relative' })).toMatchObject({ status: 400 });
+  expect(await started.control('POST', '/open', '{')).toMatchObject({ status: 422 });
+  expect(await started.control('GET', '/projects?all')).toMatchObject({ status: 404 });
+  const nobody = { projectId: 'x', target: join(desk.folder, 'copy.vbrv') };
+  expect(await started.control('POST', '/export-project', nobody)).toEqual({
+    status: 422,
+    value: { error: 'Project is not open' },
+  });
+  const missing = await started.control('POST', '/open', { target: join(desk.folder, 'nowhere') });
+  expect(missing).toMatchObject({
+    status: 422,
+    value: { error: expect.stringContaining('Folder not found') },
+  });
+
+  await loading.evaluate('close()');
+  await started.window('launcher');
+  void started.application.quit();
+  await started.application.ended;
+});

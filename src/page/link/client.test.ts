@@ -93,10 +93,12 @@ test('what a person reads when the service refuses, is gone, or has a newer docu
     new TypeError('fetch failed'),
     new Response('', { status: 412 }),
     new Response('', { status: 404 }),
+    new Response('{"index":0,"ent'),
   );
   await expect(client.revision()).rejects.toThrow('프로젝트 요청 실패: 507 no room');
   await expect(client.revision()).rejects.toThrow('프로젝트 폴더에 연결하지 못했습니다.');
   await expect(client.saveProject(new Blob())).rejects.toMatchObject({ changed: true });
+  expect(await client.history()).toBeNull();
   expect(await client.history()).toBeNull();
 });
 

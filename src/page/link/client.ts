@@ -205,8 +205,14 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     async history(): Promise<SavedHistory | null> {
       const response = await ask(`${base}history`);
       if (response.status === 404) return null;
-      if (!response.ok) throw new Error(await response.text());
-      return response.json();
+      const text = await response.text();
+      if (!response.ok) throw new Error(text);
+      try {
+        return JSON.parse(text);
+      } catch {
+        // A damaged history keeps nobody from their project.
+        return null;
+      }
     },
     saveProject,
     conflicts: () => read<ConflictList>(`${base}conflicts`),

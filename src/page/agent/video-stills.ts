@@ -32,7 +32,7 @@ async function decodedStills(source: string, times: readonly number[]): Promise<
     await waitVideo(video, 'loadeddata', { action, timeout: LOAD_MS });
     for (const [index, time] of times.entries()) {
       const target = Math.max(0, Math.min(time, video.duration - MOMENT));
-      if (Math.abs(video.currentTime - target) > MOMENT) await seekVideo(video, target, { timeout: SEEK_MS });
+      await seekVideo(video, target, { timeout: SEEK_MS });
       stills[index] = await createImageBitmap(video);
     }
   } catch {

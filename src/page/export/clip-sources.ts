@@ -27,8 +27,6 @@ export interface VideoClip {
   readonly layer: Layer;
   /** The clip's own element, once it is loaded. */
   player: HTMLVideoElement | null;
-  /** The element was sought at least once. */
-  primed: boolean;
   original?: ReadFrame;
   originalKind?: 'local-stream' | 'local-frame';
   /** Stops the clip's decoder or stream until it is asked again. */
@@ -146,7 +144,6 @@ function videoClip(
   const clip: VideoClip = {
     layer,
     player: null,
-    primed: false,
     async load() {
       if (clip.player) return clip.player;
       const video = createVideo();
@@ -169,7 +166,6 @@ function videoClip(
     unload() {
       releaseVideo(clip.player);
       clip.player = null;
-      clip.primed = false;
     },
   };
   return clip;

@@ -4,7 +4,7 @@ import type { ProjectError } from '#core/document/project-diagnostics.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
-import { type FrameElement, hasFrame } from '#page/gpu/frame-source.ts';
+import type { FrameElement } from '#page/gpu/frame-source.ts';
 import { seekVideo, videoFrameError } from '#page/media/video-lifecycle.ts';
 import type { ClipSources, VideoClip } from './clip-sources.ts';
 import { createTemporalSources, type TemporalSources } from './temporal-sources.ts';
@@ -76,11 +76,7 @@ async function leave(id: string, clip: VideoClip, { pictures }: ClipSources): Pr
 
 async function soughtFrame(clip: VideoClip, time: number, signal?: AbortSignal): Promise<HTMLVideoElement> {
   const video = await clip.load();
-  const isThere = clip.primed && Math.abs(video.currentTime - time) <= 0.0001 && hasFrame(video);
-  if (!isThere) {
-    await seekVideo(video, time, { signal, fps: clip.layer.video?.fps });
-    clip.primed = true;
-  }
+  await seekVideo(video, time, { signal, fps: clip.layer.video?.fps });
   return video;
 }
 

@@ -123,9 +123,7 @@ async function showFrame(
       video.src = address;
     },
   });
-  if (Math.abs(video.currentTime - time) > 0.0001 || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) {
-    await seekVideo(video, time, { fps });
-  }
+  await seekVideo(video, time, { fps });
 }
 
 function videoExtent(node: CanvasNode, shape: ShapeRecord, looks: ShapeLooks, maxSize: number): Rect {

@@ -33,6 +33,8 @@ interface Player {
 }
 
 const WAIT_MS = 15_000;
+/** Pictures are asked for by the moment at which they begin, so any rate will do. */
+const MOST_FPS = 120;
 
 type TrailNode = SceneLayer & { videoTime: number };
 
@@ -96,9 +98,7 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     const answer = player.queue.then(async () => {
       const { video, ready } = player;
       await ready;
-      if (!hasFrame(video) || Math.abs(video.currentTime - time) > 0.0001) {
-        await seekVideo(video, time, { timeout: WAIT_MS });
-      }
+      await seekVideo(video, time, { timeout: WAIT_MS, fps: MOST_FPS });
       const canvas = document.createElement('canvas');
       canvas.width = video.videoWidth;
       canvas.height = video.videoHeight;

@@ -58,7 +58,7 @@ async function drawnFrame(
   };
   await waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
   const target = Math.min(time, Math.max(0, video.duration - 0.001));
-  if (Math.abs(video.currentTime - target) > 0.001) await seekVideo(video, target, { timeout: WAIT_MS });
+  await seekVideo(video, target, { timeout: WAIT_MS });
   const canvas = document.createElement('canvas');
   const shape = video.videoWidth && video.videoHeight ? video.videoWidth / video.videoHeight : 16 / 9;
   canvas.width = Math.min(256, Math.max(16, Math.round(HEIGHT * shape)));

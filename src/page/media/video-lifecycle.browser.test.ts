@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { configureDiagnostics } from '#page/kit/runtime-diagnostics.ts';
-import { numberedFilm } from './testing/numbered-film.ts';
-import { releaseVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
+import { numberedFilm, numberIn } from './testing/numbered-film.ts';
+import { releaseVideo, seekVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -15,9 +15,9 @@ beforeAll(async () => {
 });
 afterAll(() => configureDiagnostics());
 
-function loaded(video = document.createElement('video')) {
+function loaded(video = document.createElement('video'), src = source) {
   const action = () => {
-    video.src = source;
+    video.src = src;
   };
   return waitVideo(video, 'loadeddata', { action }).then(() => video);
 }
@@ -34,6 +34,42 @@ test('waits for loading and seeking, and not for what is already there', async (
   releaseVideo(video);
   expect([video.hasAttribute('src'), video.readyState]).toEqual([false, 0]);
   releaseVideo(null);
+});
+
+test.each([30, 60, 30000 / 1001])(
+  'films that count in thousandths of a second show the wanted picture: %d a second',
+  async (fps) => {
+    const encode = ['-c:v', 'libvpx', '-deadline', 'realtime', '-b:v', '2M'];
+    const film = await numberedFilm({ frames: 12, fps: String(fps), name: 'film.webm', encode });
+    const video = await loaded(undefined, URL.createObjectURL(film));
+    const frames = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 5, 4];
+    const shown: number[] = [];
+    for (const frame of frames) {
+      await seekVideo(video, frame / fps + 0.00001, { fps });
+      shown.push(numberIn(video));
+    }
+    expect(shown).toEqual(frames);
+    releaseVideo(video);
+  },
+);
+
+test('a seek waits for its picture, however late it comes', async () => {
+  const video = await loaded();
+  const late = [null, null, 0, 0, 0.5];
+  class LateFrame {
+    readonly timestamp: number;
+    constructor() {
+      const seconds = late.shift();
+      if (seconds == null) throw new DOMException('no picture yet', 'InvalidStateError');
+      this.timestamp = seconds * 1e6;
+    }
+    close() {}
+  }
+  vi.stubGlobal('VideoFrame', LateFrame);
+  await seekVideo(video, 0.5, { fps: 30 });
+  vi.unstubAllGlobals();
+  expect(late).toEqual([]);
+  releaseVideo(video);
 });
 
 test('a time-out and an element error are told and recorded; an abort is neither', async () => {

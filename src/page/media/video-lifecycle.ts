@@ -78,38 +78,51 @@ export interface SeekVideoOptions extends Omit<WaitVideoOptions, 'action'> {
   fps?: number | undefined;
 }
 
+/**
+ * The time at which an element surely shows the picture that begins at a second of its media. Some films count in
+ * thousandths, so that a picture may begin half of one late.
+ */
+export const elementTime = (seconds: number) => seconds + 0.0006;
+
 /** Moves an element to a second of its media, and waits until it shows the picture of that time. */
 export async function seekVideo(
   video: HTMLVideoElement,
-  time: number,
+  seconds: number,
   { fps = 30, ...options }: SeekVideoOptions = {},
 ): Promise<void> {
+  const time = elementTime(seconds);
+  const isThere = Math.abs(video.currentTime - time) <= 0.0001 && !video.seeking;
+  if (isThere && video.readyState >= HAVE_CURRENT_DATA) return;
   const before = shownTime(video);
   const action = () => {
     video.currentTime = time;
   };
   await waitVideo(video, 'seeked', { ...options, action });
-  // A busy browser says that it has sought while it still shows the picture from before.
+  // A busy browser says that it has sought while it still shows the picture from before, or none.
   const until = performance.now() + (hasGaps.has(video) ? GAP_MS : STALE_MS);
   while (performance.now() < until) {
     const shown = shownTime(video);
-    if (shown === null || shown !== before || time - shown < 0.9 / fps) return;
+    if (shown === 'unknown') return;
+    if (shown !== 'none') {
+      const isNew = typeof before === 'number' && shown !== before;
+      if (isNew || (shown <= time && time - shown < 0.95 / fps)) return;
+    }
     options.signal?.throwIfAborted();
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
   hasGaps.add(video);
 }
 
-/** When the picture that an element shows begins, or null where that can't be told. */
-function shownTime(video: HTMLVideoElement): number | null {
-  if (typeof VideoFrame !== 'function' || video.readyState < HAVE_CURRENT_DATA) return null;
+/** When the picture that an element shows begins. */
+function shownTime(video: HTMLVideoElement): number | 'none' | 'unknown' {
+  if (typeof VideoFrame !== 'function') return 'unknown';
   try {
     const frame = new VideoFrame(video);
     const seconds = frame.timestamp / 1e6;
     frame.close();
     return seconds;
-  } catch {
-    return null;
+  } catch (error) {
+    return (error as DOMException).name === 'InvalidStateError' ? 'none' : 'unknown';
   }
 }
 

@@ -5,7 +5,7 @@ import type { Layer } from '#core/document/types.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
 import { clipFxBars, trackAudible } from '#core/sound/clip-sound.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { releaseVideo } from '../media/video-lifecycle.ts';
+import { elementTime, releaseVideo } from '../media/video-lifecycle.ts';
 import { panels } from '../session/panels.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
@@ -95,7 +95,7 @@ function momentOf(
     live,
     ended,
     stepped,
-    target: videoPreviewTime(frame, fps, video),
+    target: elementTime(videoPreviewTime(frame, fps, video)),
     plays: session.playing && live && clip.visible !== false && !ended && !stepped,
   };
 }

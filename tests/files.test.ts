@@ -126,6 +126,14 @@ test('work of two crashed tabs is offered again, each to a tab that follows', as
   const found: (string | null)[] = [];
   for (let tab = 0; tab < 2; tab++) {
     const page = await editor.open({}, context);
+    if (tab === 0) {
+      // Work that was begun meanwhile isn't thrown away without a word.
+      await endOutputAt(page, 30);
+      page.once('dialog', (question) => question.dismiss());
+      await page.click('#restoreYes');
+      expect(await output(page)).toBe('0초 ~ 1초 · 1초');
+      page.once('dialog', (question) => question.accept());
+    }
     await page.click('#restoreYes');
     await says(page, '브라우저 백업에서 복구했습니다.');
     await showsClips(page, 3);

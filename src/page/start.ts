@@ -94,7 +94,9 @@ async function openSamples(): Promise<void> {
         Object.assign(record, { ...pictures[index]!, dimensions: { ...pictures[index]!.dimensions } });
     }
   }
+  const isUntouched = session.historyIndex < 0;
   commit();
+  if (isUntouched) session.savedEntry = session.history[session.historyIndex] ?? null;
   rebuild();
   draw();
 }

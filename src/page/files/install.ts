@@ -63,14 +63,17 @@ function pressKey(event: KeyboardEvent): void {
   else void saveProject(panels.link?.project?.isFolder ? 'copy' : 'save-as');
 }
 
-/** Whoever leaves with unsaved work is asked first, and finds it in the backup either way. */
+/**
+ * Whoever leaves with unsaved work is asked first, and finds it in the backup either way. Only while what an earlier
+ * page has left waits there for an answer, the question is all that keeps the work.
+ */
 function keepWork(event: BeforeUnloadEvent): void {
   panels.timeline?.settleZoom();
   if (session.textCommitTimer) {
     cancelTextCommit();
     commit();
   }
-  if (switchingLanguage() || !session.backupReady || !dirty()) return;
+  if (switchingLanguage() || !dirty()) return;
   void writeBackup(backupRecord());
   event.preventDefault();
   event.returnValue = '';

@@ -48,10 +48,11 @@ async function switchTo(address: string): Promise<void> {
   try {
     await flushTextCommit();
     const unreadable = await expandHistory();
+    const kept = session.history.filter((entry) => !unreadable.includes(entry));
     await prepareLanguageTransfer({
       record: backupRecord(true, unreadable),
       handle: session.fileHandle,
-      index: session.savedEntry ? session.history.indexOf(session.savedEntry) : -1,
+      index: session.savedEntry ? kept.indexOf(session.savedEntry) : -1,
       write: (record) => writeBackup(record as Parameters<typeof writeBackup>[0]),
       remember: (token) => sessionStorage.setItem(TRANSFER_KEY, token),
     });

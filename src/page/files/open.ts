@@ -6,7 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
 import { decode } from '../media/decode.ts';
-import { dirty, flushTextCommit, markSaved } from '../session/history.ts';
+import { markSaved } from '../session/history.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -16,7 +16,12 @@ import { folderPicker, openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
 import { projectFileKind } from './project-open.ts';
 import { readVimbrelFile } from './read-package.ts';
-import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
+import {
+  mayReplaceProject,
+  openInstead,
+  type UncheckedDocument,
+  uncheckedHistory,
+} from './replace-project.ts';
 
 interface OpenPicker {
   showOpenFilePicker?(options: {
@@ -59,11 +64,7 @@ export async function openProjectFile(
   files: readonly File[] = [],
 ): Promise<void> {
   await ready();
-  await flushTextCommit();
-  const question = t(
-    '저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)',
-  );
-  if (dirty() && !confirm(question)) return;
+  if (!(await mayReplaceProject())) return;
   status(t('{0} 여는 중…', file.name));
   try {
     if ((await projectFileKind(file)) === 'document' && /\.vimbrel$/i.test(file.name)) {

@@ -2,12 +2,22 @@
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
 import { checkMedia } from '../media/decode.ts';
 import { apply } from '../session/apply.ts';
-import { commit, expandHistoryLater, loadHistory, resetHistory } from '../session/history.ts';
+import {
+  commit,
+  dirty,
+  expandHistoryLater,
+  flushTextCommit,
+  loadHistory,
+  resetHistory,
+} from '../session/history.ts';
 import type { HistoryEntry, StepLabel } from '../session/history-types.ts';
 import { panels } from '../session/panels.ts';
+import { prepareLayer } from '../session/prepare-clip.ts';
 import { snapshot } from '../session/snapshot.ts';
+import { ensureTracks } from '../session/track-upkeep.ts';
 import { saveFinished } from './save.ts';
 
 /** Nobody has looked yet what the list holds. */
@@ -21,6 +31,15 @@ export interface OpenedHistory {
   index: number;
 }
 
+/** Whether another project may take the live one's place. The person is asked where unsaved work would be lost. */
+export async function mayReplaceProject(win: Window = window): Promise<boolean> {
+  await flushTextCommit();
+  if (!dirty()) return true;
+  return win.confirm(
+    t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)'),
+  );
+}
+
 /**
  * Opens a document over the live one, once it is checked, all its media proved readable and no save runs. Until then
  * nothing of the live project is touched.
@@ -29,11 +48,19 @@ export async function openInstead(
   document: UncheckedDocument,
   history: OpenedHistory | null = null,
 ): Promise<void> {
-  const project = normalizeProject(document);
+  const project = liveForm(document);
   await checkMedia(project);
   await saveFinished();
   panels.link?.disconnect();
   replaceProject(project, history);
+}
+
+/** Checked, and brought into the form that the page relies on, which fails for some older documents. */
+function liveForm(document: UncheckedDocument): Project {
+  const project = normalizeProject(document);
+  for (const clip of project.layers) prepareLayer(clip);
+  ensureTracks(project);
+  return project;
 }
 
 function replaceProject(project: Project, history: OpenedHistory | null): void {
@@ -55,7 +82,7 @@ export function uncheckedHistory(
 ): OpenedHistory {
   const expand = async (state: StoredProject) => {
     const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
-    const project = normalizeProject((await complete(state)) as UncheckedDocument);
+    const project = liveForm((await complete(state)) as UncheckedDocument);
     return { ...project, selectedEffectId: typeof id === 'string' ? id : null };
   };
   return {

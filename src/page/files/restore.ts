@@ -12,7 +12,7 @@ import { status } from '../session/status.ts';
 import { allowBackupWrites, type BackupFields, clearBackup, type FoundBackup, readBackup } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { openInstead } from './replace-project.ts';
+import { mayReplaceProject, openInstead } from './replace-project.ts';
 import { updateTitle } from './title.ts';
 
 /** In the session's storage: the token of the backup that the page of another language has just made. */
@@ -43,7 +43,8 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
   }
   if (!record || !isWorthwhile(record, resume)) {
     armBackups();
-    markSaved();
+    // Whatever was done since the page opened is still to be saved.
+    markSaved(session.savedEntry);
     return;
   }
   ask(record);
@@ -83,7 +84,6 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<void> 
 }
 
 function ask(record: FoundBackup): void {
-  const start = session.history[session.historyIndex] ?? null;
   const time = new Date(record.savedAt).toLocaleString(dateLocale, {
     month: 'numeric',
     day: 'numeric',
@@ -103,6 +103,7 @@ function ask(record: FoundBackup): void {
     yes.disabled = true;
     no.disabled = true;
     try {
+      if (!(await mayReplaceProject())) return;
       await openBackup(record, t('복구한 프로젝트'));
       session.savedEntry = null;
       control('restoreBanner').hidden = true;
@@ -121,8 +122,7 @@ function ask(record: FoundBackup): void {
     void clearBackup();
     control('restoreBanner').hidden = true;
     armBackups();
-    // Whatever was done since the page opened is still to be saved.
-    markSaved(session.savedEntry ?? start);
+    markSaved(session.savedEntry);
     status(t('백업을 버리고 새로 시작합니다.'));
   };
 }

@@ -8,12 +8,11 @@ import { t } from '#core/language/i18n.ts';
 import { openSink, type Sink } from '../export/file-sink.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { dirty } from '../session/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { writeVbrv } from './pack-project.ts';
-import { openInstead } from './replace-project.ts';
+import { mayReplaceProject, openInstead } from './replace-project.ts';
 import { download } from './save.ts';
 
 /** Tells whether it was saved. Anything but the person's own change of mind is on the status line. */
@@ -94,5 +93,5 @@ async function mayLeave(win: Window): Promise<boolean> {
     if (link.project?.saveError) throw new Error(link.project.saveError);
     return true;
   }
-  return !dirty() || win.confirm(t('새 프로젝트를 열까요? 현재 작업은 백업에 남습니다.'));
+  return mayReplaceProject(win);
 }

@@ -14,7 +14,7 @@ export function installTitle(): void {
 
 export function updateTitle(): void {
   const { demo, projectName: name } = session;
-  // Before the question about the last visit's work is answered, the samples count as changed.
+  // What is changed is said to be in the backup, which waits until the last visit's work has found its answer.
   const isChanged = session.backupReady && dirty();
   // The desktop reads the name back out of the title: every language has it up to the last " · VIMBREL".
   document.title = demo && !isChanged ? pageTitle : t('{0}{1} · VIMBREL 편집실', isChanged ? '• ' : '', name);

@@ -1,12 +1,13 @@
 /** Opens what the page's address names: the project of a service, or one that an agent has put into a link. */
 import { decodeProjectHash } from '#core/agent/project-link.ts';
 import { t } from '#core/language/i18n.ts';
+import { mayReplaceProject } from '../files/replace-project.ts';
 import { desktop } from '../session/desktop.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { showError, status } from '../session/status.ts';
 import type { BridgeHooks } from './bridge.ts';
-import { mayLeave, openBridgeProject } from './open-project.ts';
+import { openBridgeProject } from './open-project.ts';
 import { bridgeBase } from './service-address.ts';
 
 /** Never rejects. */
@@ -27,7 +28,7 @@ async function openAgentLink(): Promise<void> {
   // A reload must not open it again over what was edited since.
   dropHash();
   await ready();
-  if (await mayLeave()) {
+  if (await mayReplaceProject()) {
     await panels.agentProjects.open(project, { files: [], fallbackName: t('링크 프로젝트') });
   } else {
     status(t('프로젝트 열기를 취소했습니다.'));

@@ -5,6 +5,7 @@ import type { Project } from '#core/document/types.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaItems } from '#core/media/media-items.ts';
+import { mayReplaceProject } from '../files/replace-project.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
 import { errorDetails, recordDiagnostic } from '../kit/runtime-diagnostics.ts';
 import { apply } from '../session/apply.ts';
@@ -12,9 +13,7 @@ import { desktop } from '../session/desktop.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import {
   applyStep,
-  dirty,
   expandHistoryLater,
-  flushTextCommit,
   loadHistory,
   markSaved,
   recordApplied,
@@ -54,7 +53,7 @@ export async function openBridgeProject(base: string, hooks: BridgeHooks): Promi
   const release = holdUntilShown();
   try {
     await ready();
-    if (!(await mayLeave())) {
+    if (!(await mayReplaceProject())) {
       status(t('프로젝트 열기를 취소했습니다.'));
       return;
     }
@@ -65,12 +64,6 @@ export async function openBridgeProject(base: string, hooks: BridgeHooks): Promi
   } finally {
     release();
   }
-}
-
-export async function mayLeave(): Promise<boolean> {
-  await flushTextCommit();
-  if (!session.backupReady || !dirty()) return true;
-  return confirm(t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)'));
 }
 
 /**

@@ -260,10 +260,6 @@ export const library: Texts = {
   ],
   '너비 × 높이 / FPS': ['Width × height / FPS', '幅 × 高さ / FPS'],
   '연결된 씬': ['Connected scenes', 'つなげたシーン'],
-  '새 프로젝트를 열까요? 현재 작업은 백업에 남습니다.': [
-    'Open the new project? The current work stays in the backup.',
-    '新しいプロジェクトを開きますか？ 現在の作業はバックアップに残ります。',
-  ],
   '저장했습니다.': ['Saved.', '保存しました。'],
   '씬 재생 위치': ['Scene playback position', 'シーンの再生位置'],
 };

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { testProject } from '#core/document/testing.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { clip, layer, openProject } from '../session/testing.ts';
+import { openInstead } from './replace-project.ts';
+
+test('a document that cannot go live leaves the open project alone', async () => {
+  setLocale('ko');
+  openProject([clip('a', 0, 2)]);
+  layer('a').placement.x = 20;
+  const effects = Array.from({ length: 16 }, (_, index) => ({
+    ...{ id: `effect-${index}`, start: 0, end: null, enabled: true },
+    effect: presetEffect('float'),
+  }));
+  const full = Array.from({ length: 17 }, (_, index) =>
+    clip(`old-${index}`, index, index + 1, { trackId: 'old', effects }),
+  );
+  await expect(openInstead({ ...testProject([]), layers: full })).rejects.toThrow('기존 효과가 너무 많아');
+  expect(layer('a').placement.x).toBe(20);
+});

@@ -75,7 +75,8 @@ function onNumber(
       return;
     }
     status(message());
-    syncControls();
+    // Some fields show already what was typed on the way to the refused number.
+    recordEdit();
   });
 }
 

@@ -9,7 +9,7 @@ import { control } from '../kit/elements.ts';
 import { recordEdit } from '../session/commands.ts';
 import { basePlacement, editingEffect, effPlacement } from '../session/live-clips.ts';
 import { setPlacement } from '../session/placements.ts';
-import { draw, syncControls } from '../session/refresh.ts';
+import { draw } from '../session/refresh.ts';
 import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 
@@ -152,8 +152,7 @@ function finishSetting(id: SettingId, input: HTMLInputElement): void {
   if (typedValue(input) === null) {
     const { min, max } = input;
     status(t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, min, max));
-    syncControls();
-    return;
   }
+  // What was typed on the way to a refused number is shown already, and must be possible to undo.
   recordEdit();
 }

@@ -40,10 +40,11 @@ function editGroups(edit: () => void, message?: () => string): void {
     showError(error);
     return;
   }
-  commit();
+  const stands = commit();
   rebuild();
   draw();
-  if (message) status(message());
+  // The reason for an edit that was taken back must stay readable.
+  if (message && stands) status(message());
 }
 
 function newGroup(ids: readonly string[], options: { start?: number; parentId?: string } = {}): Layer {

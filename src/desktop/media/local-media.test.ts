@@ -15,7 +15,7 @@ import { promisify } from 'node:util';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { resolveProjectPath } from '../service/project-paths.ts';
 import { createLocalMedia, type LocalMedia, type LocalMediaOptions } from './local-media.ts';
-import type { MediaStatus } from './media-jobs.ts';
+import { createMediaJobs, type MediaStatus } from './media-jobs.ts';
 
 // Disks and programs are slow on a busy machine.
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
@@ -207,6 +207,16 @@ describe('sound', () => {
     ]);
     expect(Number(facts)).toBeCloseTo(2, 0);
   });
+});
+
+test('a file is probed while others are converted', async () => {
+  const jobs = createMediaJobs({
+    ...{ root, inside: resolveProjectPath, cache: join(folder, 'cache') },
+    onStatus: () => {},
+  });
+  const endless = () => new Promise<never>(() => {});
+  for (let number = 0; number < 100; number++) void jobs.task('tone.wav', { op: 'proxy', number }, endless);
+  expect(await jobs.task('tone.wav', { op: 'probe' }, async () => 'probed')).toBe('probed');
 });
 
 test('equal requests share one job; one that was stopped is made again', async () => {

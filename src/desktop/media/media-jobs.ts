@@ -46,6 +46,12 @@ export interface JobContext extends MediaIdentity {
   run(args: readonly string[], options?: FfmpegOptions): Promise<FfmpegRun>;
 }
 
+/** What a job does, and everything that its result depends on. */
+interface JobOptions {
+  op: string;
+  [setting: string]: unknown;
+}
+
 const REMEMBERED = 1000;
 const policy = mediaPolicy('native-conversion', { kind: 'prores', resources: processResources });
 
@@ -56,12 +62,43 @@ export function jobKey(id: string, options: object): string {
     .digest('hex');
 }
 
+/** Starts work in order, as much at once as the machine bears. */
+function createTurns() {
+  const queue: (() => void)[] = [];
+  let running = 0;
+
+  function pump(): void {
+    while (queue.length && running < policy.limit) {
+      running += 1;
+      policy.begin();
+      queue.shift()!();
+    }
+  }
+
+  return function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    return new Promise<T>((resolve, reject) => {
+      queue.push(() => {
+        work()
+          .then((result) => {
+            policy.observe(1, { backlog: queue.length > 0 });
+            resolve(result);
+          }, reject)
+          .finally(() => {
+            running -= 1;
+            pump();
+          });
+      });
+      pump();
+    });
+  };
+}
+
 export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: MediaJobsOptions) {
   const jobs = new Map<string, Promise<unknown>>();
   const controllers = new Map<string, AbortController>();
   const identities = new Map<string, { signature: string; id: string }>();
-  const queue: (() => void)[] = [];
-  let running = 0;
+  const converting = createTurns();
+  const probing = createTurns();
   let program: Promise<string> | null = null;
 
   async function identity(relative: string): Promise<MediaIdentity> {
@@ -99,31 +136,6 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     }
   }
 
-  function pump(): void {
-    while (queue.length && running < policy.limit) {
-      running += 1;
-      policy.begin();
-      queue.shift()!();
-    }
-  }
-
-  function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    return new Promise<T>((resolve, reject) => {
-      queue.push(() => {
-        work()
-          .then((result) => {
-            policy.observe(1, { backlog: queue.length > 0 });
-            resolve(result);
-          }, reject)
-          .finally(() => {
-            running -= 1;
-            pump();
-          });
-      });
-      pump();
-    });
-  }
-
   function forgetOldest(): void {
     if (jobs.size <= REMEMBERED) return;
     for (const key of jobs.keys()) {
@@ -134,7 +146,7 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
   /** Runs the work for this file and these options, or joins the same job that is already known. */
   async function task<T>(
     relative: string,
-    options: object,
+    options: JobOptions,
     work: (context: JobContext) => Promise<T>,
   ): Promise<T> {
     const file = await identity(relative);
@@ -145,6 +157,8 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     const controller = new AbortController();
     const { signal } = controller;
     controllers.set(key, controller);
+    // Changes of a document wait for what probes find: a minute's conversion must not hold up every save.
+    const inTurn = options.op === 'probe' ? probing : converting;
     const job = inTurn(async () => {
       const folder = join(cache, 'media', key);
       try {

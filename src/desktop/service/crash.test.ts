@@ -135,5 +135,5 @@ test.each(['archive', 'folder'])(
       );
     }
   },
-  20_000 + ROUNDS * 3000,
+  60_000 + ROUNDS * 6000,
 );

@@ -3,6 +3,7 @@
 import type { Rect, Size } from '#core/document/types.ts';
 import { isBeforeHorizon } from '#core/effects/transform.ts';
 import { hasArrow } from '#core/graphics/shape-stroke.ts';
+import type { ShapeRecord } from '#core/graphics/types.ts';
 import type { Matrix, SceneLayer } from '#core/scene/types.ts';
 import { drawCanvasBrushMask } from '#page/draw/brush-mask.ts';
 import { blankCanvas } from '#page/draw/canvas.ts';
@@ -20,13 +21,16 @@ interface Raster {
   bounds?: Rect;
 }
 
-/** Rasters by id, each with the text of everything it was drawn from. */
-class Shelf {
-  readonly #rasters = new Map<string, Raster & { key: string }>();
+/** Everything a raster is drawn from, in texts and numbers. */
+type Key = readonly (string | number | undefined)[];
 
-  get(id: string, key: string, draw: () => Raster): Raster {
+/** Rasters by id, each with its key. */
+class Shelf {
+  readonly #rasters = new Map<string, Raster & { key: Key }>();
+
+  get(id: string, key: Key, draw: () => Raster): Raster {
     const known = this.#rasters.get(id);
-    if (known?.key === key) return known;
+    if (known?.key.every((part, index) => part === key[index])) return known;
     const raster = { ...draw(), key };
     this.#rasters.set(id, raster);
     return raster;
@@ -38,6 +42,18 @@ class Shelf {
 }
 
 const MOST_MASK_PIXELS = 4 * 1024 * 1024;
+
+/** Loops are replaced, never changed. Writing out those of a large drawing takes longer than a frame may. */
+const writtenPaths = new WeakMap<object, string>();
+
+function shapeKey({ paths, ...shape }: ShapeRecord): string[] {
+  let written = paths ? writtenPaths.get(paths) : '';
+  if (written === undefined) {
+    written = JSON.stringify(paths);
+    writtenPaths.set(paths!, written);
+  }
+  return [JSON.stringify(shape), written];
+}
 
 export function createRasters(maxSize: number): Rasters {
   const texts = new Shelf();
@@ -53,7 +69,7 @@ export function createRasters(maxSize: number): Rasters {
         textCount,
         canvasImageVersion(),
         textFontVersion(),
-      ].join('|');
+      ];
       return texts.get(sourceId, key, () => {
         const canvas = blankCanvas();
         drawTextCanvas(canvas, text, stageWidth, { visibleWords: textWords, count: textCount });
@@ -68,7 +84,7 @@ export function createRasters(maxSize: number): Rasters {
       const isArrow = hasArrow(shape);
       if (isArrow && node.mesh) throw new Error('Arrow decorations with mesh are not yet supported');
       const { width, height } = layout;
-      const key = JSON.stringify([shape, [width, height], size, canvasImageVersion()]);
+      const key = [...shapeKey(shape), width, height, size.width, size.height, canvasImageVersion()];
       const raster = shapes.get(node.id, key, () => {
         if (isArrow) {
           const pixelRatio = Math.min(4, size.width / width, size.height / height);
@@ -86,7 +102,7 @@ export function createRasters(maxSize: number): Rasters {
       const size = [width, height].map((length) => Math.max(1, Math.floor(length * shrink)));
       const { brushMask } = node;
       if (!brushMask) throw new Error('Not a painted mask');
-      return masks.get(node.id, JSON.stringify([brushMask, size]), () => ({
+      return masks.get(node.id, [JSON.stringify(brushMask), ...size], () => ({
         canvas: drawCanvasBrushMask(blankCanvas(...size), brushMask),
       })).canvas;
     },

@@ -114,7 +114,7 @@ it('slices a part out of a clip', () => {
   expect(() => sliceClip(videoClip(), 1, 1.01, 0, 30)).toThrow('클립 안에');
 });
 
-it.each([
+it.each<[string, Partial<VideoSettings>, number[]]>([
   ['last', {}, [13.9, 14]],
   ['first', { reverse: true }, [10, 10.1]],
 ])('slices the %s frame out of a clip whose source is over', (_, video, played) => {

@@ -218,9 +218,9 @@ export const inspector: Texts = {
   '세로 크기(px)': ['Height (px)', '高さ（px）'],
   '회전(도)': ['Rotation (°)', '回転（度）'],
   '이미지 비율 유지': ['Keep image aspect ratio', '画像の比率を維持'],
-  '그룹의 모서리를 끌면 안의 내용은 그대로 두고 보이는 영역만 바뀝니다.': [
-    "Drag the group's corners to change only its visible area; its contents stay.",
-    'グループの角をドラッグすると、中身はそのままで見える領域だけが変わります。',
+  '그룹의 네 변 가운데 손잡이를 끌면 안의 내용은 그대로 두고 보이는 영역만 바뀝니다.': [
+    "Drag the handles on the group's sides to change only its visible area; its contents stay.",
+    'グループの各辺のハンドルをドラッグすると、中身はそのままで見える領域だけが変わります。',
   ],
   '보이는 영역 원래대로': ['Show the whole group', '見える領域を元に戻す'],
   '선택한 영상 클립': ['Selected video clip', '選択した動画クリップ'],

@@ -5,7 +5,13 @@
 import { assetFolders, MAX_ASSET_FOLDERS, normalizeAssetFolder } from '#core/document/library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { compareNames, foldersAbove, isInFolder, parentFolder } from '#core/media/asset-browsing.ts';
+import {
+  compareNames,
+  foldersAbove,
+  isInFolder,
+  parentFolder,
+  remapAssetFolder,
+} from '#core/media/asset-browsing.ts';
 import { soundBase } from '#core/media/media-store.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -58,19 +64,33 @@ export function assetsInFolder(folder: string, { deep = true } = {}): Asset[] {
   });
 }
 
+/** What a document can save, else it throws. */
+function savableFolders(paths: Iterable<string>, records: readonly Asset[]): string[] {
+  const listed = [...new Set(paths)];
+  for (const path of [...listed, ...records.map(({ folder }) => folder)]) normalizeAssetFolder(path);
+  const folders = assetFolders(listed, records);
+  if (folders.length > MAX_ASSET_FOLDERS) {
+    throw new Error(t('에셋 폴더는 최대 {0}개까지 만들 수 있습니다.', MAX_ASSET_FOLDERS));
+  }
+  return folders;
+}
+
 /**
  * Lists folders of the document, and those above them, so that they last without assets. A document holds only so many;
  * where these would be too many it throws and changes nothing.
  */
 export function listFolders(paths: readonly string[]): void {
   const { state } = session;
-  const listed = new Set(state.assetFolders);
-  for (const path of paths) for (const folder of withAbove([path])) listed.add(folder);
-  const folders = assetFolders([...listed], state.assets);
-  if (folders.length > MAX_ASSET_FOLDERS) {
-    throw new Error(t('에셋 폴더는 최대 {0}개까지 만들 수 있습니다.', MAX_ASSET_FOLDERS));
-  }
-  state.assetFolders = folders;
+  state.assetFolders = savableFolders([...(state.assetFolders ?? []), ...withAbove(paths)], assets());
+}
+
+/** Gives a folder of the document another path, with everything in it. Throws like `listFolders`. */
+export function relocateFolder(from: string, to: string): void {
+  const { state } = session;
+  const follow = (path: string) => remapAssetFolder(path, from, to);
+  const moved = assets().map((asset) => (asset.folder ? { ...asset, folder: follow(asset.folder) } : asset));
+  state.assetFolders = savableFolders([...(state.assetFolders ?? []).map(follow), ...withAbove([to])], moved);
+  for (const asset of assets()) if (asset.folder) asset.folder = follow(asset.folder);
 }
 
 /** The path that somebody typed. Throws what is wrong with it. */

@@ -149,6 +149,19 @@ describe('moving', () => {
     expect(session.state).toEqual(before);
     savable(session.state);
   });
+
+  test('a full list of folders can still be put in order, but no path gets longer than can be saved', async () => {
+    const inner = `a/${'b'.repeat(90)}`;
+    open([asset('deep', inner)], { assetFolders: ['a', inner, 'c'.repeat(100)] });
+    await moveFolder('a', 'c'.repeat(100));
+    expect(messages.at(-1)).toBe('에셋 폴더 정보 오류');
+    expect(assetFolderOf(session.state.assets![0]!)).toBe(inner);
+
+    listFolders(Array.from({ length: 253 }, (_, number) => `f${number}`));
+    await moveFolder('f1', 'f2');
+    expect(libraryFolders()).toContain('f2/f1');
+    savable(session.state);
+  });
 });
 
 test('a renamed scene takes its folder along, past one of the same name', () => {

@@ -2,7 +2,7 @@
 import { isSceneAsset } from '#core/document/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { folderMoveTarget, folderName, remapAssetFolder } from '#core/media/asset-browsing.ts';
+import { folderMoveTarget, folderName } from '#core/media/asset-browsing.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { MenuEntry } from '../menus/menu-entry.ts';
 import { commit } from '../session/history.ts';
@@ -11,7 +11,14 @@ import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { selectedEntries } from './entry-selection.ts';
 import { folderLabel } from './entry-views.ts';
-import { assetFolderOf, assetPath, folderTargets, listFolders, projectFiles } from './library-folders.ts';
+import {
+  assetFolderOf,
+  assetPath,
+  folderTargets,
+  listFolders,
+  projectFiles,
+  relocateFolder,
+} from './library-folders.ts';
 import { followFolder } from './navigation.ts';
 
 export async function moveAssets(ids: readonly string[], folder: string): Promise<void> {
@@ -22,7 +29,7 @@ export async function moveAssets(ids: readonly string[], folder: string): Promis
     for (const asset of assets) await moveFile(files, asset, folder);
     return;
   }
-  if (!canList(folder)) return;
+  if (!isPossible(() => listFolders([folder]))) return;
   // A film and its sound are one file and stay together.
   const moved = new Set(assets.filter((asset) => !isSceneAsset(asset)).map(({ src }) => fileSource(src)));
   for (const asset of session.state.assets ?? []) {
@@ -51,10 +58,10 @@ function setFolder(asset: Asset, folder: string): void {
   else delete asset.folder;
 }
 
-/** Says why where the document takes no more folders. */
-function canList(folder: string): boolean {
+/** Says why where the document can't have the folders that `change` makes. */
+function isPossible(change: () => void): boolean {
   try {
-    listFolders([folder]);
+    change();
     return true;
   } catch (error) {
     showError(error);
@@ -113,11 +120,7 @@ export async function moveFolder(path: string, parent: string): Promise<void> {
 
 /** Gives a folder of the document another path, with everything in it. Tells whether the document takes that. */
 export function remapFolders(from: string, to: string): boolean {
-  if (!canList(to)) return false;
-  const { state } = session;
-  const follow = (folder: string) => remapAssetFolder(folder, from, to);
-  state.assetFolders = [...new Set((state.assetFolders ?? []).map(follow))];
-  for (const asset of state.assets ?? []) if (asset.folder) asset.folder = follow(asset.folder);
+  if (!isPossible(() => relocateFolder(from, to))) return false;
   followFolder(from, to);
   commit();
   panels.library?.render();

@@ -80,9 +80,11 @@ test('of a folder of 500 files all good ones come in, and one message tells of t
   files.ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=16x16:r=30:d=16', '-frames:v', '480', 'many/%03d.png');
   for (let index = 0; index < 20; index++)
     writeFileSync(files.path(`many/broken ${index}.png`), 'no picture');
+  // The browser shows it, but no document takes a picture of that size.
+  files.ffmpeg('-f', 'lavfi', '-i', 'color=s=33000x2', '-frames:v', '1', 'many/panorama.png');
   const page = await editor.open();
   await page.setInputFiles('#uploadAssetFolder', files.path('many'));
-  const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 20개는 건너뛰었습니다.';
+  const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 21개는 건너뛰었습니다.';
   await says(page, said);
   expect(await assets(page).count()).toBe(480);
   await page.click('#undo');

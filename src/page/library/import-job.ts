@@ -15,6 +15,7 @@ import { completeSavedProject } from '../files/complete-project.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
 import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
+import { gestureIdle } from '../kit/gesture-idle.ts';
 import { importMedia } from '../media/import-media.ts';
 import { commit } from '../session/history.ts';
 import { type DropTarget, panels, type TimelinePlace } from '../session/panels.ts';
@@ -76,7 +77,11 @@ async function importInto(folder: string, files: readonly File[], target: Import
     status(errors[0] ? t('가져오지 못했습니다: {0}', errors[0]) : t('가져올 미디어가 없습니다.'));
     return;
   }
-  const { primary, added } = addToLibrary(found);
+  // What is being dragged must not become part of this step.
+  await gestureIdle();
+  const taken = addToLibrary(found);
+  if (!taken) return;
+  const { primary, added } = taken;
   if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
   else renderLibrary();
 
@@ -110,11 +115,17 @@ async function readFile(file: File, base: string): Promise<Found> {
     : await importMedia(file, { onStatus: status });
   const asset = importedAsset(file.name, media, folder);
   const sound = soundAsset(asset);
-  return { assets: sound ? [sound, asset] : [asset] };
+  const assets = sound ? [sound, asset] : [asset];
+  // A file that no document can hold must not keep the others out.
+  normalizeProject({ durationInFrames: 1, layers: [], assets });
+  return { assets };
 }
 
-/** `primary` are the assets that stand for the files, `added` those that are new. Throws when the document can't hold them. */
-function addToLibrary(found: readonly Found[]): { primary: Asset[]; added: Asset[] } {
+/**
+ * `primary` are the assets that stand for the files, `added` those that are new. Throws when the document can't hold them;
+ * null when the step was taken back, with the reason on the status line.
+ */
+function addToLibrary(found: readonly Found[]): { primary: Asset[]; added: Asset[] } | null {
   const { state } = session;
   const copy: Project = { ...state, assets: [...ensureAssets()] };
   const primary: Asset[] = [];
@@ -136,8 +147,7 @@ function addToLibrary(found: readonly Found[]): { primary: Asset[]; added: Asset
   normalizeProject(copy);
   state.assets = copy.assets!;
   state.assetFolders = copy.assetFolders;
-  commit();
-  return { primary, added };
+  return commit() ? { primary, added } : null;
 }
 
 /** One after another, until one can't be placed. Tells whether all were. */

@@ -18,6 +18,10 @@ async function openClipMenu(page: Page): Promise<void> {
 
 test('the keyboard alone names, copies and deletes a clip, and never loses its place', async () => {
   const page = await editor.open();
+  // Copying acts on the clip from now on, not on the asset.
+  await page.locator('#assets [data-asset-id]').first().click();
+  await bars(page).first().focus();
+  await page.keyboard.press('Enter');
   await openClipMenu(page);
   await page.keyboard.press('Enter');
   await page.keyboard.type('One dog');
@@ -31,6 +35,11 @@ test('the keyboard alone names, copies and deletes a clip, and never loses its p
   const pasted = await focused(page);
   expect(pasted).not.toBe('demo-dog');
   await page.keyboard.press('Control+d');
+  expect(await bars(page).count()).toBe(4);
+  // What lies behind a dialog is safe.
+  await page.locator('#openAbout').dispatchEvent('click');
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Escape');
   expect(await bars(page).count()).toBe(4);
   await page.keyboard.press('Delete');
   expect(await bars(page).count()).toBe(3);

@@ -1,7 +1,6 @@
 /** Turns the label of a clip, a track or another named record into a field, until its name is given. */
-import type { NameFields } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { setLayerName } from '../session/clip-commands.ts';
+import { type NamedRecord, setLayerName } from '../session/clip-commands.ts';
 import { isElement } from './elements.ts';
 
 const MAX_LENGTH = 150;
@@ -9,7 +8,7 @@ const MAX_LENGTH = 150;
 /** `kind` names what the record is, in the present language. */
 export function renameInline(
   label: HTMLElement,
-  record: NameFields | undefined,
+  record: NamedRecord | undefined,
   kind: string = t('레이어'),
 ): void {
   if (!record) return;

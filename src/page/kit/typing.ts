@@ -24,6 +24,11 @@ export function isTyping(target: EventTarget | null): boolean {
   return field !== null && (field.localName !== 'input' || TEXT_INPUTS.has(field.type));
 }
 
+/** Whether a key is for a dialog: nobody sees what it would do to the project behind that. */
+export function isInDialog(target: EventTarget | null): boolean {
+  return isElement(target) && target.ownerDocument.querySelector('dialog:modal') !== null;
+}
+
 /** What is being typed belongs to what is selected now, so its field takes it before a press changes the selection. */
 export function finishTyping(pressed: EventTarget | null): void {
   const focused = activeElement();

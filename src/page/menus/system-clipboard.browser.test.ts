@@ -72,3 +72,13 @@ test('fields keep their own copying and pasting', () => {
   expect(send('paste', { files: [picture] }, 'input').defaultPrevented).toBe(false);
   expect(imported).toEqual([]);
 });
+
+test('what lies behind a dialog is neither cut nor pasted into', () => {
+  select('a');
+  press('c');
+  document.body.insertAdjacentHTML('beforeend', '<dialog><button>Close</button></dialog>');
+  document.querySelector('dialog')!.showModal();
+  press('x', 'dialog button');
+  send('paste', { text: marks.token }, 'body');
+  expect(clips()).toBe(1);
+});

@@ -3,7 +3,7 @@
  * editor's copies leave a mark on the system's clipboard, so that a paste can tell.
  */
 import { listen } from '../kit/elements.ts';
-import { isTyping } from '../kit/typing.ts';
+import { isInDialog, isTyping } from '../kit/typing.ts';
 import { panels } from '../session/panels.ts';
 import { clipboardKind, copySelection, duplicateSelection, pasteClipboard } from './clipboard.ts';
 import { marks } from './copy-mark.ts';
@@ -34,7 +34,7 @@ function markCopy(event: ClipboardEvent): void {
 }
 
 function paste(event: ClipboardEvent): void {
-  if (isTyping(event.target)) return;
+  if (isTyping(event.target) || isInDialog(event.target)) return;
   clearTimeout(waitingPaste);
   event.preventDefault();
   const files = Array.from(event.clipboardData?.files ?? []);
@@ -50,7 +50,7 @@ function paste(event: ClipboardEvent): void {
 
 function pressKey(event: KeyboardEvent): void {
   const { metaKey, ctrlKey, altKey, target } = event;
-  if (event.defaultPrevented || event.isComposing || isTyping(target)) return;
+  if (event.defaultPrevented || event.isComposing || isTyping(target) || isInDialog(target)) return;
   if (!(metaKey || ctrlKey) || altKey) return;
   const key = event.key.toLowerCase();
   // The browser's own copy follows and takes the mark along.

@@ -13,6 +13,8 @@ import { showError } from './status.ts';
 
 export function apply(project: Project | Snapshot): void {
   session.sceneTimingResolved = false;
+  // Its entries act on records that are none of the document's any more.
+  panels.menu?.close({ restoreFocus: true });
   panels.timeline?.reset(session.historyIndex === -1);
   panels.stage?.forgetPast();
   session.playing = false;

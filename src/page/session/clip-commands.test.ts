@@ -3,6 +3,7 @@ import { savable, WAV } from '#core/document/testing.ts';
 import type { Layer } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
+import { apply } from './apply.ts';
 import {
   closeGapBefore,
   moveTrack,
@@ -154,6 +155,12 @@ test('a name is cut to its room; the same or none changes nothing', () => {
   expect([steps(), layer('a').name.length]).toEqual([recorded + 1, 150]);
   setLayerName(layer('a'), '새 이름', '클립');
   expect(messages.at(-1)).toBe('클립 이름을 "새 이름"(으)로 바꿨습니다.');
+
+  // While it was typed an undo has made all records anew.
+  const held = layer('a');
+  apply(session.state);
+  setLayerName(held, '그 뒤');
+  expect(layer('a').name).toBe('그 뒤');
 });
 
 test('the marker under the playhead is passed over', () => {

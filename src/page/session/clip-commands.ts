@@ -7,9 +7,9 @@ import { clipEnd, clipStart, clipTrackId, fitVideoClip } from '#core/document/cl
 import { neighborMarker } from '#core/document/markers.ts';
 import { setCustomName } from '#core/document/names.ts';
 import { applyShifts, cutRanges, gapShifts, rippleShifts, type Shift } from '#core/document/ripple.ts';
-import type { Layer, NameFields } from '#core/document/types.ts';
+import type { Layer, Track } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { seekTo } from './clock.ts';
 import { finishEdit, removeClips } from './commands.ts';
@@ -146,10 +146,23 @@ export function removeSelected(): void {
 
 const MAX_NAME = 150;
 
-/** Gives a clip, or another named record, a person's own name. `kind` names what it is, in the present language. */
-export function setLayerName(record: NameFields, text: string, kind: string = t('레이어')): void {
+/** What a person can name on the timeline. */
+export type NamedRecord = Layer | Track | EffectTrack;
+
+/** As the document has it now: an undo or an edit from outside, while a name is typed, makes all records anew. */
+function liveRecord(named: NamedRecord): NamedRecord | undefined {
+  const { layers, tracks = [] } = session.state;
+  const lanes = () => effectRows().map(({ lane }) => lane);
+  // A clip and its track may have the same id.
+  const records: readonly NamedRecord[] = 'src' in named ? layers : 'effects' in named ? lanes() : tracks;
+  return records.find((record) => record === named) ?? records.find(({ id }) => id === named.id);
+}
+
+/** Gives a record a person's own name. `kind` names what it is, in the present language. */
+export function setLayerName(named: NamedRecord, text: string, kind: string = t('레이어')): void {
+  const record = liveRecord(named);
   const name = text.trim().slice(0, MAX_NAME);
-  if (name && name !== record.name) {
+  if (record && name && name !== record.name) {
     setCustomName(record, name);
     if (commit()) status(t('{0} 이름을 "{1}"(으)로 바꿨습니다.', kind, name));
   }

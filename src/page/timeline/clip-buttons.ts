@@ -1,6 +1,6 @@
 /** The hidden buttons of the clip commands, which menus, shortcuts and the stage's toolbar press; the Delete key. */
 import { control, listen } from '../kit/elements.ts';
-import { isTyping } from '../kit/typing.ts';
+import { isInDialog, isTyping } from '../kit/typing.ts';
 import {
   moveTrack,
   removeSelected,
@@ -30,7 +30,7 @@ export function installClipButtons(): void {
 function deleteByKey(event: KeyboardEvent): void {
   const { key, shiftKey, target } = event;
   if (event.defaultPrevented || event.isComposing || isTyping(target)) return;
-  if (key !== 'Delete' && key !== 'Backspace') return;
+  if ((key !== 'Delete' && key !== 'Backspace') || isInDialog(target)) return;
   event.preventDefault();
   if (session.selectedEffectId) control('removeEffect').click();
   else if (!shiftKey) removeSelected();

@@ -165,6 +165,7 @@ export function forgetTap(): void {
 /** Adds to what is picked together, also for a common move. With Shift all that lies between is picked. */
 function pick({ id, clip }: BarItem, isRange: boolean): void {
   const { timePick } = session;
+  session.selectionKind = clip ? 'clip' : 'effect';
   seedTimePick();
   if (clip && isRange) {
     rangeSelect(id);
@@ -239,6 +240,7 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
 
 /** Selects what a bar stands for, and nothing else. The caller shows it. */
 export function selectItem({ id, clip, range, address }: BarItem): void {
+  session.selectionKind = clip ? 'clip' : 'effect';
   session.selectedId = clip ? id : ((range as EffectSegment).clipId ?? null);
   session.selectedTrackId = clip ? clipTrackId(clip) : address.trackId;
   session.selectedEffectTrackId = clip ? null : address.laneId;

@@ -69,3 +69,13 @@ test("what others put into an element, its classes and a label's stand-in stay",
   field.replaceWith(label);
   expect(cell.textContent).toBe('otherbc');
 });
+
+test('a field that goes while it has the focus can have everything shown anew', () => {
+  show(item('a'), view('div', { class: 'cell' }));
+  const field = document.createElement('input');
+  list.querySelector('.cell')!.append(field);
+  field.focus();
+  field.addEventListener('blur', () => show(item('b'), item('taken')));
+  show(item('b'), item('c'));
+  expect(texts()).toEqual(['b', 'taken']);
+});

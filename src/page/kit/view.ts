@@ -59,8 +59,15 @@ let writes = 0;
 export function showIn(parent: Element, children: readonly ViewChild[]): boolean {
   const before = writes;
   shownIn.set(parent, showChildren(parent, shownIn.get(parent) ?? [], children));
-  return writes !== before;
+  const changed = writes !== before;
+  const gone = leaving;
+  leaving = [];
+  for (const node of gone) node.remove();
+  return changed;
 }
+
+/** What goes does so last: a field that loses the focus thereby takes its value, and has everything shown again. */
+let leaving: ChildNode[] = [];
 
 function showChildren(parent: Element, before: Shown[], wanted: readonly ViewChild[]): Shown[] {
   const after: Shown[] = [];
@@ -88,7 +95,7 @@ function showChildren(parent: Element, before: Shown[], wanted: readonly ViewChi
     for (const old of before) {
       if (kept.has(old)) continue;
       writes++;
-      old.node.remove();
+      leaving.push(old.node);
     }
   }
   return after;

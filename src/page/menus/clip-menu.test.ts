@@ -83,6 +83,20 @@ test('a menu of several clips has what acts on all of them', () => {
   );
 });
 
+test('gaps are closed where there are any, and not inside groups', () => {
+  const group = clip('g', 6, 7, { group: true, src: GROUP_SOURCE });
+  const member = clip('c', 6, 7, { groupId: 'g' });
+  openProject([clip('a', 0, 4, { trackId: 't' }), clip('b', 5, 6, { trackId: 't' }), group, member]);
+  session.expandedGroups.add('g');
+  const reason = (id: string, label: string) => {
+    select(id);
+    return command(clipMenu(layer(id), place), label)!.disabled;
+  };
+  expect(reason('c', '리플 삭제')).toBe('그룹 안에서는 쓸 수 없습니다.');
+  expect(reason('a', '앞 빈 구간 닫기')).toBe('앞에 빈 구간이 없습니다.');
+  expect(reason('b', '앞 빈 구간 닫기')).toBe(false);
+});
+
 test('deleting takes a group with all that it holds', () => {
   openProject([clip('a', 0, 4), clip('b', 0, 4), clip('c', 0, 4)], {}, { stage: blindStage() });
   select('a');

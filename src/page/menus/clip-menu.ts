@@ -8,6 +8,7 @@ import { addEffectToClip } from '../inspector/add-effect.ts';
 import { control } from '../kit/elements.ts';
 import {
   closeGapBefore,
+  hasGapBefore,
   moveTrack,
   resetClip,
   rippleDelete,
@@ -261,16 +262,27 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
 }
 
 function deleteEntries(clip: Layer, ids: readonly string[]): MenuEntry[] {
+  const inGroup = ids.some((id) => clipById(id)?.groupId) && t('그룹 안에서는 쓸 수 없습니다.');
   return [
     {
       label: t('리플 삭제'),
       keys: '⇧Delete',
       description: t('이 트랙의 뒤 클립을 당겨 빈 곳을 메웁니다'),
       danger: true,
+      disabled: inGroup,
       run: () => rippleDelete(ids),
     },
-    { label: t('리플 삭제 (모든 트랙)'), danger: true, run: () => rippleDelete(ids, true) },
-    ...when(ids.length === 1, { label: t('앞 빈 구간 닫기'), run: () => closeGapBefore(clip) }),
+    {
+      label: t('리플 삭제 (모든 트랙)'),
+      danger: true,
+      disabled: inGroup,
+      run: () => rippleDelete(ids, true),
+    },
+    ...when(ids.length === 1, {
+      label: t('앞 빈 구간 닫기'),
+      disabled: inGroup || (!hasGapBefore(clip) && t('앞에 빈 구간이 없습니다.')),
+      run: () => closeGapBefore(clip),
+    }),
     {
       label: ids.length > 1 ? t('{0}개 삭제', ids.length) : t('삭제'),
       keys: 'Delete',

@@ -126,10 +126,21 @@ export function rippleDelete(ids: readonly string[], all = false): void {
   finishEdit(t('삭제하고 뒤 클립을 당겼습니다.'));
 }
 
+function gapBefore(clip: Layer): Shift[] {
+  return gapShifts(session.state, clipTrackId(clip), clipStart(clip) - 0.0001);
+}
+
+export function hasGapBefore(clip: Layer): boolean {
+  try {
+    return gapBefore(clip).length > 0;
+  } catch {
+    return false;
+  }
+}
+
 /** Slides the clip, and all after it on its track, to the end of what comes before. */
 export function closeGapBefore(clip: Layer): void {
-  const before = clipStart(clip) - 0.0001;
-  if (!shift(() => gapShifts(session.state, clipTrackId(clip), before))) return;
+  if (!shift(() => gapBefore(clip))) return;
   finishEdit(t('빈 구간을 닫았습니다.'));
 }
 

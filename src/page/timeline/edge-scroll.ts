@@ -21,6 +21,8 @@ interface EdgeScroll {
 }
 
 let current: EdgeScroll | null = null;
+/** Whose frames it runs on. A window that has closed gives no more of them. */
+let runsIn: Window | null = null;
 
 /** Pixels for the next frame, for a pointer at `at` in a view from `low` to `high`; negative towards `low`. */
 export function edgeSpeed(at: number, low: number, high: number): number {
@@ -41,19 +43,23 @@ export function edgeScroll(
   isOn: () => boolean,
   origin: Point | null = null,
 ): void {
-  const isRunning = current !== null;
   current = { pointer, repeat, isOn, origin };
   runningGestures.edgeScroll = isOn;
-  if (!isRunning) nextFrame();
+  if (runsIn !== windowOf(control('effectTimeline'))) nextFrame();
 }
 
 function nextFrame(): void {
-  windowOf(control('effectTimeline')).requestAnimationFrame(scroll);
+  const win = windowOf(control('effectTimeline'));
+  runsIn = win;
+  win.requestAnimationFrame(() => {
+    if (runsIn === win) scroll();
+  });
 }
 
 function scroll(): void {
   if (!current?.isOn()) {
     current = null;
+    runsIn = null;
     return;
   }
   const root = control('effectTimeline');

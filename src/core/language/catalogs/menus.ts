@@ -129,6 +129,8 @@ export const menus: Texts = {
     'このトラックの後のクリップを詰めて、空きを埋めます',
   ],
   '리플 삭제 (모든 트랙)': ['Ripple delete (all tracks)', 'リップル削除（すべてのトラック）'],
+  '그룹 안에서는 쓸 수 없습니다.': ['Not available inside a group.', 'グループの中では使えません。'],
+  '앞에 빈 구간이 없습니다.': ['There is no gap before it.', '前に空きがありません。'],
   '앞 빈 구간 닫기': ['Close gap before', '前の空きを詰める'],
   '{0}개 삭제': ['Delete {0}', '{0}個を削除'],
   '붙여 넣을 내용이 없습니다. 먼저 복사하세요.': [

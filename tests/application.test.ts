@@ -97,11 +97,28 @@ test('projects of a command line open once each, and only editors may ask for th
     'failed: Panel window not found',
   );
 
-  // Nobody saves: the person decides.
+  await request(launcher, 'showSettings()');
+  const settings = await started.window('settings');
+  await eventually(async () => {
+    expect(await settings.evaluate(`document.getElementById('version').textContent`)).toMatch(/^\d/);
+  });
   started.answer = 1;
+  await settings.evaluate(`for (const [id, value] of [['theme', 'dark'], ['language', 'ja']]) {
+    const list = document.getElementById(id);
+    list.value = value;
+    list.dispatchEvent(new Event('change'));
+  }`);
+  await eventually(() => expect(started.questions).toHaveLength(1));
+  expect(readJson(join(desk.folder, 'user/settings.json'))).toMatchObject({ theme: 'dark', langNext: 'ja' });
+  await eventually(async () => {
+    expect(await launcher.evaluate(`matchMedia('(prefers-color-scheme: dark)').matches`)).toBe(true);
+  });
+  settings.destroy();
+
+  // Nobody saves: the person decides.
   const saving = vi.spyOn(service, 'request').mockResolvedValue({ status: 504, result: {} } as never);
   await projects.close(one);
-  expect(started.questions).toMatchObject([{ kind: 'warning', cancel: 1 }]);
+  expect(started.questions.at(-1)).toMatchObject({ kind: 'warning', cancel: 1 });
   await started.application.quit();
   expect(window.isClosed).toBe(false);
   saving.mockRestore();
@@ -113,7 +130,7 @@ test('projects of a command line open once each, and only editors may ask for th
   await Promise.all([projects.close(one), projects.close(one)]);
   await eventually(() => expect(window.isClosed).toBe(true));
   expect(readJson(service.projectPath).layers).toEqual([]);
-  expect(started.questions).toHaveLength(2);
+  expect(started.questions).toHaveLength(3);
   void started.application.quit();
   await started.application.ended;
 });

@@ -24,6 +24,7 @@ export const nodeEntries = {
 /** Scripts of the desktop application's own small windows, by their name in `dist/desktop/windows`. */
 export const windowEntries = {
   launcher: 'src/desktop/windows/launcher/launcher.ts',
+  settings: 'src/desktop/windows/settings/settings.ts',
   loading: 'src/desktop/windows/loading/loading.ts',
   dialog: 'src/desktop/windows/dialog/dialog.ts',
 };

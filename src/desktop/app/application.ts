@@ -11,12 +11,14 @@ import { createDiagnostics } from './diagnostics.ts';
 import { createEditorChrome } from './editor-chrome.ts';
 import type { Folders } from './folders.ts';
 import { createMainLog } from './main-log.ts';
+import { createMediaCache } from './media-cache.ts';
 import { applicationMenu } from './menu.ts';
 import { chooseProject, pageObject } from './page-requests.ts';
 import { createProjectWindows, type ProjectWindows, type ProjectWindowsOptions } from './project-windows.ts';
 import { openRecentProjects } from './recent-projects.ts';
 import { openSettings, type Settings } from './settings.ts';
 import { targetsIn } from './start-targets.ts';
+import { refreshTool } from './tool-install.ts';
 import { appVersion } from './version.ts';
 import { windowKinds } from './window-kinds.ts';
 import { createWindows } from './windows.ts';
@@ -44,6 +46,7 @@ export interface Application {
 export async function startApplication(options: ApplicationOptions): Promise<Application> {
   const { host, folders, start, socket = controlSocketPath() } = options;
   const version = appVersion();
+  const tool = { runtime: process.execPath, script: folders.tool };
   for (const folder of [folders.logs, folders.ai]) mkdirSync(folder, { recursive: true });
   const log = createMainLog(folders.logs);
   const diagnostics = createDiagnostics(host, folders, version);
@@ -170,8 +173,8 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     respond: (request) => respondToApp(folders, request),
     page: pageObject({
       ...{ host, folders, version, settings, recent, projects, windows, chrome, diagnostics },
-      changeSettings,
-      setLanguage,
+      cache: createMediaCache(projects, log, options.service?.cache),
+      ...{ tool, changeSettings, setLanguage },
     }),
     menu: applicationMenu({
       showLauncher: () => void windows.showLauncher(),
@@ -198,6 +201,8 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   } catch (error) {
     log(`control socket: ${errorMessage(error)}`);
   }
+
+  refreshTool(tool).catch((error) => log(`cli refresh: ${errorMessage(error)}`));
 
   const targets = targetsIn(start);
   const last = recent.entries[0]?.root;

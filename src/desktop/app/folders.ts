@@ -16,6 +16,8 @@ export interface Folders {
   site: string;
   /** The application's own small pages. */
   windows: string;
+  /** The script of the command-line tool. */
+  tool: string;
   /** The person's documents folder. */
   documents: string;
 }
@@ -50,6 +52,7 @@ export function applicationFolders({
     browser: join(userData, 'browser'),
     site: join(built, 'site'),
     windows: join(built, 'desktop', 'windows'),
+    tool: join(built, 'desktop', 'vimbrel.js'),
     documents: join(homedir(), 'Documents'),
   };
 }

@@ -8,10 +8,12 @@ import type { Asker, Host, HostWindow, PageObject } from '../host/host.ts';
 import type { Diagnostics } from './diagnostics.ts';
 import type { EditorChrome } from './editor-chrome.ts';
 import type { Folders } from './folders.ts';
+import type { MediaCache } from './media-cache.ts';
 import { createVideoProject, PRESETS } from './new-project.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
 import type { Settings } from './settings.ts';
+import { addToShellPath, installTool, type ToolOptions, toolStatus } from './tool-install.ts';
 import type { Windows } from './windows.ts';
 
 export interface PageRequestsOptions {
@@ -24,6 +26,8 @@ export interface PageRequestsOptions {
   windows: Windows;
   chrome: EditorChrome;
   diagnostics: Diagnostics;
+  cache: MediaCache;
+  tool: ToolOptions;
   changeSettings(patch: SettingsPatch): Settings['current'];
   setLanguage(language: string, asker: HostWindow): Promise<Settings['current']>;
 }
@@ -60,7 +64,8 @@ export async function chooseProject(
 }
 
 export function pageObject(options: PageRequestsOptions): PageObject {
-  const { host, folders, version, settings, recent, projects, windows, chrome, diagnostics } = options;
+  const { host, folders, version, settings, recent, projects, windows, chrome, diagnostics, cache, tool } =
+    options;
 
   /** An editor's own page, and none that it has embedded or gone to. */
   function editorPage({ window, address }: Asker): Editor {
@@ -109,7 +114,15 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     showSettings: () => windows.showSettings().then(done),
     windowTheme: ({ window }, theme) => chrome.windowTheme(window, theme),
     panelWindowTheme: ({ window }, name, theme) => chrome.panelWindowTheme(window, name, theme),
+    cliStatus: () => toolStatus(tool),
+    installCli: () => installTool(tool),
+    async addCliToPath() {
+      const profile = await addToShellPath();
+      return { ...(await toolStatus(tool)), profile };
+    },
     openLogs: () => host.openFolder(folders.logs),
+    cacheInfo: cache.info,
+    clearCache: cache.clear,
 
     loadingState: ({ window }) => projects.loadingOf(window)?.progress ?? null,
     projectLoading: ({ window }, news) => isRecord(news) && projects.report(window, news),

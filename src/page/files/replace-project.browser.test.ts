@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testProject } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import { commit, markSaved } from '../session/history.ts';
+import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { openInstead } from './replace-project.ts';
 
@@ -18,4 +20,21 @@ test('a document that cannot go live leaves the open project alone', async () =>
   );
   await expect(openInstead({ ...testProject([]), layers: full })).rejects.toThrow('기존 효과가 너무 많아');
   expect(layer('a').placement.x).toBe(20);
+});
+
+test('what is edited while a project opens is given up only if the person agrees', async () => {
+  openProject([clip('a', 0, 2)]);
+  markSaved();
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+  const openAndEdit = async (x: number) => {
+    const opening = openInstead(testProject([]));
+    layer('a').placement.x = x;
+    commit();
+    await opening;
+  };
+  await expect(openAndEdit(20)).rejects.toThrow();
+  expect(layer('a').placement.x).toBe(20);
+  await openAndEdit(30);
+  expect(session.state.layers).toEqual([]);
+  expect(confirm).toHaveBeenCalledTimes(2);
 });

@@ -13,6 +13,7 @@ import {
   loadHistory,
   resetHistory,
 } from '../session/history.ts';
+import { currentEntry } from '../session/history-list.ts';
 import type { HistoryEntry, StepLabel } from '../session/history-types.ts';
 import { panels } from '../session/panels.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
@@ -31,13 +32,20 @@ export interface OpenedHistory {
   index: number;
 }
 
+/** The unsaved step that the person has agreed to lose. */
+let givenUp: HistoryEntry | undefined;
+
 /** Whether another project may take the live one's place. The person is asked where unsaved work would be lost. */
 export async function mayReplaceProject(win: Window = window): Promise<boolean> {
   await flushTextCommit();
-  if (!dirty()) return true;
-  return win.confirm(
-    t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)'),
+  const step = currentEntry();
+  if (!dirty() || step === givenUp) return true;
+  const question = t(
+    '저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)',
   );
+  if (!win.confirm(question)) return false;
+  givenUp = step;
+  return true;
 }
 
 /**
@@ -50,6 +58,8 @@ export async function openInstead(
 ): Promise<void> {
   const project = liveForm(document);
   await checkMedia(project);
+  // A large project takes a while, in which the person may have gone on editing.
+  if (!(await mayReplaceProject())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
   await saveFinished();
   panels.link?.disconnect();
   replaceProject(project, history);

@@ -20,7 +20,11 @@ if (!program) {
 const instance = await claimInstance(folders.userData, start);
 if (instance) {
   const host = await createChromiumHost({ program, folder: folders.browser });
-  const application = await startApplication({ host, folders, start });
+  const application = await startApplication({ host, folders, start }).catch((error: Error) => {
+    // No display, say.
+    console.error(`VIMBREL could not start. ${error.message}`);
+    process.exit(1);
+  });
   instance.onSecondStart(application.takeStart);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, application.quit);
   const { relaunch } = await application.ended;

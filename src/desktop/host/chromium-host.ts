@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isIntegerIn, isRecord } from '#core/document/checks.ts';
 import { errorCode, errorMessage } from '../service/request-error.ts';
 import { type ScreenArea, USUAL_SCREEN, writePreferences } from './browser-preferences.ts';
-import { type ChromiumProcess, startChromium } from './chromium-process.ts';
+import { type ChromiumProcess, type Ending, startChromium } from './chromium-process.ts';
 import { type ChromiumWindow, type PageMessage, prepareWindow } from './chromium-window.ts';
 import { createDialogs, dialogWindows } from './dialogs.ts';
 import type { Dialogs, Host, HostApplication, WindowOptions } from './host.ts';
@@ -82,8 +82,11 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       try {
         browserVersion = (await devTools.send<{ product: string }>('Browser.getVersion')).product;
       } catch {
-        const reason = await started.ended;
-        if (attempt === START_ATTEMPTS) throw new Error(`The browser ${reason}`);
+        const { isClean, reason } = await started.ended;
+        if (!isClean || attempt === START_ATTEMPTS) {
+          browser = null;
+          throw new Error(`The browser ${reason}`);
+        }
         await wait(START_PAUSE_MS);
         continue;
       }
@@ -104,7 +107,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     }
   }
 
-  function onEnded(reason: string): void {
+  function onEnded({ reason }: Ending): void {
     browser = null;
     if (!isStopping) application.onGone({ reason });
     for (const id of [...windows.keys()]) removeWindow(id);
@@ -178,7 +181,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     });
     try {
       const { openWindow: open, ended } = await running();
-      const failed = ended.then((reason) => Promise.reject(new Error(`The browser ${reason}`)));
+      const failed = ended.then(({ reason }) => Promise.reject(new Error(`The browser ${reason}`)));
       await Promise.race([open(address), failed]);
       const window = await Promise.race([opened, failed]);
       memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });

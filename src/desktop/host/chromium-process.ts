@@ -11,10 +11,16 @@ export interface ChromiumOptions {
   switches?: readonly string[];
 }
 
+export interface Ending {
+  /** Without a fault. A call that another running browser has taken over ends so too. */
+  isClean: boolean;
+  /** What comes after "The browser". */
+  reason: string;
+}
+
 export interface ChromiumProcess {
   readonly devTools: DevTools;
-  /** Settles with the reason once the browser has ended. */
-  readonly ended: Promise<string>;
+  readonly ended: Promise<Ending>;
   /** Opens an address in a window without browser controls. */
   openWindow(address: string): Promise<void>;
 }
@@ -72,15 +78,19 @@ export function startChromium({
         return;
       }
       // A second call hands its address to the running browser and ends.
-      const reason = await ending(spawn(program, [...own, `--app=${address}`], { stdio: 'ignore' }));
-      if (reason !== 'ended with 0') throw new Error(`The browser opened no window: it ${reason}`);
+      const { isClean, reason } = await ending(
+        spawn(program, [...own, `--app=${address}`], { stdio: 'ignore' }),
+      );
+      if (!isClean) throw new Error(`The browser opened no window: it ${reason}`);
     },
   };
 }
 
-function ending(child: ChildProcess): Promise<string> {
+function ending(child: ChildProcess): Promise<Ending> {
   return new Promise((resolve) => {
-    child.on('error', (error) => resolve(`did not start: ${error.message}`));
-    child.on('exit', (code, signal) => resolve(signal ? `was ended by ${signal}` : `ended with ${code}`));
+    child.on('error', ({ message }) => resolve({ isClean: false, reason: `did not start: ${message}` }));
+    child.on('exit', (code, signal) =>
+      resolve({ isClean: code === 0, reason: signal ? `was ended by ${signal}` : `ended with ${code}` }),
+    );
   });
 }

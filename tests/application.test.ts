@@ -1,5 +1,5 @@
 /** The desktop application from its first window to its last, with real pages and a real project service. */
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { HostWindow } from '#desktop/host/host.ts';
@@ -170,4 +170,34 @@ test('a project that can not open says why; closing its window cancels the openi
   await started.window('launcher');
   void started.application.quit();
   await started.application.ended;
+});
+
+test('a project folder is converted to one file, and that takes another name', async () => {
+  const started = await desk.start(projectFolder('Winter'));
+  const { projects } = started.application;
+  const folderWindow = await editorOf(started, 'Winter');
+  expect(await request(folderWindow, `renameProject('New')`)).toMatch(/^failed: .*VBRV/);
+  const file = join(desk.folder, 'Winter.vbrv');
+  started.file = file;
+  expect(await request(folderWindow, 'exportProject({})')).toEqual({ file, usedOnly: false });
+  await eventually(() => expect(folderWindow.isClosed).toBe(true));
+  expect([...projects.editors.keys()]).toEqual([file]);
+
+  const window = projects.editors.get(file)!.window;
+  writeFileSync(join(desk.folder, 'Taken.vbrv'), 'theirs');
+  expect(await request(window, `renameProject('Taken')`)).toMatch(/^failed: /);
+  expect(await request(window, `renameProject('Winter')`)).toEqual({ name: 'Winter', unchanged: true });
+  expect(await request(window, `renameProject('Snow.vbrv')`)).toEqual({ name: 'Snow' });
+  await eventually(() => expect(window.isClosed).toBe(true));
+  const renamed = join(desk.folder, 'Snow.vbrv');
+  expect([...projects.editors.values()].map(({ root, name }) => [root, name])).toEqual([[renamed, 'Snow']]);
+  void started.application.quit();
+  await started.application.ended;
+  expect(readdirSync(desk.folder).filter((name) => name.endsWith('.vbrv'))).toEqual([
+    'Snow.vbrv',
+    'Taken.vbrv',
+  ]);
+  const roots = readJson(join(desk.folder, 'user/recent.json')).map(({ root }: { root: string }) => root);
+  expect(roots).toContain(renamed);
+  expect(roots).not.toContain(file);
 });

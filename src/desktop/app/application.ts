@@ -14,6 +14,7 @@ import { createMainLog } from './main-log.ts';
 import { createMediaCache } from './media-cache.ts';
 import { applicationMenu } from './menu.ts';
 import { chooseProject, pageObject } from './page-requests.ts';
+import { createProjectMoves } from './project-moves.ts';
 import { createProjectWindows, type ProjectWindows, type ProjectWindowsOptions } from './project-windows.ts';
 import { openRecentProjects } from './recent-projects.ts';
 import { openSettings, type Settings } from './settings.ts';
@@ -174,6 +175,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     page: pageObject({
       ...{ host, folders, version, settings, recent, projects, windows, chrome, diagnostics },
       cache: createMediaCache(projects, log, options.service?.cache),
+      moves: createProjectMoves({ host, projects, recent, log }),
       ...{ tool, changeSettings, setLanguage },
     }),
     menu: applicationMenu({

@@ -10,6 +10,7 @@ import type { EditorChrome } from './editor-chrome.ts';
 import type { Folders } from './folders.ts';
 import type { MediaCache } from './media-cache.ts';
 import { createVideoProject, PRESETS } from './new-project.ts';
+import type { ProjectMoves } from './project-moves.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
 import type { Settings } from './settings.ts';
@@ -28,6 +29,7 @@ export interface PageRequestsOptions {
   diagnostics: Diagnostics;
   cache: MediaCache;
   tool: ToolOptions;
+  moves: ProjectMoves;
   changeSettings(patch: SettingsPatch): Settings['current'];
   setLanguage(language: string, asker: HostWindow): Promise<Settings['current']>;
 }
@@ -71,6 +73,12 @@ export function pageObject(options: PageRequestsOptions): PageObject {
   function editorPage({ window, address }: Asker): Editor {
     const editor = projects.editorOf(window);
     if (!editor || !address.startsWith('app://vimbrel/')) throw new Error('Editor window required');
+    return editor;
+  }
+
+  function activeEditor({ window }: Asker): Editor {
+    const editor = projects.editorOf(window);
+    if (!editor) throw new Error('No active editor');
     return editor;
   }
 
@@ -142,6 +150,8 @@ export function pageObject(options: PageRequestsOptions): PageObject {
       const { window, loading } = editorPage(asker);
       return diagnostics.performance(window, loading.timings.report());
     },
+    exportProject: (asker, choice) => options.moves.exportCopy(activeEditor(asker), choice),
+    renameProject: (asker, name) => options.moves.rename(activeEditor(asker), name),
   } satisfies Requests;
 
   return {

@@ -1,5 +1,5 @@
 /** The projects that were opened last, with a picture of each. */
-import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ListedProject, RecentProject } from '#core/desktop/bridge.ts';
 import { isRecord } from '#core/document/checks.ts';
@@ -25,6 +25,8 @@ export interface RecentProjects {
   /** The list as people see it. */
   list(): Promise<ListedProject[]>;
   storeThumbnail(root: string, picture: Uint8Array): void;
+  /** The project has another place, and no picture of that yet. */
+  moveThumbnail(from: string, to: string): void;
 }
 
 export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptions): RecentProjects {
@@ -68,6 +70,13 @@ export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptio
     storeThumbnail(root, picture) {
       mkdirSync(thumbnails, { recursive: true });
       writeFileSync(thumbnailFile(root), picture);
+    },
+    moveThumbnail(from, to) {
+      try {
+        copyFileSync(thumbnailFile(from), thumbnailFile(to));
+      } catch {
+        // The next closing makes one.
+      }
     },
   };
 }

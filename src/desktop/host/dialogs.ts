@@ -1,7 +1,7 @@
 /** Asks the person: for files with the system's own dialogs where it has some, else in small windows of ours. */
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import { t } from '#core/language/i18n.ts';
 import type { Dialogs, FileQuestion, HostWindow, WindowKind } from './host.ts';
 import { askNatively, type FileTask, fileDialogCommand } from './native-dialogs.ts';
@@ -68,7 +68,11 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
   return {
     openFile: (question) => chooseFile('openFile', question),
     openFolder: (question) => chooseFile('openFolder', question),
-    saveFile: (question) => chooseFile('saveFile', question),
+    async saveFile(question) {
+      const file = await chooseFile('saveFile', question);
+      const extension = question.filters?.[0]?.extensions[0];
+      return file && extension && !extname(file) ? `${file}.${extension}` : file;
+    },
     async ask({ owner: _, ...question }) {
       const answer = await converse('message', 'VIMBREL', (call) => call('ask', question));
       return typeof answer === 'number' ? answer : question.cancel;

@@ -33,7 +33,7 @@ import { ensureProjectSupport, type SupportFile } from './project-support.ts';
 import { errorMessage } from './request-error.ts';
 import { routes } from './routes.ts';
 import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
-import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
+import { API_VERSION, commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
 import { dropLeftovers, type Storage, stageProject } from './staging.ts';
 import { writeAtomic } from './stored-file.ts';
 import { projectFileIn, resolveTarget } from './targets.ts';
@@ -97,6 +97,8 @@ export interface ProjectService {
   hasEditor(): boolean;
   /** Relays a command to the connected editor. */
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
+  /** Gives the project another name in its document. */
+  setName(name: string): Promise<void>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
   exportFile(
@@ -236,6 +238,15 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     sourceFile: staged.sourceFile ?? projectPath,
     hasEditor: () => events.clients.size > 0,
     request: (op, args) => service.agents.request(op, args),
+    setName: (name) =>
+      queue.mutate(async () => {
+        const previous = await store.readProject();
+        await commitDocument(service, {
+          project: { ...parseDocument(previous), name },
+          previous,
+          announce: true,
+        });
+      }),
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),

@@ -21,6 +21,21 @@ export const desktop: Texts = {
   ],
   '그래도 창을 닫을까요?': ['Close the window anyway?', 'それでもウィンドウを閉じますか？'],
   '저장하지 않고 닫기': ['Close without saving', '保存せずに閉じる'],
+  '사용한 에셋만 내보내기': ['Export used assets only', '使用したアセットのみ書き出す'],
+  'VBRV 사본 저장': ['Save VBRV copy', 'VBRV のコピーを保存'],
+  '먼저 파일 메뉴에서 VBRV로 변환하세요.': [
+    'Convert this project to VBRV first, from the File menu.',
+    'まずファイルメニューから VBRV に変換してください。',
+  ],
+  '프로젝트 이름을 입력하세요': ['Enter a project name', 'プロジェクト名を入力してください'],
+  '같은 이름의 파일이 이미 있습니다': [
+    'A file with that name already exists',
+    '同じ名前のファイルがすでにあります',
+  ],
+  '이름을 바꾸기 전에 현재 변경을 저장하세요': [
+    'Save the current edits before renaming',
+    '名前を変更する前に現在の変更を保存してください',
+  ],
   '언어 변경은 다음 실행부터 적용됩니다. 지금 재시작할까요?': [
     'The new language applies from the next start. Restart now?',
     '言語の変更は次回の起動から適用されます。今すぐ再起動しますか？',

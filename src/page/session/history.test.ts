@@ -65,6 +65,16 @@ test('selecting is no step and keeps what can be redone; undo restores the selec
   expect([x(), session.selectedId]).toEqual([10, 'a']);
 });
 
+test('undo leaves a drag and the steps before it alone', async () => {
+  move(10);
+  session.timelineDrag = {};
+  await step(-1);
+  session.timelineDrag = null;
+  move(20);
+  await step(-1);
+  expect(x()).toBe(10);
+});
+
 test('keeps the last 50 steps', () => {
   for (let to = 1; to <= 51; to++) move(to);
   expect(session.history).toHaveLength(50);

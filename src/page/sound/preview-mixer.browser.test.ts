@@ -82,8 +82,8 @@ test('sounds exactly as the export mixes it', async () => {
 
 test('a pitch curve given before the processors are loaded takes effect with them, and can end', async () => {
   const { mixer, element, heard } = silentMixer();
-  const tone = sine(440, LENGTH, 0.5, RATE);
-  mixer.setMaster({ limiter: false });
+  // Quiet enough for the limiter even where panning adds up both sides: a message that switches it off may come late.
+  const tone = sine(440, LENGTH, 0.4, RATE);
   for (const id of ['moved', 'plain']) {
     mixer.attach(id, element(tone), id);
     mixer.setGain(id, 1);

@@ -5,14 +5,14 @@ import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { loadProresEngine, runWithFiles } from '#page/media/prores.ts';
-import { bytesOf, type ExportOptions, mixedSound, sampleCount } from './export-job.ts';
+import { bytesOf, type ExportOptions, exportCanceled, mixedSound, sampleCount } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 
 /** An MP3 is encoded from the whole mix in memory. */
 export const MP3_MAX_SECONDS = 1200;
 
 export async function exportAudio(project: Project, options: ExportOptions): Promise<SinkResult> {
-  const { format, sink, onProgress } = options;
+  const { format, sink, signal, onProgress } = options;
   const { start, end } = project.output ?? { start: 0, end: project.durationInFrames / project.fps };
   if (!audibleClips(project).length) throw new Error(t('출력 구간에 들리는 소리가 없습니다.'));
   if (format === 'mp3' && end - start > MP3_MAX_SECONDS) {
@@ -43,6 +43,7 @@ export async function exportAudio(project: Project, options: ExportOptions): Pro
     ],
     outputs: ['mix.mp3'],
   });
+  if (signal?.aborted) throw exportCanceled();
   const made = outputs['mix.mp3'] as ArrayBuffer | undefined;
   if (code !== 0 || !made) throw new Error(t('MP3로 바꾸지 못했습니다. WAV로 내보내 보세요.'));
   await sink.write(new Uint8Array(made));

@@ -25,6 +25,8 @@ export type ReadFrame = (time: number) => Promise<FrameElement | null>;
 /** A video clip's ways to its frames, the best one first: a reader, then the seeking of an element. */
 export interface VideoClip {
   readonly layer: Layer;
+  /** Where the page plays it from. */
+  readonly address: string;
   /** The clip's own element, once it is loaded. */
   player: HTMLVideoElement | null;
   original?: ReadFrame;
@@ -143,6 +145,7 @@ function videoClip(
 ): VideoClip {
   const clip: VideoClip = {
     layer,
+    address,
     player: null,
     async load() {
       if (clip.player) return clip.player;

@@ -10,6 +10,7 @@ import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '#page/media/tes
 import { type ClipSources, loadSources, noSources } from './clip-sources.ts';
 import { type FrameCounts, noFrameCounts } from './export-report.ts';
 import { disposeSources, seekVideos } from './frame-sources.ts';
+import { openFrameStage } from './frame-stage.ts';
 import { originalFrames } from './original-frames.ts';
 import { createTemporalSources } from './temporal-sources.ts';
 
@@ -148,20 +149,28 @@ test('the desktop streams frames forward; a jump or a failure opens anew', async
   expect([await shownNumber(sources), singles, report.clips[0]!.path]).toEqual([1, [1], 'local-frame']);
 });
 
-test('an echo gets the very pictures that were, under its own id, as long as it is shown', async () => {
-  const effect = { preset: 'trail', trailCount: 2, trailGap: 0.2 };
-  const lane = { id: 'lane', name: 'b', effects: [{ id: 'echo', start: 0, end: 2, effect }] };
-  const tracks = [{ id: 'track-1', name: 'a', effectTracks: [lane] }] as unknown as Project['tracks'];
-  const { sources, show } = await open(project({ trackId: 'track-1' }, { ...(tracks && { tracks }) }));
-  const scene = await show(40);
-  const echoes = scene.layers.filter(({ afterimage }) => afterimage);
-  expect(await Promise.all(echoes.map(({ id }) => numberOf(sources.pictures.get(id)?.element)))).toEqual([
-    28, 34,
-  ]);
-  expect(await shownNumber(sources)).toBe(40);
-  await show(100);
-  expect([...sources.pictures.keys()]).toEqual(['film']);
-});
+test.each(['reads on', 'breaks on its way back'])(
+  'an echo gets the very pictures that were, as long as it is shown; the decoder %s',
+  async (fate) => {
+    if (fate !== 'reads on') {
+      vi.spyOn(VideoDecoder.prototype, 'reset').mockImplementation(() => {
+        throw new Error('decoder broke');
+      });
+    }
+    const effect = { preset: 'trail', trailCount: 2, trailGap: 0.2 };
+    const lane = { id: 'lane', name: 'b', effects: [{ id: 'echo', start: 0, end: 2, effect }] };
+    const tracks = [{ id: 'track-1', name: 'a', effectTracks: [lane] }] as unknown as Project['tracks'];
+    const { sources, show } = await open(project({ trackId: 'track-1' }, { ...(tracks && { tracks }) }));
+    const scene = await show(40);
+    const echoes = scene.layers.filter(({ afterimage }) => afterimage);
+    expect(await Promise.all(echoes.map(({ id }) => numberOf(sources.pictures.get(id)?.element)))).toEqual([
+      28, 34,
+    ]);
+    expect(await shownNumber(sources)).toBe(40);
+    await show(100);
+    expect([...sources.pictures.keys()]).toEqual(['film']);
+  },
+);
 
 test('a clip that left the picture lets its decoder and element go', async () => {
   const timing = { start: 0, end: 1 };
@@ -173,6 +182,15 @@ test('a clip that left the picture lets its decoder and element go', async () =>
   expect([sources.pictures.size, closed.mock.calls.length]).toEqual([0, 1]);
   await show(20);
   expect(await shownNumber(sources)).toBe(20);
+});
+
+test('a stage that was canceled while its readers opened leaves no graphics context behind', async () => {
+  const canvas = new OffscreenCanvas(FILM_WIDTH, FILM_HEIGHT);
+  const cancel = new AbortController();
+  const onPhase = (phase: string) => phase === 'source-decoders' && cancel.abort();
+  const opened = openFrameStage(project({}), { canvas, signal: cancel.signal, onPhase });
+  await expect(opened).rejects.toThrow(cancel.signal.reason);
+  expect(canvas.getContext('webgl2')!.isContextLost()).toBe(true);
 });
 
 test('past frames of a playing element come from a player of their own, and the oldest make room', async () => {

@@ -62,8 +62,8 @@ export async function seekVideos(
 function show(id: string, clip: VideoClip, element: FrameElement, { pictures }: ClipSources): void {
   const before = pictures.get(id)?.element;
   if (before && before !== element && 'close' in before) before.close();
-  const { original, player } = clip;
-  pictures.set(id, { element, video: true, player, ...(original && { original }) });
+  const { original, player, address } = clip;
+  pictures.set(id, { element, video: true, player, address, ...(original && { original }) });
 }
 
 async function leave(id: string, clip: VideoClip, { pictures }: ClipSources): Promise<void> {

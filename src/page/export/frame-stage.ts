@@ -76,6 +76,8 @@ export async function openFrameStage(project: Project, options: FrameStageOption
     });
     onPhase?.('source-decoders');
     stopFrames = await originalFrames(sources, { onProgress, mediaUrl, report: report ?? noFrameCounts() });
+    // Engines start without looking at the signal.
+    signal?.throwIfAborted();
   } catch (error) {
     await dispose();
     throw error;

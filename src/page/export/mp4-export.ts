@@ -146,7 +146,11 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
       onProgress?.(done, total);
     }
     report.phase = 'encoder-flush';
-    await encoder.flush();
+    await encoder.flush().catch((error) => {
+      // An encoder that failed before only says here that it is closed.
+      throwFailure();
+      throw error;
+    });
     await muxer.drain();
     throwFailure();
   } finally {

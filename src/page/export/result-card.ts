@@ -4,6 +4,7 @@
  */
 import { control } from '#page/kit/elements.ts';
 import { session } from '#page/session/session.ts';
+import { exportCanceled } from './export-job.ts';
 
 let running: AbortController | null = null;
 
@@ -58,7 +59,7 @@ export function endExport(): void {
 }
 
 export function installResultCard(): void {
-  control('cancelExport').onclick = () => running?.abort();
+  control('cancelExport').onclick = () => running?.abort(exportCanceled());
   control('closeResult').onclick = () => {
     control('result').hidden = true;
   };

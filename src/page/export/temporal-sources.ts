@@ -13,6 +13,8 @@ export interface TrailBase extends FrameSource {
   /** Reads the frame at a second of the source. */
   original?: (time: number) => Promise<FrameElement | null>;
   player?: HTMLVideoElement | null;
+  /** Where its video can be played from, also while no element does it. */
+  address?: string;
 }
 export type TrailSources = Map<string, TrailBase>;
 
@@ -43,9 +45,9 @@ const isTrailNode = (node: SceneLayer): node is TrailNode =>
 const baseIdOf = (node: SceneLayer) => node.videoSourceId ?? node.originId ?? node.id;
 
 /** The address that a base's video is played from. */
-function addressOf({ element, player }: TrailBase): string {
+function addressOf({ element, player, address = '' }: TrailBase): string {
   if ('currentSrc' in element && element.currentSrc) return element.currentSrc;
-  return player?.src || ('src' in element ? element.src : '');
+  return player?.src || ('src' in element ? element.src : address);
 }
 
 const keyOf = (node: TrailNode, base: TrailBase) =>

@@ -70,6 +70,16 @@ test('a damaged film fails its answers in place of waiting for ever', async () =
   await expect(numberAt(1)).rejects.toThrow();
 });
 
+test('closing ends an answer that is being made', async () => {
+  const { sequence, reads } = await sequenceOf(await numberedFilm({ frames: 120, fps: '30' }));
+  const answer = sequence.frameAt(3);
+  sequence.close();
+  await expect(answer).rejects.toThrow('closed');
+  const { length } = reads.mock.calls;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(reads.mock.calls.length).toBe(length);
+});
+
 test('tells why there is no sequence', async () => {
   const why: { reason?: string } = {};
   const attempt = async (name: string, encode: string[]) => {

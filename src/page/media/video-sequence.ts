@@ -239,6 +239,9 @@ export async function createVideoSequence(
     height: codedHeight,
     frameAt,
     close() {
+      // An answer that is still being made would wait for pictures that can't come any more.
+      failure ??= { error: new DOMException('Video sequence closed', 'AbortError') };
+      wake();
       drop(held);
       held = [];
       if (decoder.state !== 'closed') decoder.close();

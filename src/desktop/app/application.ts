@@ -136,7 +136,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       main: 0,
       cancel: 0,
     });
-    if (projects.editors.size === 0) await windows.showLauncher();
+    if (projects.editors.size === 0 && !isQuitting) await windows.showLauncher();
   }
 
   async function quit(): Promise<void> {

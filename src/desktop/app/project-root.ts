@@ -3,17 +3,10 @@ import { readdir, realpath } from 'node:fs/promises';
 import { join, parse, resolve, sep } from 'node:path';
 import { resolveTarget } from '../service/targets.ts';
 
-export interface ProjectPlace {
-  root: string;
-  /** The project is one file, which lies at `root`. */
-  isPackage: boolean;
-}
-
-export async function projectPlace(target: string): Promise<ProjectPlace> {
+export async function projectRootFor(target: string): Promise<string> {
   const found = await resolveTarget(target);
   const path = found.package ?? found.folder;
-  const real = await realpath(path).catch(() => resolve(path));
-  return { root: await storedSpelling(real), isPackage: found.package !== undefined };
+  return storedSpelling(await realpath(path).catch(() => resolve(path)));
 }
 
 /**

@@ -10,7 +10,7 @@ import { type ProjectService, type ServiceOptions, startProjectService } from '.
 import { errorMessage } from '../service/request-error.ts';
 import { createLoadingWindow, type LoadingWindow, OPEN_CANCELED, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
-import { projectPlace } from './project-root.ts';
+import { projectRootFor } from './project-root.ts';
 import type { RecentProjects } from './recent-projects.ts';
 
 const READY_MS = 180_000;
@@ -89,7 +89,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   const isNoneLeft = () => editors.size === 0 && loadingWindows.size === 0;
 
   async function open(target: string): Promise<Editor> {
-    const { root } = await projectPlace(target);
+    const root = await projectRootFor(target);
     const running = opening.get(root);
     if (running) {
       await running.loading.window?.show();

@@ -6,7 +6,7 @@ import { afterAll, expect, test } from 'vitest';
 import type { SecondStart } from '../host/host.ts';
 import { listenAlone } from './listen-alone.ts';
 import { createVideoProject, projectFolderName } from './new-project.ts';
-import { projectPlace } from './project-root.ts';
+import { projectRootFor } from './project-root.ts';
 import { openRecentProjects } from './recent-projects.ts';
 import { claimInstance } from './single-instance.ts';
 import { targetsIn } from './start-targets.ts';
@@ -52,11 +52,8 @@ test('one project has one path, however it is written', async () => {
   mkdirSync(stored);
   writeFileSync(join(stored, 'film.vbrv'), '');
   const file = join(stored, 'film.vbrv');
-  expect(await projectPlace(stored)).toEqual({ root: file, isPackage: true });
-  expect(await projectPlace(join(stored, '../Cafe\u0301/film.vbrv'))).toEqual({
-    root: file,
-    isPackage: true,
-  });
+  expect(await projectRootFor(stored)).toBe(file);
+  expect(await projectRootFor(join(stored, '../Cafe\u0301/film.vbrv'))).toBe(file);
 });
 
 test('the newest projects are remembered, each once', async () => {
@@ -92,7 +89,7 @@ test.each([
 test('a new project never replaces a file', async () => {
   const project = { parent: join(folder, 'new'), name: 'Film', preset: 'vertical' };
   const file = await createVideoProject(project);
-  expect(await projectPlace(file)).toEqual({ root: file, isPackage: true });
+  expect(await projectRootFor(file)).toBe(file);
   await expect(createVideoProject(project)).rejects.toThrow('A project with that name already exists');
   await expect(createVideoProject({ ...project, name: '.' })).rejects.toThrow('Enter a project name');
   await expect(createVideoProject({ ...project, name: 'B', preset: 'constructor' })).rejects.toThrow(

@@ -60,6 +60,7 @@ export function createWindows({ host, chrome, diagnostics, log, onLastClosed }: 
   }
 
   async function open(kind: WindowKindName, title: string, hidden = false): Promise<HostWindow> {
+    if (isClosing) throw new Error('The application is ending');
     openingCount++;
     try {
       const window = await host.openWindow(kind, { title, hidden });

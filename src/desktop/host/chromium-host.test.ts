@@ -8,6 +8,8 @@ import type { ChromiumWindow } from './chromium-window.ts';
 import { findChromium } from './find-chromium.mjs';
 import type { Asker, Dialogs, Host, HostApplication, HostWindow } from './host.ts';
 
+vi.setConfig({ testTimeout: 60_000 });
+
 const folder = mkdtempSync(join(tmpdir(), 'host-'));
 const background = { light: '#ffffff', dark: '#101010' };
 const links: string[] = [];

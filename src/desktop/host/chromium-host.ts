@@ -70,6 +70,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
 
   /** A browser that has ended is started again for the next window. */
   function running(): Promise<ChromiumProcess> {
+    if (isStopping) return Promise.reject(new Error('The application is ending'));
     browser ??= startBrowser();
     return browser;
   }

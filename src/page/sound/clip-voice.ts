@@ -34,6 +34,8 @@ export interface ClipVoice {
 
 const FULL_SCALE = 32_768;
 const FX_PIECE = 128;
+/** Short, so that fades and ducking are reckoned only about where they are. */
+const GAIN_PIECE = 4096;
 
 export function createClipVoice(project: Project, clip: Layer, options: VoiceOptions): ClipVoice {
   const { rate, check } = options;
@@ -76,9 +78,12 @@ export function createClipVoice(project: Project, clip: Layer, options: VoiceOpt
     if (bars.length) applyFx(left, right, at);
     const local = at - start;
     const length = (end - start) / rate;
-    const gains = gainsWithin(video, local / rate, (local + count) / rate, length);
-    if (gains) {
-      for (let i = 0; i < count; i++) {
+    const changing = gainsWithin(video, local / rate, (local + count) / rate, length);
+    for (let from = 0; changing && from < count; from += GAIN_PIECE) {
+      const until = Math.min(count, from + GAIN_PIECE);
+      const gains = gainsWithin(changing, (local + from) / rate, (local + until) / rate, length);
+      if (!gains) continue;
+      for (let i = from; i < until; i++) {
         const gain = clipGain(gains, (local + i) / rate, length);
         left[i]! *= gain;
         right[i]! *= gain;

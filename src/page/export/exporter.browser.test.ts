@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { savable } from '#core/document/testing.ts';
 import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
+import { wavHeader } from '#core/formats/wav.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { runWithFiles } from '#page/media/prores.ts';
@@ -156,6 +157,20 @@ test.each(['mp4', 'prores-mov', 'png-zip'] as const)(
     expect(lost, 'the graphics context is given up').toHaveBeenCalledWith('WEBGL_lose_context');
   },
 );
+
+test('an MP3 that was canceled while it was encoded is not written', async () => {
+  const tone = new Blob([wavHeader(48_000), new Int16Array(96_000).fill(9000)], { type: 'audio/wav' });
+  const video = { duration: 1, muted: false, volume: 1, hasAudio: true };
+  const of = project([filmClip(video, { src: registerMedia(tone) })]);
+  const controller = new AbortController();
+  const sink = collector();
+  const onProgress: ExportOptions['onProgress'] = (_done, _total, info) => {
+    if (info?.phase === 'encode') controller.abort();
+  };
+  const canceled = exportProject(of, { format: 'mp3', sink, signal: controller.signal, onProgress });
+  await expect(canceled).rejects.toMatchObject({ name: 'AbortError' });
+  expect(sink.parts).toEqual([]);
+});
 
 test('a full disk and a failing encoder fail the export with their own message, and the next one works', async () => {
   const of = project([filmClip()], { durationInFrames: 90 });

@@ -73,6 +73,9 @@ test('files and folders are dropped where they belong', async () => {
 
   await dropFiles(page, '#stage', [files.path('photo.png')]);
   await expect.poll(() => bars(page).count()).toBe(1);
+  // The rows for new tracks appear under the files, which are dropped right then.
+  await dropFiles(page, '.layer-head > .timeline-track', [files.path('photo.png')]);
+  await expect.poll(() => bars(page).count()).toBe(2);
 });
 
 test('of a folder of 500 files all good ones come in, and one message tells of the rest', async () => {

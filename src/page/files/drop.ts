@@ -63,12 +63,14 @@ export function clearFileDrop(): void {
 }
 
 export function installFileDrop(): void {
-  listen(document, 'dragover', (event) => {
+  const hold = (event: DragEvent) => {
     if (!event.dataTransfer?.types.includes('Files')) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
     (event.currentTarget as Document).body.classList.add(MARK);
-  });
+  };
+  listen(document, 'dragenter', hold);
+  listen(document, 'dragover', hold);
   listen(document, 'dragleave', ({ relatedTarget }) => {
     if (!relatedTarget) clearFileDrop();
   });

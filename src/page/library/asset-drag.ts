@@ -103,6 +103,15 @@ export function setAssetDragging(on: boolean): void {
   if (!on) setTimeout(settleTimelineSpace);
 }
 
+/**
+ * Calls back while something is dragged over an element, which takes it by preventing the default. What a drag enters is
+ * asked before what it is over: who only answers the second refuses a drop that follows the first at once.
+ */
+export function onDragOver(element: HTMLElement, hold: (event: DragEvent) => void): void {
+  element.addEventListener('dragenter', hold);
+  element.addEventListener('dragover', hold);
+}
+
 export function markDrag(
   data: DataTransfer,
   type: typeof ASSET_TYPE | typeof FOLDER_TYPE,

@@ -14,6 +14,7 @@ import {
   FOLDER_TYPE,
   finishAssetDrag,
   markDrag,
+  onDragOver,
   prepareAssetDrag,
   setAssetDragging,
 } from './asset-drag.ts';
@@ -31,7 +32,7 @@ export function installEntryDrags(): void {
     root.addEventListener('dragend', endDrag);
   }
   for (const root of [list, tree, control('assetBreadcrumb')]) {
-    root.addEventListener('dragover', holdOver);
+    onDragOver(root, holdOver);
     root.addEventListener('dragleave', leave);
     root.addEventListener('drop', dropInFolder);
   }

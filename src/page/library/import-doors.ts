@@ -7,7 +7,7 @@ import type { MenuEntry } from '../menus/menu-entry.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { droppedAssetId } from './asset-drag.ts';
+import { droppedAssetId, onDragOver } from './asset-drag.ts';
 import { importFiles } from './import-job.ts';
 import { library } from './library-state.ts';
 import { placeAsset } from './place-asset.ts';
@@ -80,7 +80,7 @@ export function importFolder(files: readonly File[]): void {
 function installLibraryDrop(): void {
   const target = control('assetLibrary');
   const mark = (on: boolean) => target.classList.toggle('drag-over', on);
-  target.addEventListener('dragover', (event) => {
+  onDragOver(target, (event) => {
     if (!event.dataTransfer?.types.includes('Files')) return;
     // A folder under the pointer takes them itself.
     mark(!event.defaultPrevented);
@@ -100,7 +100,7 @@ function installLibraryDrop(): void {
 function installStageDrop(): void {
   const stage = control('stage');
   const mark = (on: boolean) => stage.classList.toggle('drop-target', on);
-  stage.addEventListener('dragover', (event) => {
+  onDragOver(stage, (event) => {
     event.preventDefault();
     mark(true);
   });

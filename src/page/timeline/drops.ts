@@ -10,6 +10,7 @@ import {
   droppedAssetId,
   finishAssetDrag,
   landingRange,
+  onDragOver,
 } from '../library/asset-drag.ts';
 import { clearDropMarks, dropTrack, markTrack } from '../library/item-drag.ts';
 import { type DropPoint, panels } from '../session/panels.ts';
@@ -82,7 +83,7 @@ function pointOf({ target, clientX, altKey }: DragEvent): DropPoint {
 
 export function installTimelineDrops(): void {
   const root = control('effectTimeline');
-  root.addEventListener('dragover', (event) => {
+  onDragOver(root, (event) => {
     const data = event.dataTransfer;
     if (data?.types.includes(TRACK_TYPE)) {
       if (!isElement(event.target) || !event.target.closest('.timeline-group')) return;

@@ -6,6 +6,7 @@ const needs = [
   { name: 'chromium', there: () => Boolean(findChromium()) },
   { name: 'ffmpeg', there: () => Boolean(findProgram('ffmpeg') && findProgram('ffprobe')) },
   { name: 'fonts-noto-cjk', there: hasKoreanFont },
+  { name: 'zip', there: () => Boolean(findProgram('zip')) },
   { name: 'unzip', there: () => Boolean(findProgram('unzip') && findProgram('zipinfo')) },
 ];
 

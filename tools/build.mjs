@@ -16,6 +16,7 @@ import { joinPage } from './page-markup.mjs';
 export const projectRoot = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 export const defaultOutput = join(projectRoot, 'dist');
 const stampName = 'sources.sha256';
+const draftPrefix = '.building-';
 
 /** @param {Record<string, string>} entries @returns the same, with full paths */
 const fullPaths = (entries) =>
@@ -127,7 +128,8 @@ async function writePages(site, version) {
 export async function build(output = defaultOutput) {
   const stamp = await sourceStamp();
   await mkdir(dirname(output), { recursive: true });
-  const draft = await mkdtemp(join(dirname(output), '.building-'));
+  await removeAbandonedDrafts(dirname(output));
+  const draft = await mkdtemp(join(dirname(output), draftPrefix));
   try {
     const site = join(draft, 'site');
     const effects = join(site, 'image-effects');
@@ -149,6 +151,15 @@ export async function build(output = defaultOutput) {
     await replaceFolder(output, draft);
   } finally {
     await rm(draft, { recursive: true, force: true });
+  }
+}
+
+/** A build that was stopped leaves its draft behind. One younger than an hour may still be written. @param {string} folder */
+async function removeAbandonedDrafts(folder) {
+  const names = (await readdir(folder)).filter((name) => name.startsWith(draftPrefix));
+  for (const path of names.map((name) => join(folder, name))) {
+    const changed = await stat(path).catch(() => null);
+    if (changed && Date.now() - changed.mtimeMs > 3_600_000) await rm(path, { recursive: true, force: true });
   }
 }
 

@@ -77,6 +77,16 @@ test('a session can be ended at once, and is silent when it is disposed', () => 
   expect(calls).toEqual(['start', 'frame', 'end', 'start']);
 });
 
+test('an update that ends or disposes its session is followed by no second end', () => {
+  const clock = createClock();
+  for (const last of ['finish', 'dispose'] as const) {
+    const session = createResizeSession({ ...clock, ...callbacks, onFrame: () => session[last]() });
+    session.notify();
+    session.finish();
+  }
+  expect(calls).toEqual(['start', 'end', 'start']);
+});
+
 test('a frame batch hands on the latest value once a frame, or at once', () => {
   const clock = createClock();
   const seen: (number | undefined)[] = [];

@@ -71,7 +71,8 @@ export function createResizeSession({
     if (disposed || !active) return;
     cancelRequests();
     applyChange();
-    // The last update may itself have notified: that belongs to this burst.
+    // The last update may itself have notified: that belongs to this burst. It may also have ended it.
+    if (!active) return;
     cancelRequests();
     active = false;
     onEnd();

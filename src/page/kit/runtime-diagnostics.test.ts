@@ -60,7 +60,12 @@ test('errors and media become plain records, without the files inside their addr
     stack: null,
     diagnostic: null,
   });
-  expect(errorDetails(undefined).message).toBe('Unknown error');
+  for (const nothing of [undefined, Object.create(null)]) {
+    expect(errorDetails(nothing)).toMatchObject({ name: 'Error', message: 'Unknown error' });
+  }
+  const file = `data:image/png;base64,${'A'.repeat(200_000)}`;
+  recordDiagnostic('import', errorDetails(`No media: ${file} (1)`), 'error');
+  expect(written.at(-1)?.details).toMatchObject({ message: 'No media: data:image/png (1)' });
   const ranges = { length: 6, start: (index: number) => index, end: (index: number) => index + 0.5 };
   const media = {
     currentSrc: `data:video/mp4;base64,${'A'.repeat(200_000)}`,

@@ -84,19 +84,29 @@ function contextNow(): object {
   }
 }
 
-/** A `data:` address holds a whole file, which the log would refuse: its media type says enough. */
+/**
+ * A `data:` address holds a whole file, which the log would refuse: its media type says enough. Messages hold such
+ * addresses too.
+ */
 function shortSource<T>(value: T): T | string {
-  return typeof value === 'string' && value.startsWith('data:')
-    ? value.slice(0, value.search(/[;,]|$/))
-    : value;
+  return typeof value === 'string' ? value.replace(/\b(data:[^\s;,]*)[;,]\S*/g, '$1') : value;
+}
+
+function asText(value: unknown): string {
+  try {
+    return value ? String(value) : '';
+  } catch {
+    // Anything can be thrown, also what has no text.
+    return '';
+  }
 }
 
 export function errorDetails(error: unknown): ErrorDetails {
   const source: { [key in keyof ErrorDetails]?: unknown } =
     typeof error === 'object' && error !== null ? error : {};
   return {
-    name: String(source.name || 'Error'),
-    message: String(source.message || error || 'Unknown error'),
+    name: asText(source.name) || 'Error',
+    message: asText(source.message) || asText(error) || 'Unknown error',
     code: (source.code as ErrorDetails['code'] | undefined) ?? null,
     stack: (source.stack as string | undefined) ?? null,
     diagnostic: (source.diagnostic as Diagnostic | undefined) ?? null,

@@ -200,6 +200,7 @@ function goLive(project: Project, history: SavedHistory | null, entries: History
     const current = entries[history.index] as Project;
     // Becoming live completes a document, which the next commit must not take for an edit.
     const isCurrent = projectEqual(bridgeDocument(current), bridgeDocument(session.state));
+    openLap('openHistoryCurrent');
     loadHistory({ ...history, entries: isCurrent ? entries.with(history.index, snapshot()) : entries });
   }
   recordApplied();

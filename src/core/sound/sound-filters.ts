@@ -24,6 +24,9 @@ export function pitchFilters(semitones: number, rate = 48_000): string {
   return `${sameRate},asetrate=${Math.round(rate * factor)},${sameRate},${atempoChain(1 / factor)}`;
 }
 
+/** Begins with silence where a film's sound sets in after its picture; FFmpeg would write what comes first at once. */
+export const FROM_START = 'aresample=first_pts=0';
+
 export interface PlayedStretch {
   speed: number;
   rate: number;
@@ -39,6 +42,7 @@ export interface PlayedStretch {
  */
 export function stretchFilters({ speed, rate, pitch, lead }: PlayedStretch): string {
   return [
+    FROM_START,
     ...(pitch ? [pitchFilters(pitch, rate)] : []),
     ...(speed === 1 ? [] : [atempoChain(speed)]),
     `aresample=${decimal(rate)}`,

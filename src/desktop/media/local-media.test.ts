@@ -178,6 +178,18 @@ describe('sound', () => {
     expect((await samples(media.audio('tone.wav', { start: 2 }))).length).toBe(0);
   });
 
+  test('begins as late as in the film', async () => {
+    const sound = ['-itsoffset', '0.5', ...lavfi('sine=d=1')];
+    await make('late.mp4', ...lavfi('testsrc=s=64x64:r=10:d=2'), ...sound, '-preset', 'ultrafast');
+    for (const speed of [1, 2]) {
+      const pcm = await samples(media.audio('late.mp4', { length: 0.75, speed }));
+      const first = pcm.findIndex((value) => Math.abs(value) > 1000);
+      expect((first / 2 / 48_000) * speed).toBeCloseTo(0.5, 1);
+    }
+    const { values } = (await media.waveform('late.mp4', 20))!;
+    expect(values.findIndex((value) => value > 0.05)).toBeGreaterThanOrEqual(4);
+  });
+
   test('is decoded whole where a range of it cannot be', async () => {
     const program = join(folder, 'ffmpeg-without-ranges');
     const refuse = 'case "$*" in *source.wav*) ;; *"-f s16le"*) exit 1 ;; esac';

@@ -3,7 +3,7 @@ import { open, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LocalProbe } from '#core/desktop/project-service.ts';
 import type { SoundRequest, WaveformPeaks } from '#core/media/types.ts';
-import { decimal, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
+import { decimal, FROM_START, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
@@ -31,7 +31,8 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       const known = await readPeaks(result);
       if (known || !info.audio) return known;
       const peaks = createPeaks(buckets, info.duration * WAVEFORM_RATE);
-      const args = ['-vn', '-ac', '1', '-ar', String(WAVEFORM_RATE), '-f', 's16le', 'pipe:1'];
+      const form = ['-ac', '1', '-ar', String(WAVEFORM_RATE), '-f', 's16le'];
+      const args = ['-vn', '-af', FROM_START, ...form, 'pipe:1'];
       const { code } = await run(['-hide_banner', ...mediaInputArgs(file), ...args], { onData: peaks.add });
       if (code !== 0) throw new Error('Waveform decode failed');
       const waveform = { values: peaks.values, duration: info.duration };

@@ -2,6 +2,7 @@
 import { isRemote, localMediaFor, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
+import { decimal, FROM_START } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/prores.ts';
 
 /** Samples a second. A lower rate would filter out so much that voices look far softer than they are. */
@@ -50,8 +51,8 @@ async function decodePieces(url: string, buckets: number, duration: number): Pro
     const { code, outputs } = await runWithFiles({
       files: [{ name: input, data }],
       args: [
-        ...['-hide_banner', '-ss', String(at), '-i', input, '-t', String(length)],
-        ...['-vn', '-ac', '1', '-ar', String(WAVE_RATE), '-f', 's16le', 'wave.pcm'],
+        ...['-hide_banner', '-ss', String(at), '-i', input, '-t', decimal(length)],
+        ...['-vn', '-af', FROM_START, '-ac', '1', '-ar', String(WAVE_RATE), '-f', 's16le', 'wave.pcm'],
       ],
       outputs: ['wave.pcm'],
     });

@@ -1,9 +1,8 @@
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { filmFolder, testPicture, testTone } from '../../../tests/support/films.ts';
 import { createMovMuxer } from './mov.ts';
 
 const films = filmFolder();
-vi.setConfig({ testTimeout: 30_000 });
 afterAll(films.dispose);
 
 function proresFrames(file: Uint8Array<ArrayBuffer>): ArrayBuffer[] {

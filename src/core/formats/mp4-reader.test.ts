@@ -1,10 +1,9 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { filmFolder, testPicture } from '../../../tests/support/films.ts';
 import { box, fullBox, joined, u16, u32, zeros } from './iso-boxes.ts';
 import { boxes, codecOf, parseVideoTrack, readVideoTrack, type VideoTrack } from './mp4-reader.ts';
 
 const films = filmFolder();
-vi.setConfig({ testTimeout: 30_000 });
 beforeAll(() => {
   films.ffmpeg(...testPicture('30000/1001', 2), '-c:v', 'libx264', '-x264-params', 'b-adapt=0', 'plain.mp4');
 });

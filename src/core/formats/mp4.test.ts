@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { filmFolder, testPicture, testTone } from '../../../tests/support/films.ts';
 import type { AacSegment } from '../sound/types.ts';
 import { chunkOffsets, mediaHead } from './iso-boxes.ts';
@@ -7,7 +7,6 @@ import { estimateMp4, type Mp4Quality, mp4Bitrate } from './mp4-quality.ts';
 import { boxes, readVideoTrack, type VideoTrack } from './mp4-reader.ts';
 
 const films = filmFolder();
-vi.setConfig({ testTimeout: 30_000 });
 let source: VideoTrack;
 let bytes: Uint8Array<ArrayBuffer>;
 let aac: Uint8Array<ArrayBuffer>[];

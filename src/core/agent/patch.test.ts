@@ -72,6 +72,7 @@ describe('each operation says what it changed', () => {
     [{ op: 'remove', effect: 'fa' }, 'removed effect fa'],
     [{ op: 'remove', clip: 'g', cascade: true }, 'removed clip g and 1 members'],
     [{ op: 'remove', track: 't', cascade: true }, 'removed track t and 2 clips'],
+    [{ op: 'remove', track: 'g', cascade: true }, 'removed track g and 1 clips'],
     [{ op: 'move', clip: 'a', to: 0 }, 'moved clip a'],
     [{ op: 'move', clip: 'b', by: 0.1 + 0.2, track: 'back' }, 'moved clip b by 0.3s to track back'],
     [{ op: 'close-gap', track: 't', at: 2.5 }, 'closed gap on track t (1 clips moved by -1s)'],

@@ -5,7 +5,7 @@
 import type { Project } from '../document/types.ts';
 import { graphicSources, mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { MEDIA_INDEX_FILE, type MediaIndex, mediaTypeOf } from '../media/media-index.ts';
-import type { MediaItem, MediaProject } from '../media/media-items.ts';
+import { type MediaItem, type MediaProject, ownItems } from '../media/media-items.ts';
 import { fileSource, mapSound } from '../media/media-store.ts';
 
 /** Portable packages, and the single-file projects that the editor saves. */
@@ -99,14 +99,10 @@ export function isVimbrelFile(file: { name: string }): boolean {
 
 /** The files that a document names, repeats included: clips, assets, fonts, then those of nested scenes. */
 export function sourcesOf(document: MediaProject): string[] {
-  const items = projectItems(document);
+  const items = ownItems(document);
   const own = items.flatMap((item) => [item.src, item.originalSrc, ...graphicSources(item)].map(fileSource));
   const nested = items.flatMap((item) => (item.scene ? sourcesOf(item.scene) : []));
   return [...own.filter((source) => typeof source === 'string'), ...nested];
-}
-
-function projectItems(document: MediaProject): MediaItem[] {
-  return [...(document.layers ?? []), ...(document.assets ?? []), ...(document.fonts ?? [])];
 }
 
 /** The files inside the project that a document and its undo history name, each once. */

@@ -1,4 +1,5 @@
 /** Everything in a project that names media, nested scenes included, and the files that are behind it. */
+import { isRecord } from '../document/checks.ts';
 import type { Asset, Layer, Project } from '../document/types.ts';
 import { itemSources } from '../graphics/graphic-paint.ts';
 import { fileSource, mediaBlob, registerMedia } from './media-store.ts';
@@ -10,15 +11,16 @@ export type MediaItem = Partial<
 
 export type MediaProject = Partial<Pick<Project, 'layers' | 'assets' | 'fonts'>>;
 
-/** The clips, assets and fonts of a project in this order; those of a nested scene come before its asset. */
+/** The clips, assets and fonts of a project in this order. Nobody may have checked it yet. */
+export function ownItems({ layers, assets, fonts }: MediaProject): MediaItem[] {
+  return [layers, assets, fonts].flatMap((list: readonly MediaItem[] | undefined) =>
+    Array.isArray(list) ? list.filter(isRecord) : [],
+  );
+}
+
+/** The same with those of nested scenes, which come before their asset. */
 export function* mediaItems(project: MediaProject): Generator<MediaItem> {
-  const items: readonly MediaItem[] = [
-    ...(project.layers ?? []),
-    ...(project.assets ?? []),
-    ...(project.fonts ?? []),
-  ];
-  for (const item of items) {
-    if (!item || typeof item !== 'object') continue;
+  for (const item of ownItems(project)) {
     if (item.scene) yield* mediaItems(item.scene);
     yield item;
   }

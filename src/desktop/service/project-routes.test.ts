@@ -171,6 +171,14 @@ describe('an apply', () => {
     expect(JSON.parse(onDisk())).toEqual(document);
   });
 
+  test.each([null, { layers: {} }, {}, { layers: [], assets: {} }])(
+    'of %j is no document, and asks the person nothing',
+    async (broken) => {
+      const refused = await service.apply(JSON.stringify(broken), (await service.read()).revision);
+      expect(refused).toMatchObject({ status: 422, json: { ok: false, errors: [{}] } });
+    },
+  );
+
   test('cannot take an asset away without the person', async () => {
     const { project, revision } = await service.read();
     const without = { ...project, layers: [], assets: [] };

@@ -1,6 +1,7 @@
 /** The document over HTTP: read, saved by the editor, changed by agents, merged where both were at work. */
 import { isRecord } from '#core/document/checks.ts';
 import { mergeProject, withValueAt } from '#core/document/project-merge.ts';
+import { validateProjectStructure } from '#core/document/project-validation.ts';
 import type { Conflict } from '#core/document/types.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
 import { protectAssetDeletions } from './asset-changes.ts';
@@ -9,6 +10,7 @@ import type { RouteRequest } from './front.ts';
 import { body, ifMatch, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from './http.ts';
 import { mergeSave } from './merge-save.ts';
 import { errorCode, errorMessage, RequestError } from './request-error.ts';
+import { brokenPart } from './saved-document.ts';
 import { commitDocument, parseDocument, readableJson, type Service } from './service.ts';
 import { validateProjectFile } from './validate-project.ts';
 
@@ -74,6 +76,10 @@ export async function applyProject(context: RouteRequest): Promise<void> {
   }
   const bytes = await body(request, PROJECT_BODY_LIMIT);
   const project = JSON.parse(bytes.toString()) as StoredProject;
+  // What is no document can't be merged, and must not look as if it deleted the whole library.
+  if (brokenPart(project) || !project.layers) {
+    return sendJson(response, 422, validateProjectStructure(project));
+  }
   await service.mutate(() => change(context, { project, bytes }, true));
 }
 

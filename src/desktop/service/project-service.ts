@@ -6,7 +6,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
@@ -32,6 +32,7 @@ import { createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
 import { errorMessage } from './request-error.ts';
 import { routes } from './routes.ts';
+import { parseSavedDocument } from './saved-document.ts';
 import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
 import { API_VERSION, commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
 import { dropLeftovers, type Storage, stageProject } from './staging.ts';
@@ -131,6 +132,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     await writeAtomic(projectPath, `${JSON.stringify(STARTER, null, 2)}\n`);
   }
   signal?.throwIfAborted();
+  const names = displayNames(parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath)));
   await writeMediaIndex(root, projectPath);
   await ensureProjectSupport(root, { files: options.supportFiles, log });
 
@@ -140,7 +142,6 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const events = createEventStream();
   const queue = createMutationQueue();
   const inside = (relative: string) => resolveProjectPath(root, relative);
-  const names = displayNames(parseDocument(await readFile(projectPath)));
   const media = createLocalMedia({
     root,
     inside: resolveProjectPath,
@@ -347,7 +348,7 @@ function startTimers(service: Service): NodeJS.Timeout[] {
 
 /** What people call the media that are being worked on. */
 function displayNames({ layers = [], assets = [] }: StoredProject): Map<string, string> {
-  const named = [...layers, ...assets].filter(({ src, name }) => src && name);
+  const named = [...layers, ...assets].filter((item) => item?.src && item.name);
   return new Map(named.map(({ src, name }) => [src, name]));
 }
 

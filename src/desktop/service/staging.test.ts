@@ -257,6 +257,16 @@ describe('a folder that somebody asked to work in', () => {
   });
 });
 
+test.each(['folder', 'package', 'older project'])('a %s with a broken document says so', async (kind) => {
+  const broken = workshop.write({ 'project.vimbrel': { layers: {} } }, `${count}/broken`);
+  const file = join(broken, '..', 'Broken.vimbrel');
+  writeFileSync(file, craftZip(withChecksums([{ name: 'project.vimbrel', data: text('{"layers":{}}') }])));
+  const started = workshop.serve(kind === 'package' ? file : broken, {
+    stageLegacy: kind === 'older project',
+  });
+  await expect(started).rejects.toThrow('project.vimbrel (layers)');
+});
+
 test('a start can be called off, and leaves nothing behind', async () => {
   const controller = new AbortController();
   const onProgress = ({ phase }: StartProgress) => {

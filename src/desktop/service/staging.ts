@@ -22,6 +22,7 @@ import { archiveStatSignature } from './package-reader.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import type { Archive } from './project-store.ts';
 import { errorCode, errorMessage, isMissing } from './request-error.ts';
+import { parseSavedDocument } from './saved-document.ts';
 import { readHistory } from './saved-history.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
 import { writeAtomic } from './stored-file.ts';
@@ -156,7 +157,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
 /** Takes over a project folder without copying its media where the disk can link them. */
 async function copyProject(document: string, folder: string): Promise<void> {
   const origin = await realpath(dirname(document));
-  const project = JSON.parse(await readFile(document, 'utf8')) as StoredProject;
+  const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
   const history = await readHistory(origin);
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
@@ -171,7 +172,7 @@ async function copyProject(document: string, folder: string): Promise<void> {
 
 async function manageStaged(folder: string): Promise<void> {
   const root = await realpath(folder);
-  const project = JSON.parse(await readFile(join(root, PROJECT_FILE), 'utf8')) as StoredProject;
+  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   const history = await readHistory(root);
   const managed = await manageMedia(root, project, history, resolveProjectPath);
   await writeDocuments(root, managed.project, managed.history);

@@ -71,6 +71,8 @@ export function createAgentSession(host: AgentHost): AgentSide {
       const message = 'Connect exactly one editor for this project';
       return { status: 503, result: failure('EDITOR_DISCONNECTED', message) };
     }
+    // Another one may have begun while this one was being checked.
+    if (op === 'export') refuseSecondExport();
     return new Promise((resolve) => {
       const command: Pending = {
         id: randomHex(12),
@@ -165,10 +167,12 @@ export function createAgentSession(host: AgentHost): AgentSide {
     if (!isExportFormat(format)) {
       throw new Refusal(400, 'BAD_FORMAT', 'Use mp4, prores-mov, png-zip, wav or mp3');
     }
-    if (context().activeExport) {
-      const message = 'An export is already running. Wait or use cancel-export.';
-      throw new Refusal(409, 'EXPORT_BUSY', message);
-    }
+    refuseSecondExport();
+  }
+
+  function refuseSecondExport(): void {
+    if (!context().activeExport) return;
+    throw new Refusal(409, 'EXPORT_BUSY', 'An export is already running. Wait or use cancel-export.');
   }
 
   /** Without exactly one editor only the state has an answer: how the project stands, and what to do. */

@@ -18,6 +18,7 @@ let host: Host;
 
 const application: HostApplication = {
   async respond({ url }) {
+    if (url.endsWith('/slow')) return slowPage();
     return new Response(`<!doctype html><title>${url}</title><a id=out href="https://example.org/">out</a>`, {
       headers: { 'Content-Type': 'text/html' },
     });
@@ -41,6 +42,22 @@ const application: HostApplication = {
   onLink: (address) => links.push(address),
   onGone() {},
 };
+
+/** Its title comes late, and a module of its own reads the address. */
+function slowPage(): Response {
+  const body = new ReadableStream({
+    async start(controller) {
+      const send = (text: string) => controller.enqueue(new TextEncoder().encode(text));
+      send(
+        `<!doctype html><script type="module">globalThis.early = location.hash</script>${' '.repeat(2000)}`,
+      );
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      send('<title>Slow</title>');
+      controller.close();
+    },
+  });
+  return new Response(body, { headers: { 'Content-Type': 'text/html' } });
+}
 
 beforeAll(async () => {
   host = await createChromiumHost({
@@ -93,6 +110,21 @@ test('a page asks through its bridge', async () => {
     host.originOf('vimbrel'),
   ]);
   await eventually(() => expect(window.title).toBe('app://vimbrel/page?a=1'));
+});
+
+test('no title ever shows what follows the "#" of an address', async () => {
+  const window = await host.openWindow('start', { title: 'Start' });
+  open.push(window);
+  const { session } = window as ChromiumWindow;
+  const titles: unknown[] = [];
+  session.on(({ method, params }) => {
+    if (method === 'Target.targetInfoChanged') titles.push((params.targetInfo as { title: string }).title);
+  });
+  await session.send('Target.setDiscoverTargets', { discover: true });
+  await window.load('app://vimbrel/slow#secret');
+  expect(await window.evaluate('[early, location.hash]')).toEqual(['#secret', '#secret']);
+  await eventually(() => expect(titles).toContain('Slow'));
+  expect(titles.join()).not.toContain('secret');
 });
 
 test('notices reach those who still listen', async () => {

@@ -166,13 +166,15 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       const ready = new Promise<void>((resolve) => {
         loaded = resolve;
       });
-      const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', {
-        url: setup.toBrowser(address),
-      });
+      // Until the page has a title the browser shows its address, and what follows the "#" may be a secret.
+      const [page = '', secret] = setup.toBrowser(address).split(/(?=#)/, 2);
+      const addition = secret && (await addFragment(page, secret));
+      const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', { url: page });
       // Another navigation that the page began itself is none of our business.
       if (errorText && errorText !== 'net::ERR_ABORTED')
         throw new Error(`The page did not load: ${errorText}`);
       await ready;
+      if (addition) await send('Page.removeScriptToEvaluateOnNewDocument', addition);
       // Nobody should get back to the empty page that the window began with.
       await send('Page.resetNavigationHistory');
     },
@@ -232,6 +234,15 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       emit('closed', undefined);
     },
   };
+
+  /** Completes the page's address when all of it, its title included, is there and before its modules run. */
+  function addFragment(page: string, fragment: string): Promise<{ identifier: string }> {
+    const complete = `history.replaceState(null, '', ${JSON.stringify(fragment)})`;
+    const source = `if (location.href === ${JSON.stringify(page)}) {
+      document.addEventListener('readystatechange', () => ${complete}, { once: true });
+    }`;
+    return session.send('Page.addScriptToEvaluateOnNewDocument', { source });
+  }
 
   function emulateTheme() {
     const value = theme === 'system' ? '' : theme;

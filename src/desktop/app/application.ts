@@ -15,7 +15,12 @@ import { createMediaCache } from './media-cache.ts';
 import { applicationMenu } from './menu.ts';
 import { chooseProject, pageObject } from './page-requests.ts';
 import { createProjectMoves } from './project-moves.ts';
-import { createProjectWindows, type ProjectWindows, type ProjectWindowsOptions } from './project-windows.ts';
+import {
+  createProjectWindows,
+  type Editor,
+  type ProjectWindows,
+  type ProjectWindowsOptions,
+} from './project-windows.ts';
 import { openRecentProjects } from './recent-projects.ts';
 import { openSettings, type Settings } from './settings.ts';
 import { targetsIn } from './start-targets.ts';
@@ -141,13 +146,20 @@ export async function startApplication(options: ApplicationOptions): Promise<App
 
   async function quit(): Promise<void> {
     isQuitting = true;
-    const closing = [...projects.editors.values()].map((editor) =>
-      projects.close(editor).catch((error) => {
-        log(`close: ${errorMessage(error)}`);
-        return false;
-      }),
-    );
-    if ((await Promise.all(closing)).every(Boolean)) {
+    const asked = new Set<Editor>();
+    const closeMore = async (): Promise<boolean> => {
+      const more = [...projects.editors.values()].filter((editor) => !asked.has(editor));
+      const closing = more.map((editor) => {
+        asked.add(editor);
+        return projects.close(editor).catch((error) => {
+          log(`close: ${errorMessage(error)}`);
+          return false;
+        });
+      });
+      // While the person answers for one project, another one may be opened and edited.
+      return !more.length || ((await Promise.all(closing)).every(Boolean) && closeMore());
+    };
+    if (await closeMore()) {
       windows.closeAll();
     } else {
       // A window that the person keeps keeps the application.

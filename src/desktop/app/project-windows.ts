@@ -167,7 +167,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       editor.loaded = true;
       await window.show();
       loading.finish();
-      recent.remember(root, name);
+      remember(editor);
       options.onOpened();
       return editor;
     } catch (error) {
@@ -203,9 +203,18 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       settle(openCanceled());
       if (editors.get(root) === editor) editors.delete(root);
       service.close().catch((error) => log(`service: ${errorMessage(error)}`));
-      if (editor.loaded && !editor.relocated) recent.remember(root, editor.name);
+      if (editor.loaded && !editor.relocated) remember(editor);
       if (isNoneLeft()) options.onNoneLeft();
     });
+  }
+
+  /** A full disk must not cost the person an open project. */
+  function remember({ root, name }: Editor): void {
+    try {
+      recent.remember(root, name);
+    } catch (error) {
+      log(`recent projects: ${errorMessage(error)}`);
+    }
   }
 
   async function save({ service }: Editor): Promise<boolean> {

@@ -1,4 +1,5 @@
 /** A person and an agent at the same project at once: the page, the service and the tool as they are shipped. */
+import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
@@ -115,4 +116,28 @@ test('where both changed the same, the person keeps theirs and decides later', a
   await badge.waitFor({ state: 'hidden' });
   await vi.waitFor(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 0 }));
   await says(page, '외부 변경을 반영했습니다.');
+});
+
+test('a package keeps each edit with its undo step, also when its page or its service ends', async () => {
+  const folder = await serve({ layers: [clipAt('a', -300), clipAt('b', 300)] });
+  const file = join(bench.folder, 'My film.vbrv');
+  await folder.exportFile(file);
+  const service = await bench.serve(file, { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  const first = placeOnDisk(service, 'b')!.x;
+  await drag(page, 'b', 200, async () => {});
+  await vi.waitFor(() => expect(placeOnDisk(service, 'b')!.x).toBeLessThan(first), { timeout: 10_000 });
+  await page.close();
+
+  const again = await openServed(editor, service);
+  await again.click('#undo');
+  await vi.waitFor(() => expect(placeOnDisk(service, 'b')!.x).toBe(first), { timeout: 10_000 });
+
+  await service.close();
+  await again.locator('#bridgeConnection', { hasText: '프로젝트 연결 끊김' }).waitFor();
+  await drag(again, 'b', 200, async () => {});
+  await again.locator('#save', { hasText: '저장 실패 · 다시 시도' }).waitFor();
+  await says(again, '저장하지 못했습니다: ');
+  const reopened = await bench.serve(file, { origins: [editor.address] });
+  expect(placeOnDisk(reopened, 'b')!.x).toBe(first);
 });

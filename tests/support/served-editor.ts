@@ -27,6 +27,7 @@ function desktopBridge(
       on: () => () => {},
       editorAuthorization: async () => '${editorAuthorization}',
       projectLoading: async (state) => { window.loading.push(state); return true; },
+      resolveAssetDeletion: (id, choice) => window.resolveAssetDeletion(id, choice),
     };`;
 }
 
@@ -42,12 +43,15 @@ export async function openServed(
   service: Served,
   { language, before = '' }: ServedEditorOptions = {},
 ): Promise<Page> {
-  return editor.open({
+  const context = await editor.newContext();
+  await context.exposeFunction('resolveAssetDeletion', service.resolveAssetDeletion);
+  const options = {
     address: `#bridge=${encodeURIComponent(service.base)}`,
     before: desktopBridge(service, language) + before,
-    started: (page) =>
+    started: (page: Page) =>
       page.waitForFunction(() => window.loading.some(({ phase }) => phase === 'ready' || phase === 'error')),
-  });
+  };
+  return editor.open(options, context);
 }
 
 /** The document as it is on the disk now. */

@@ -2,6 +2,7 @@
 import { toAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
 import { mapSound } from '#core/media/media-store.ts';
+import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
@@ -15,7 +16,8 @@ export async function copyForAgent(): Promise<void> {
     const text = JSON.stringify(
       toAgentProject(live, {
         name: session.projectName,
-        nameOf: (source) => mapSound(source, (file) => names.get(file) ?? 'media'),
+        nameOf: (source) =>
+          mapSound(source, (file) => panels.link?.project?.pathOf(file) ?? names.get(file) ?? 'media'),
       }),
     );
     try {

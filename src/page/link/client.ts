@@ -238,13 +238,7 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
       return src;
     },
     createFolder: (path: string) => post<{ path: string }>('folder', { path }),
-    async move(from: string, to: string): Promise<void> {
-      await request(`${base}move`, {
-        method: 'POST',
-        headers: JSON_TYPE,
-        body: JSON.stringify({ from, to }),
-      });
-    },
+    move: (from: string, to: string) => post<{ from: string; to: string }>('move', { from, to }),
     /** One file, or an empty folder. */
     async remove(path: string): Promise<void> {
       await request(`${base}files/${encodedPath(path)}`, { method: 'DELETE' });

@@ -6,7 +6,7 @@ export function conflictValue(value: unknown): string {
   if (value === undefined) return t('없음 (삭제)');
   if (value === null) return t('없음');
   if (typeof value === 'number') return String(Math.round(value * 1000) / 1000);
-  if (typeof value === 'boolean') return value ? t('사용') : t('사용 안 함\u2060');
+  if (typeof value === 'boolean') return value ? t('사용') : t('사용 안 함');
   if (Array.isArray(value)) return t('{0}개 항목', value.length);
   return isRecord(value) ? recordText(value) : String(value);
 }

@@ -7,7 +7,7 @@ import type { Asset, Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder } from '#core/media/asset-browsing.ts';
 import { type ImportedFile, importedAsset, soundAsset } from '#core/media/asset-records.ts';
-import { fileSource, mediaBlob } from '#core/media/media-store.ts';
+import { fileSource, isRemote, mediaBlob, soundBase, soundOf } from '#core/media/media-store.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
 import { commit } from '../session/history.ts';
@@ -21,6 +21,7 @@ import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
 import { sameContent } from './same-content.ts';
+import { saveToBridgeNow } from './save.ts';
 
 /** Copies that the desktop has made to play them. */
 const PROXY = /[0-9a-f]{64}-proxy\.(?:mp4|webm|m4a)$/;
@@ -67,14 +68,14 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
 
   const changes = initial ? firstLook(b, files) : folderChanges(b.known, files, b.pending, Date.now());
   const sources = new Map(Array.from(b.paths, ([source, path]) => [path, source]));
-  const { renames, fresh } = await sortAdded(b, changes, sources, { initial });
+  const { renames, fresh, returned } = await sortAdded(b, changes, sources, { initial });
   for (const file of files) b.known.set(file.path, file);
   const removed = dropDeleted(b, changes.deleted, sources);
 
   clearTimeout(retry);
   if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
-  const replaced = changes.replaced.filter(({ path }) => sources.has(path));
-  if (![fresh, renames, replaced, removed.free, removed.used].some((list) => list.length)) {
+  const replaced = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
+  if (![fresh, renames, replaced, ...Object.values(removed)].some((list) => list.length)) {
     if (hasNewFolders || initial) panels.library?.render();
     return;
   }
@@ -88,6 +89,8 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   panels.library?.render();
   syncControls();
   draw();
+  // No edit asks for the save that brings them back.
+  if (removed.used.length) await saveToBridgeNow();
   tell({ added, renames, replaced: replaced.map(({ path }) => path), ...removed });
 }
 
@@ -100,15 +103,16 @@ function firstLook(b: Bridge, files: readonly ListedFile[]): FolderChanges {
   return { added, replaced: [], candidates: new Map(), deleted: [] };
 }
 
-/** Tells new files from old ones under another name. */
+/** Tells new files from old ones under another name, and from those that were missed. */
 async function sortAdded(
   b: Bridge,
   { added, candidates }: FolderChanges,
   sources: ReadonlyMap<string, string>,
   { initial }: { initial: boolean },
-): Promise<{ renames: Rename[]; fresh: ListedFile[] }> {
+): Promise<{ renames: Rename[]; fresh: ListedFile[]; returned: ListedFile[] }> {
   const renames: Rename[] = [];
   const fresh: ListedFile[] = [];
+  const returned: ListedFile[] = [];
   for (const file of added) {
     if (PROXY.test(file.path)) continue;
     const rename = await findRename(b, file.path, candidates.get(file.path) ?? [], sources);
@@ -116,11 +120,13 @@ async function sortAdded(
       b.pending.delete(rename.from);
       b.known.delete(rename.from);
       renames.push(rename);
+    } else if (!b.saved.has(file.path) && sources.has(file.path)) {
+      returned.push(file);
     } else if (initial || !(b.saved.has(file.path) || b.referenced.has(file.path))) {
       fresh.push(file);
     }
   }
-  return { renames, fresh };
+  return { renames, fresh, returned };
 }
 
 async function findRename(
@@ -144,36 +150,39 @@ async function findRename(
 type Item = Layer | Asset;
 const items = (): Item[] => [...session.state.layers, ...(session.state.assets ?? [])];
 
-/** Clips keep what they play, and the next save writes it back; the library lets go of what nobody uses. */
-function dropDeleted(
-  b: Bridge,
-  deleted: readonly string[],
-  sources: ReadonlyMap<string, string>,
-): { used: string[]; free: string[] } {
-  const used: string[] = [];
-  const free: string[] = [];
+interface Removed {
+  /** Clips play them, and the next save writes them back. */
+  used: string[];
+  /** Clips play them, but the page has never had their bytes: their place stays in the document. */
+  lost: string[];
+  /** The library has let go of them. */
+  free: string[];
+}
+
+function dropDeleted(b: Bridge, deleted: readonly string[], sources: ReadonlyMap<string, string>): Removed {
+  const removed: Removed = { used: [], lost: [], free: [] };
   for (const path of deleted) {
     b.pending.delete(path);
     b.known.delete(path);
     const source = sources.get(path);
     if (!source) continue;
-    b.paths.delete(source);
+    if (!isRemote(source)) b.paths.delete(source);
     b.saved.delete(path);
     const plays = ({ src, originalSrc }: Item) => fileSource(src) === source || originalSrc === source;
     const { state } = session;
     if (state.layers.some(plays)) {
-      used.push(path);
+      removed[isRemote(source) ? 'lost' : 'used'].push(path);
       continue;
     }
     if (state.assets) state.assets = state.assets.filter((asset) => !plays(asset));
-    free.push(path);
+    removed.free.push(path);
   }
-  return { used, free };
+  return removed;
 }
 
 /** Clips and assets that are named after their file take its new name. */
 function follow(b: Bridge, { from, to, source }: Rename): void {
-  b.paths.set(source, to);
+  for (const [known, path] of b.paths) if (path === from) b.paths.set(known, to);
   for (const [old, now] of b.renamed) if (now === from) b.renamed.set(old, to);
   b.renamed.set(from, to);
   forgetHistoryTexts();
@@ -188,20 +197,32 @@ function follow(b: Bridge, { from, to, source }: Rename): void {
   }
 }
 
+/** Undo steps may still play the old source, so the link goes on knowing where a streamed one lies. */
 async function reloadFile(b: Bridge, path: string, old: string): Promise<void> {
+  // A copy that the desktop has made to play the old file has an address of its own.
+  const copy = b.media.get(path)?.media.src;
   const media = await bridgeMedia(b.client, { src: path }, { cache: b });
   for (const item of items()) {
-    if (item.src === old) takeMedium(item, media);
-    if (item.originalSrc === old) item.originalSrc = media.originalSrc ?? media.src;
+    const played = fileSource(item.src);
+    if (played === old || played === copy) takeMedium(item, media);
+    if (item.originalSrc && fileSource(item.originalSrc) === old) {
+      item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
+    }
   }
-  b.paths.delete(old);
+  if (!isRemote(old)) b.paths.delete(old);
   notePaths(b, media, path);
 }
 
+/** What plays the sound of a film goes on with the sound of the new one. */
+function sameView(old: string, source: string): string {
+  return (soundBase(old) === null ? null : soundOf(source)) ?? source;
+}
+
 function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord): void {
-  item.src = src;
-  if (dimensions && !('text' in item && item.text)) item.dimensions = { ...dimensions };
-  if (poster) item.poster = poster;
+  const isSound = soundBase(item.src) !== null;
+  item.src = sameView(item.src, src);
+  if (dimensions && !isSound && !('text' in item && item.text)) item.dimensions = { ...dimensions };
+  if (poster && !isSound) item.poster = poster;
   if (!item.video || !video?.duration) return;
   const { duration } = video;
   item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
@@ -232,15 +253,13 @@ async function addFresh(
   return added;
 }
 
-interface Outcome {
+interface Outcome extends Removed {
   added: string[];
   renames: readonly Rename[];
   replaced: string[];
-  free: string[];
-  used: string[];
 }
 
-function tell({ added, renames, replaced, free, used }: Outcome): void {
+function tell({ added, renames, replaced, free, used, lost }: Outcome): void {
   const names = (paths: readonly string[]) => paths.map(nameOf).join(', ');
   const moves = renames.map(({ from, to }) =>
     parentFolder(from) === parentFolder(to) ? `${nameOf(from)} → ${nameOf(to)}` : `${from} → ${to}`,
@@ -254,6 +273,11 @@ function tell({ added, renames, replaced, free, used }: Outcome): void {
       t(
         '작업 폴더에서 파일이 지워졌지만 클립에 쓰이고 있어 편집기에 남겨 두었습니다. 저장하면 다시 넣습니다: {0}',
         names(used),
+      ),
+    lost.length &&
+      t(
+        '작업 폴더에서 클립에 쓰이는 파일이 지워졌습니다. 같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: {0}',
+        names(lost),
       ),
   ].filter((note) => typeof note === 'string');
   for (const note of notes) panels.agentActivity?.note(note);

@@ -102,6 +102,7 @@ function serviceProject(b: Bridge): ServiceProject {
     storage: b.info.storage,
     isFolder: b.info.storage === 'folder',
     saveError: b.saveError,
+    pathOf: (source) => b.paths.get(source) ?? null,
     files: projectFolder(b),
   };
 }

@@ -27,7 +27,9 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
             async createFolder(path) {
               await client.createFolder(path);
             },
-            move: client.move,
+            async move(from, to) {
+              await client.move(from, to);
+            },
             async remove(path) {
               await client.remove(path);
               for (const [source, place] of b.paths) if (place === path) b.paths.delete(source);

@@ -281,6 +281,8 @@ export interface ServiceProject {
   readonly isFolder: boolean;
   /** Why the last save failed. */
   readonly saveError: string | null;
+  /** Where the file of a medium lies in the project; null for one that only the page has. */
+  pathOf(source: string): string | null;
   /** The folder's files; null for a package, whose media have no places of their own. */
   readonly files: ProjectFiles | null;
 }

@@ -90,6 +90,10 @@ export const link: Texts = {
       'Files were deleted from the work folder but clips use them, so the editor keeps them. Saving puts them back: {0}',
       '作業フォルダーからファイルが削除されましたが、クリップで使用中のためエディタに残しました。保存すると元に戻ります: {0}',
     ],
+  '작업 폴더에서 클립에 쓰이는 파일이 지워졌습니다. 같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: {0}': [
+    'Files that clips use were deleted from the work folder. Put them back under the same names to go on with them: {0}',
+    '作業フォルダーからクリップで使用中のファイルが削除されました。同じ名前で戻すと続けて使えます: {0}',
+  ],
   '작업 폴더에 파일을 넣지 못했습니다: ': [
     'Files could not be put into the work folder: ',
     '作業フォルダーにファイルを入れられませんでした: ',
@@ -144,7 +148,6 @@ export const link: Texts = {
   '{0}: 내 편집을 유지했습니다.': ['{0}: your edit was kept.', '{0}: 自分の編集を維持しました。'],
   순서: ['order', '順序'],
   '없음 (삭제)': ['none (deleted)', 'なし（削除）'],
-  '사용 안 함\u2060': ['Disabled', '不使用'],
   '{0}개 항목': ['Items: {0}', '{0}項目'],
   '{0}개 설정': ['Settings: {0}', '{0}件の設定'],
   '효과 레인 {0}개': ['Effect lanes: {0}', 'エフェクトレーン{0}本'],

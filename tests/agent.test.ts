@@ -1,0 +1,149 @@
+/** What an agent can do with an open project through the command-line tool, and what the person sees of it. */
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createToolbench } from '#desktop/cli/testing/tool.ts';
+import { picture, type Served } from '#desktop/service/testing/served-project.ts';
+import { builtTool, type ToolAnswer } from './support/built-tool.ts';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+
+const editor = serveEditor();
+const vimbrel = builtTool();
+const bench = createToolbench();
+const films = filmFolder();
+beforeAll(bench.listen);
+afterAll(bench.close);
+afterAll(films.dispose);
+
+const still = {
+  ...{ id: 'pic', name: 'Pic', src: 'media/a.png', timing: { start: 0, end: 2 } },
+  placement: { x: 200, y: 0, scale: 0.3 },
+};
+
+async function serve(name: string, document: object, files = {}) {
+  const project = { width: 640, height: 360, ...document };
+  const service = await bench.open(
+    { 'project.vimbrel': project, 'media/a.png': picture('a'), ...files },
+    name,
+    { origins: [editor.address] },
+  );
+  const run = (...args: string[]): Promise<ToolAnswer> => vimbrel(...args, '--project', service.root);
+  return { service, run, page: await openServed(editor, service) };
+}
+
+const read = (service: Served, path: string) => readFileSync(join(service.root, path));
+
+/** Width and height of a PNG. */
+function sizeOf(png: Buffer): [number, number] {
+  expect(png.subarray(1, 4).toString()).toBe('PNG');
+  return [png.readUInt32BE(16), png.readUInt32BE(20)];
+}
+
+const entries = (page: Page) => page.locator('.agent-log > li');
+
+test('an agent looks and listens while the person stays where they are', async () => {
+  films.ffmpeg(
+    ...testPicture('30', 2, '320x180'),
+    ...testTone(2),
+    ...['-pix_fmt', 'yuv420p', '-shortest', 'film.mp4'],
+  );
+  const film = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
+  const text = { id: 'text', text: { content: 'Hello' }, timing: { start: 0, end: 2 } };
+  const media = { 'media/film.mp4': films.read('film.mp4') };
+  const { service, run, page } = await serve('looks', { layers: [film, still, text] }, media);
+  await page.fill('#frameNumber', '12');
+  await page.press('#frameNumber', 'Enter');
+  const place = async () => {
+    const { playhead, selection } = await run('state');
+    return { frame: playhead.frame, clips: selection.clips.map(({ id }: { id: string }) => id) };
+  };
+  expect(await place()).toEqual({ frame: 12, clips: ['text'] });
+
+  const frame = await run('frame', '1.5', '--width', '320');
+  expect(frame).toMatchObject({ time: 1.5, frame: 45, pendingChanges: false });
+  expect(sizeOf(read(service, frame.path))).toEqual([320, 180]);
+  const sheet = await run('sheet', '--count', '4');
+  expect(sheet.frames).toHaveLength(4);
+  const heard = await run('audio', '--loudness');
+  expect(heard.clips).toHaveLength(1);
+  expect(heard.loudness.mix.lufs).toBeGreaterThan(-40);
+  const shown = await run('media', 'film.mp4');
+  for (const { path } of [sheet, heard, shown]) expect(sizeOf(read(service, path))[0]).toBeGreaterThan(300);
+  expect(await run('show', '0.5', '--note', 'Look here')).toMatchObject({ shown: true, frame: 15 });
+  expect(await place()).toEqual({ frame: 12, clips: ['text'] });
+
+  // The person reads what it did, and goes there only when they want to.
+  await page.click('#aiButton');
+  expect(await entries(page).count()).toBe(7);
+  const hint = entries(page).filter({ hasText: 'AI: 0.50s · #15 — Look here' });
+  await hint.getByText('이 위치로 이동').click();
+  expect(await page.inputValue('#frameNumber')).toBe('15');
+
+  // It is still there when the project opens again.
+  await page.close();
+  const again = await openServed(editor, service);
+  await again.click('#aiButton');
+  await entries(again).getByText('Look here').waitFor();
+  expect(await entries(again).count()).toBe(7);
+});
+
+test('a proposal is shown beside the project first, and applied as it was shown', async () => {
+  const { service, run, page } = await serve('proposes', { layers: [still] });
+  const patch = JSON.stringify([{ op: 'set', clip: 'pic', value: { placement: { x: -200 } } }]);
+  const { comparison } = await run('patch', patch, '--compare');
+  expect(sizeOf(read(service, comparison.path))[0]).toBeGreaterThan(640);
+  expect(onDisk(service).layers![0]!.placement).toMatchObject({ x: 200 });
+  const at = () => page.locator('.placement[data-layer-id="pic"]').boundingBox();
+  const before = (await at())!;
+
+  const applied = await run('patch', patch, '--comparison', comparison.comparisonId);
+  expect(applied).toMatchObject({ applied: true, ready: true });
+  expect((await at())!.x).toBeLessThan(before.x - 100);
+  await page.click('#undo');
+  expect(await at()).toEqual(before);
+});
+
+test('an export is published whole, and nothing is left of one that the person stops', async () => {
+  const { service, run, page } = await serve('exports', { layers: [still], output: { start: 0, end: 1 } });
+  // Nobody exports what they haven't looked at.
+  expect((await run('export')).error).toContain('Inspect this revision');
+  await run('frame', '0');
+  const { path, receipt } = await run('export');
+  films.write('export.mp4', [read(service, path)]);
+  const { streams } = films.probe('export.mp4');
+  expect(streams[0]).toMatchObject({ width: 640, height: 360, nb_read_frames: '30' });
+  expect(JSON.parse(read(service, receipt).toString())).toMatchObject({
+    settings: { format: 'mp4', width: 640, height: 360, start: 0, end: 1 },
+  });
+  await page.locator('#savedFile').waitFor();
+
+  const before = readdirSync(join(service.root, 'renders'));
+  const stopped = run('export', '--format', 'png-zip');
+  await page.click('#cancelExport');
+  expect((await stopped).error).toBeTruthy();
+  await page.locator('#renderStatus', { hasText: '출력을 취소했어요' }).waitFor();
+  expect(readdirSync(join(service.root, 'renders'))).toEqual(before);
+});
+
+test('only the person can let an agent delete an asset', async () => {
+  const assets = [{ id: 'old', name: 'Old', src: 'media/b.png' }];
+  const files = { 'media/b.png': picture('b') };
+  const { service, run, page } = await serve('deletes', { layers: [still], assets }, files);
+  const { requestId, status } = await run('assets', 'remove', 'old');
+  expect(status).toBe('pending');
+  await page.locator('#aiBadge.ask').waitFor();
+  await page.click('#aiButton');
+  const request = page.locator('.deletion-request');
+  // A script's press is none.
+  await request.getByText('허용', { exact: true }).evaluate((button) => (button as HTMLElement).click());
+  expect(onDisk(service).assets).toHaveLength(1);
+
+  const waiting = run('assets', 'deletion-status', requestId, '--wait');
+  await request.getByText('허용', { exact: true }).click();
+  expect(await waiting).toMatchObject({ allowed: true, removed: 'old' });
+  await page.getByText('삭제를 허용했습니다.').waitFor();
+  expect(onDisk(service).assets?.some(({ id }) => id === 'old')).toBeFalsy();
+});

@@ -1,0 +1,100 @@
+/** What other programs do to the files of a project while it is open. */
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createToolbench } from '#desktop/cli/testing/tool.ts';
+import { picture } from '#desktop/service/testing/served-project.ts';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+
+const editor = serveEditor();
+const bench = createToolbench();
+const films = filmFolder();
+beforeAll(bench.listen);
+afterAll(bench.close);
+afterAll(films.dispose);
+
+function film(name: string, seconds: number): Uint8Array {
+  const input = [...testPicture('30', seconds), ...testTone(seconds)];
+  films.ffmpeg(...input, '-pix_fmt', 'yuv420p', '-shortest', name);
+  return films.read(name);
+}
+
+test('the project follows its files', async () => {
+  const layers = [
+    { id: 'film', name: 'film.mp4', src: 'media/film.mp4', timing: { start: 0, end: 2 } },
+    { id: 'pic', name: 'Mine', src: 'media/a.png', timing: { start: 0, end: 2 }, placement: { scale: 0.2 } },
+  ];
+  const files = { 'media/a.png': picture('a'), 'media/film.mp4': film('film.mp4', 2) };
+  const service = await bench.open({ 'project.vimbrel': { layers }, ...files }, 'project', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  const path = (name: string) => join(service.root, 'media', name);
+  const says = (text: string) => page.locator('#status', { hasText: text }).waitFor();
+  const clips = () =>
+    Object.fromEntries(onDisk(service).layers!.map(({ id, name, src }) => [id, [name, src]]));
+  const become = (expected: object) =>
+    vi.waitFor(() => expect(clips()).toMatchObject(expected), { timeout: 15_000 });
+
+  writeFileSync(path('new.png'), picture('new'));
+  await says('작업 폴더에 새 파일이 생겨 에셋에 추가했습니다: new.png');
+  rmSync(path('new.png'));
+  await says('작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: new.png');
+
+  // A name that is the file's goes with it; one that the person gave stays.
+  renameSync(path('film.mp4'), path('take 2.mp4'));
+  await become({ film: ['take 2.mp4', 'media/take 2.mp4'] });
+  renameSync(path('a.png'), path('b.png'));
+  await become({ pic: ['Mine', 'media/b.png'] });
+
+  // The sound of a film is a clip of its own, and changes with it.
+  writeFileSync(path('take 2.mp4'), film('other.mp4', 1));
+  await says('파일 내용이 바뀌어 새로 불러왔습니다: take 2.mp4');
+  await vi.waitFor(() => {
+    const playing = onDisk(service).layers!.filter(({ video }) => video);
+    expect(playing.map(({ src }) => src)).toEqual(['media/take 2.mp4#audio', 'media/take 2.mp4']);
+    for (const { video } of playing) expect(video!.duration).toBeCloseTo(1, 1);
+  });
+
+  // What the page has, it puts back. What it hasn't keeps its place, and all else can be saved.
+  rmSync(path('b.png'));
+  await says('저장하면 다시 넣습니다: b.png');
+  const [, restored] = clips().pic!;
+  expect(existsSync(join(service.root, `${restored}`))).toBe(true);
+  rmSync(path('take 2.mp4'));
+  await says('같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: take 2.mp4');
+  await page.click('#undo');
+  await page.locator('#save', { hasText: '저장됨' }).waitFor();
+  expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
+});
+
+test('films that read on and on hold up no save', async () => {
+  // Long enough for the browser to keep its connection to each of them.
+  const noise = ['-f', 'lavfi', '-i', 'nullsrc=s=320x180:r=30:d=8,geq=random(1)*255:128:128'];
+  films.ffmpeg(...noise, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', '-qp', '4', 'noise.mp4');
+  const bytes = films.read('noise.mp4');
+  const ids = Array.from({ length: 12 }, (_, index) => `film-${index}`);
+  const layers = ids.map((id, index) => ({
+    ...{ id, name: id, src: `media/${id}.mp4`, timing: { start: 0, end: 8 } },
+    placement: { x: (index % 4) * 300 - 450, y: Math.floor(index / 4) * 200 - 200, scale: 0.5 },
+  }));
+  const files = Object.fromEntries(ids.map((id) => [`media/${id}.mp4`, bytes]));
+  const service = await bench.open({ 'project.vimbrel': { layers }, ...files }, 'films', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  await page.keyboard.press('Space');
+  await vi.waitFor(async () => expect(Number(await page.inputValue('#frameNumber'))).toBeGreaterThan(10), {
+    timeout: 30_000,
+  });
+  const { x, y } = (await page.locator('.placement[data-layer-id="film-11"]').boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 40);
+  await page.mouse.up();
+  await vi.waitFor(() => expect(onDisk(service).layers!.at(-1)!.placement.x).toBeGreaterThan(460), {
+    timeout: 10_000,
+  });
+});

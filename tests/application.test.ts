@@ -143,6 +143,8 @@ test('a project that can not open says why; closing its window cancels the openi
   await eventually(async () => {
     expect(await loading.evaluate('document.body.className')).toContain('failed');
   });
+  const reason = await loading.evaluate(`document.getElementById('status').textContent`);
+  expect(reason).toContain('project.vimbrel (layers)');
   expect(projects.editors.size).toBe(0);
 
   const opening = projects.open(projectFolder('Slow')).catch((error) => error);
@@ -168,8 +170,13 @@ test('a project that can not open says why; closing its window cancels the openi
 
   await loading.evaluate('close()');
   await started.window('launcher');
+  // Nobody has edited a project that is still opening: quitting has nothing to ask.
+  const late = projects.open(projectFolder('Late')).catch((error) => error);
+  await eventually(() => expect(projects.editors.size).toBe(1));
   void started.application.quit();
+  expect(await late).toMatchObject({ code: 'OPEN_CANCELED' });
   await started.application.ended;
+  expect(started.questions).toEqual([]);
 });
 
 test('a project folder is converted to one file, and that takes another name', async () => {

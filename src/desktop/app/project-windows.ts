@@ -246,7 +246,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** Whether the window may go. */
   async function prepareClosing(editor: Editor): Promise<boolean> {
-    if (editor.window.isClosed) return true;
+    // Nobody can have edited what does not show yet.
+    if (editor.window.isClosed || !editor.loaded) return true;
     // A page that hangs gives no picture, and has to close all the same.
     await Promise.race([storeThumbnail(editor), wait(THUMBNAIL_MS, undefined, { ref: false })]);
     return (await save(editor)) || mayCloseUnsaved(editor);

@@ -198,6 +198,15 @@ describe('an export', () => {
     return { editor, answer, command, output, start };
   }
 
+  test('is refused to the second of two that ask at once', async () => {
+    await connectEditor(service, () => undefined);
+    const answers = [run('export', target()), run('export', target())];
+    expect((await Promise.race(answers)).json.code).toBe('EXPORT_BUSY');
+    await run('cancel-export');
+    const codes = (await Promise.all(answers)).map(({ json }) => json.code);
+    expect(codes.sort()).toEqual(['CANCELLED', 'EXPORT_BUSY']);
+  });
+
   test('is one at a time, and leaves nothing behind when it is cancelled', async () => {
     const { editor, answer, command, output, start } = await begun();
     expect((await output('start', start)).json).toEqual({ ok: true });

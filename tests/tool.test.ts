@@ -35,6 +35,12 @@ test('the built tool prints one JSON object and leaves one line in its log', asy
   expect(line).toMatchObject({ command: 'patch', outputBytes: Buffer.byteLength(stdout), exitCode: 0 });
 });
 
+test('a reader who leaves early breaks nothing off', async () => {
+  const reading = tool('layout', '0');
+  reading.stdout.destroy();
+  expect(await new Promise((done) => reading.on('close', done))).toBe(0);
+});
+
 test('a killed tool takes its export with it', async () => {
   const editor = await connectEditor(service, ({ op }) => (op === 'export' ? undefined : {}));
   await new Promise((done) => tool('frame', '0').on('close', done));

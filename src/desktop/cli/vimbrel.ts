@@ -20,6 +20,9 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.once(signal, () => process.exit(128 + constants.signals[signal]));
 }
 
+// Whoever reads only the beginning of an answer, as `head` does, must not break off a command that changes the project.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
 const outcome = await runTool(typed, {
   print(text) {
     outputBytes += Buffer.byteLength(text) + 1;

@@ -3,7 +3,6 @@ import { canvasConfig } from '../document/canvas.ts';
 import { isFiniteNumber, isRecord, roundTo } from '../document/checks.ts';
 import { clipStart, clipTrackId } from '../document/clips.ts';
 import { clone } from '../document/clone.ts';
-import { dissolveGroup } from '../document/group-levels.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { rectClip } from '../document/reframe.ts';
 import { applyShifts, rippleShifts, shiftClip } from '../document/ripple.ts';
@@ -26,7 +25,6 @@ import {
   shown,
   type WrittenRange,
 } from './patch-records.ts';
-import { onWholeProject } from './stored-documents.ts';
 
 /** Lists of records that have ids of their own. */
 const RECORD_LISTS = ['layers', 'tracks', 'assets', 'fonts'];
@@ -160,14 +158,21 @@ export const remove: Edit = (project, { clip, track, effect, cascade, ripple }) 
   if (clips.length && cascade !== true) {
     fail(`track ${id} has ${clips.length} clips; pass "cascade": true to remove them too`);
   }
-  // What these groups hold lies on other tracks and stays, so it moves up before its group goes.
-  const holders = clips.filter((layer) => isGroup(layer) && groupDescendants(project, layer.id).length);
-  for (const group of holders) onWholeProject(project, () => dissolveGroup(project, group.id));
+  for (const group of clips.filter(isGroup)) releaseMembers(project, group);
   const gone = new Set<string | undefined>(clips.map((layer) => layer.id));
   project.layers = project.layers.filter((layer) => !gone.has(layer.id));
   project.tracks = project.tracks?.filter((other) => other.id !== id);
   return `removed track ${id}${clips.length ? ` and ${clips.length} clips` : ''}`;
 };
+
+/** What a group holds lies on other tracks and stays when the group goes: it moves up one level. */
+function releaseMembers(project: Project, { id, groupId }: Layer): void {
+  for (const member of [...project.layers, ...(project.tracks ?? [])]) {
+    if (member.groupId !== id) continue;
+    if (groupId) member.groupId = groupId;
+    else delete member.groupId;
+  }
+}
 
 function removeClip(project: Project, wanted: unknown, cascade: boolean, ripple: unknown): string {
   const clip = findClip(project, wanted);

@@ -154,6 +154,20 @@ test('setting merges objects, replaces lists and removes what is null', () => {
   expect(Reflect.get(clip(result, 'back'), 'polluted')).toBeUndefined();
 });
 
+test('what a group held moves up when its track goes, in documents that leave out all they can', () => {
+  const layers = [
+    { id: 'outer', group: true, trackId: 'o' },
+    { id: 'inner', group: true, trackId: 'i', groupId: 'outer' },
+    { id: 'member', src: 'a.png', trackId: 'm', groupId: 'inner' },
+  ];
+  const remove = (track: string) => ({ op: 'remove', track, cascade: true });
+  const document = { layers } as unknown as Project;
+  const { project: once } = applyPatch(document, remove('i'));
+  expect([clip(once, 'member').groupId, once.tracks!.at(-1)!.groupId]).toEqual(['outer', 'outer']);
+  const { project: twice } = applyPatch(once, remove('o'));
+  expect(twice).toEqual({ layers: [{ id: 'member', src: 'a.png', trackId: 'm' }], tracks: [{ id: 'm' }] });
+});
+
 test('a text may be written as a string', () => {
   const text = { content: 'Old', bold: true };
   const document = { layers: [{ id: 'title', text }] } as unknown as Project;

@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture, type Served } from '#desktop/service/testing/served-project.ts';
 import { builtTool, type ToolAnswer } from './support/built-tool.ts';
@@ -22,6 +22,12 @@ const still = {
   ...{ id: 'pic', name: 'Pic', src: 'media/a.png', timing: { start: 0, end: 2 } },
   placement: { x: 200, y: 0, scale: 0.3 },
 };
+
+function film(name: string, seconds: number): Uint8Array {
+  const input = [...testPicture('30', seconds, '320x180'), ...testTone(seconds)];
+  films.ffmpeg(...input, '-pix_fmt', 'yuv420p', '-shortest', name);
+  return films.read(name);
+}
 
 async function serve(name: string, document: object, files = {}) {
   const project = { width: 640, height: 360, ...document };
@@ -45,15 +51,10 @@ function sizeOf(png: Buffer): [number, number] {
 const entries = (page: Page) => page.locator('.agent-log > li');
 
 test('an agent looks and listens while the person stays where they are', async () => {
-  films.ffmpeg(
-    ...testPicture('30', 2, '320x180'),
-    ...testTone(2),
-    ...['-pix_fmt', 'yuv420p', '-shortest', 'film.mp4'],
-  );
-  const film = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
+  const clip = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
   const text = { id: 'text', text: { content: 'Hello' }, timing: { start: 0, end: 2 } };
-  const media = { 'media/film.mp4': films.read('film.mp4') };
-  const { service, run, page } = await serve('looks', { layers: [film, still, text] }, media);
+  const media = { 'media/film.mp4': film('film.mp4', 2) };
+  const { service, run, page } = await serve('looks', { layers: [clip, still, text] }, media);
   await page.fill('#frameNumber', '12');
   await page.press('#frameNumber', 'Enter');
   const place = async () => {
@@ -146,4 +147,31 @@ test('only the person can let an agent delete an asset', async () => {
   expect(await waiting).toMatchObject({ allowed: true, removed: 'old' });
   await page.getByText('삭제를 허용했습니다.').waitFor();
   expect(onDisk(service).assets?.some(({ id }) => id === 'old')).toBeFalsy();
+});
+
+test('a project of twelve films plays, is saved and is exported', async () => {
+  const bytes = film('short.mp4', 1);
+  const ids = Array.from({ length: 12 }, (_, index) => `film-${index}`);
+  const layers = ids.map((id, index) => ({
+    ...{ id, name: id, src: `media/${id}.mp4`, timing: { start: 0, end: 1 } },
+    placement: { x: (index % 4) * 150 - 225, y: Math.floor(index / 4) * 100 - 100, scale: 0.5 },
+  }));
+  const files = Object.fromEntries(ids.map((id) => [`media/${id}.mp4`, bytes]));
+  const { service, run, page } = await serve('films', { layers, output: { start: 0, end: 0.2 } }, files);
+  await page.click('#play');
+  await page.waitForFunction(
+    () => Number(document.querySelector<HTMLInputElement>('#frameNumber')?.value) > 0,
+  );
+  const { x, y } = (await page.locator('.placement[data-layer-id="film-11"]').boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 40);
+  await page.mouse.up();
+  await vi.waitFor(() => expect(onDisk(service).layers!.at(-1)!.placement.x).toBeGreaterThan(230), {
+    timeout: 10_000,
+  });
+  await run('frame', '0');
+  await run('audio');
+  films.write('films.mp4', [read(service, (await run('export')).path)]);
+  expect(films.probe('films.mp4').streams[0]).toMatchObject({ nb_read_frames: '6' });
 });

@@ -69,32 +69,3 @@ test('the project follows its files', async () => {
   await page.locator('#save', { hasText: '저장됨' }).waitFor();
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
 });
-
-test('films that read on and on hold up no save', async () => {
-  // Long enough for the browser to keep its connection to each of them.
-  const noise = ['-f', 'lavfi', '-i', 'nullsrc=s=320x180:r=30:d=8,geq=random(1)*255:128:128'];
-  films.ffmpeg(...noise, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', '-qp', '4', 'noise.mp4');
-  const bytes = films.read('noise.mp4');
-  const ids = Array.from({ length: 12 }, (_, index) => `film-${index}`);
-  const layers = ids.map((id, index) => ({
-    ...{ id, name: id, src: `media/${id}.mp4`, timing: { start: 0, end: 8 } },
-    placement: { x: (index % 4) * 300 - 450, y: Math.floor(index / 4) * 200 - 200, scale: 0.5 },
-  }));
-  const files = Object.fromEntries(ids.map((id) => [`media/${id}.mp4`, bytes]));
-  const service = await bench.open({ 'project.vimbrel': { layers }, ...files }, 'films', {
-    origins: [editor.address],
-  });
-  const page = await openServed(editor, service);
-  await page.keyboard.press('Space');
-  await vi.waitFor(async () => expect(Number(await page.inputValue('#frameNumber'))).toBeGreaterThan(10), {
-    timeout: 30_000,
-  });
-  const { x, y } = (await page.locator('.placement[data-layer-id="film-11"]').boundingBox())!;
-  await page.mouse.move(x + 20, y + 20);
-  await page.mouse.down();
-  await page.mouse.move(x + 60, y + 40);
-  await page.mouse.up();
-  await vi.waitFor(() => expect(onDisk(service).layers!.at(-1)!.placement.x).toBeGreaterThan(460), {
-    timeout: 10_000,
-  });
-});

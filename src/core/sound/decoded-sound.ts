@@ -4,15 +4,15 @@ const FRAME_BYTES = 4;
 /** Closer to the end of a source than this, in seconds, nothing may be left to decode. */
 const END_SECONDS = 0.02;
 
+/** Whether a stretch that begins here may hold no samples, since its source is over. */
+export function atSourceEnd(start: number, duration: number | undefined): boolean {
+  return duration !== undefined && start >= duration - END_SECONDS;
+}
+
 /** The samples of a decoder's answer, in memory of their own. */
-export function checkedPcm(
-  answer: unknown,
-  start: number,
-  duration: number | undefined,
-): Int16Array<ArrayBuffer> {
+export function checkedPcm(answer: unknown, mayBeEmpty: boolean): Int16Array<ArrayBuffer> {
   const bytes = bytesOf(answer);
   if (!bytes) throw new Error('Invalid decoded PCM');
-  const mayBeEmpty = duration !== undefined && start >= duration - END_SECONDS;
   if (bytes.length % FRAME_BYTES || (!bytes.length && !mayBeEmpty)) {
     throw new Error('Invalid or empty decoded PCM');
   }

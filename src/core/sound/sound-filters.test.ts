@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkedPcm, monoSource, restoreMonoLevel } from './decoded-sound.ts';
+import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from './decoded-sound.ts';
 import { atempoChain, decimal, pitchFilters, stretchFilters } from './sound-filters.ts';
 
 test.each([
@@ -41,9 +41,9 @@ test('the first sound stream of a log tells mono sources', () => {
 
 test('a decoder’s answer is whole frames, and empty only at the end of the source', () => {
   const bytes = new Uint8Array([9, 1, 0, 2, 0]);
-  expect([...checkedPcm(bytes.subarray(1), 0, 5)]).toEqual([1, 2]);
-  expect(checkedPcm(new ArrayBuffer(0), 4.99, 5)).toHaveLength(0);
-  expect(() => checkedPcm(new ArrayBuffer(0), 4.9, 5)).toThrow('Invalid or empty decoded PCM');
-  expect(() => checkedPcm(bytes.subarray(0, 3), 0, 5)).toThrow('Invalid or empty decoded PCM');
-  expect(() => checkedPcm('text', 0, 5)).toThrow('Invalid decoded PCM');
+  expect([...checkedPcm(bytes.subarray(1), false)]).toEqual([1, 2]);
+  expect(checkedPcm(new ArrayBuffer(0), atSourceEnd(4.99, 5))).toHaveLength(0);
+  expect(() => checkedPcm(new ArrayBuffer(0), atSourceEnd(4.9, 5))).toThrow('Invalid or empty decoded PCM');
+  expect(() => checkedPcm(bytes.subarray(0, 3), true)).toThrow('Invalid or empty decoded PCM');
+  expect(() => checkedPcm('text', true)).toThrow('Invalid decoded PCM');
 });

@@ -190,6 +190,15 @@ describe('sound', () => {
     expect(values.findIndex((value) => value > 0.05)).toBeGreaterThanOrEqual(4);
   });
 
+  test('is silent where a film goes on without it', async () => {
+    const picture = lavfi('testsrc=s=64x64:r=10:d=3');
+    await make('short.mp4', ...picture, ...lavfi('sine=d=1'), '-preset', 'ultrafast');
+    expect((await samples(media.audio('short.mp4', { start: 2, length: 1 }))).length).toBe(0);
+    expect((await samples(media.audio('short.mp4', { start: 0.5, length: 1 }))).length).toBeGreaterThan(
+      40_000,
+    );
+  });
+
   test('is decoded whole where a range of it cannot be', async () => {
     const program = join(folder, 'ffmpeg-without-ranges');
     const refuse = 'case "$*" in *source.wav*) ;; *"-f s16le"*) exit 1 ;; esac';

@@ -3,6 +3,7 @@ import { open, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LocalProbe } from '#core/desktop/project-service.ts';
 import type { SoundRequest, WaveformPeaks } from '#core/media/types.ts';
+import { atSourceEnd } from '#core/sound/decoded-sound.ts';
 import { decimal, FROM_START, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
@@ -10,8 +11,6 @@ import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 const WAVEFORM_RATE = 8000;
 const MAX_PITCH = 12;
 const NORMALIZED = { op: 'audio-normalized', version: 1 };
-/** Closer to the end than this, no samples are left. */
-const END_SECONDS = 0.02;
 const WAVE_HEAD = 65_536;
 
 interface SoundTools {
@@ -61,10 +60,11 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     const { id } = await jobs.identity(relative);
     const whole = join(jobs.folderOf(id, NORMALIZED), 'source.wav');
     const filters = soundFilters(range, info.audio?.mono ?? false);
-    const isSound = (file: string) => isPcm(file, start >= info.duration - END_SECONDS);
 
-    const decode = (normalized: boolean) =>
-      jobs.task(relative, { op: 'audio', version: 2, normalized, ...range }, (job) =>
+    const decode = (normalized: boolean) => {
+      // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
+      const isSound = (file: string) => isPcm(file, normalized || atSourceEnd(start, info.duration));
+      return jobs.task(relative, { op: 'audio', version: 2, normalized, ...range }, (job) =>
         resultFile(
           job,
           'audio.pcm',
@@ -83,6 +83,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
           isSound,
         ),
       );
+    };
 
     if (await exists(whole)) return decode(true);
     try {

@@ -80,6 +80,11 @@ test.each(['audio/wav', 'audio/mpeg', 'audio/mp4'])(
   },
 );
 
+test('a clip that goes on after its sound is silent there', async () => {
+  const src = await soundFile('short.wav', 'audio/wav', sine(440, RATE, 0.5), sine(440, RATE, 0.5));
+  expect(await decodeAudioRange(clip(src), { ...plain, start: 5 })).toHaveLength(0);
+});
+
 test('a failure names the clip, the file and the stretch', async () => {
   const src = registerMedia(new Blob(['no sound at all'], { type: 'audio/mpeg' }));
   const failing = decodeAudioRange({ ...clip(src), name: 'Song' }, { ...plain, start: 2, speed: 2 });

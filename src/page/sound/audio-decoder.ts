@@ -6,9 +6,9 @@ import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
-import { checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
+import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
-import { decimal, stretchFilters } from '#core/sound/sound-filters.ts';
+import { decimal, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/prores.ts';
 
 export interface DecodeRequest {
@@ -39,26 +39,35 @@ export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeReques
 
   const local = localMediaFor(originalSrc) ?? localMediaFor(src);
   if (local) {
-    const answer = await local.audio({ start, length, speed, rate, pitch, lead });
-    return checkedPcm(answer, start, video?.duration);
+    // The service has checked that an empty answer means the end of the sound.
+    return checkedPcm(await local.audio({ start, length, speed, rate, pitch, lead }), true);
   }
   const data = await sourceBlob(src);
   const input = `clip.${engineEnding(data.type)}`;
   const seek = start - lead;
-  const { code, outputs, log } = await runWithFiles({
-    files: [{ name: input, data }],
-    args: [
-      ...['-hide_banner', ...(seek > 0 ? ['-ss', decimal(seek)] : []), '-i', input, '-vn'],
-      ...['-af', stretchFilters({ speed, rate, pitch, lead }), '-t', decimal(length)],
-      ...['-ac', '2', '-f', 's16le', 'clip.pcm'],
-    ],
-    outputs: ['clip.pcm'],
-  });
-  const answer = outputs['clip.pcm'];
-  if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', clip.name));
-  const samples = checkedPcm(answer, start, video?.duration);
+  const decode = async (from: number, seconds: number, filters: string) => {
+    const { code, outputs, log } = await runWithFiles({
+      files: [{ name: input, data }],
+      args: [
+        ...['-hide_banner', ...(from > 0 ? ['-ss', decimal(from)] : []), '-i', input, '-vn'],
+        ...['-af', filters, '-t', decimal(seconds), '-ac', '2', '-f', 's16le', 'clip.pcm'],
+      ],
+      outputs: ['clip.pcm'],
+    });
+    const answer = outputs['clip.pcm'];
+    if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', clip.name));
+    return { answer, log };
+  };
+  const { answer, log } = await decode(seek, length, stretchFilters({ speed, rate, pitch, lead }));
+  // A film's sound may be shorter than its pictures: where its beginning can be read, nothing more means silence.
+  const isOver = async () => !isEmpty((await decode(0, LEAD, FROM_START)).answer);
+  const mayBeEmpty = atSourceEnd(start, video?.duration) || (isEmpty(answer) && seek > 0 && (await isOver()));
+  const samples = checkedPcm(answer, mayBeEmpty);
   return monoSource(log) ? restoreMonoLevel(samples) : samples;
 }
+
+const isEmpty = (file: ArrayBuffer | File): boolean =>
+  (file instanceof ArrayBuffer ? file.byteLength : file.size) === 0;
 
 /** An error that says which stretch of which file could not be decoded. */
 export interface DecodeError extends Error {

@@ -118,7 +118,9 @@ export async function resolveFfmpeg(options: FindOptions = {}): Promise<string> 
   }
   const folder = join(cache, 'tools', FFMPEG_RELEASE, key);
   const program = join(folder, platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg');
-  if (await isVerified(program)) return program;
+  const verified = await isVerified(program);
+  signal?.throwIfAborted();
+  if (verified) return program;
   return sharedDownload(program, signal, () => download(program, key, downloads, options));
 }
 

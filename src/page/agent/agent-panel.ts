@@ -177,6 +177,7 @@ export function installAgentPanel(): void {
   onLocaleChange(() => {
     relabel();
     renderBadge();
+    void refreshAgentWorkspace();
   });
   setConnected(false);
 }

@@ -1,6 +1,7 @@
 import type { Texts } from './texts.ts';
 
 export const agent: Texts = {
+  AI: ['Agent', 'AI'],
   광원: ['Light source', '光源'],
   그룹: ['Group', 'グループ'],
   도형: ['Shape', '図形'],

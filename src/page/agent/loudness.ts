@@ -2,8 +2,8 @@
 import type { Project } from '#core/document/types.ts';
 import { gainToDb } from '#core/sound/audio-dsp.ts';
 import { masterSettings } from '#core/sound/clip-sound.ts';
-import { loadProresEngine } from '../media/prores.ts';
 import { measureClipLoudness, measureMixLoudness } from '../sound/export-mix.ts';
+import { measuring } from '../sound/measuring.ts';
 import { numberOr } from './sheet-frames.ts';
 
 const tenths = (value: number) => (Number.isFinite(value) ? Math.round(value * 10) / 10 : null);
@@ -13,17 +13,18 @@ export async function measureLoudness(
   clips: readonly { id: string; name: string }[],
   args: Partial<Record<'from' | 'to', unknown>>,
 ) {
-  // The decoder of the exports, so that the numbers are those of the exported file.
-  await loadProresEngine();
   const { output, durationInFrames, fps } = project;
   const start = numberOr(args.from, output?.start ?? 0);
   const end = numberOr(args.to, output?.end ?? durationInFrames / fps);
-  const { integrated, peak } = await measureMixLoudness(project, { start, end });
+  const { integrated, peak } = await measuring((signal) =>
+    measureMixLoudness(project, { start, end, signal }),
+  );
   const measured = [];
   for (const { id, name } of clips) {
     const clip = project.layers.find((layer) => layer.id === id);
     if (!clip) continue;
-    measured.push({ id, name, lufs: tenths((await measureClipLoudness(project, clip)).integrated) });
+    const alone = await measuring((signal) => measureClipLoudness(project, clip, { signal }));
+    measured.push({ id, name, lufs: tenths(alone.integrated) });
   }
   return {
     mix: {

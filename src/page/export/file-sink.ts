@@ -39,15 +39,7 @@ export async function openSink(suggestedName: string, type: string, extension: s
     if (writeBlocked(error)) return downloadSink(handle?.name || suggestedName, type);
     throw error;
   }
-  const { name } = handle;
-  return {
-    write: (bytes) => stream.write(bytes),
-    abort: () => stream.abort(),
-    async close() {
-      await stream.close();
-      return { name };
-    },
-  };
+  return fileSink(stream, handle.name);
 }
 
 /** Some embedded browsers and managed computers offer the picker but refuse to write to the file. */
@@ -122,4 +114,16 @@ export async function snapshotProjectFile(file: File): Promise<File> {
     await discard().catch(() => {});
     throw error;
   }
+}
+
+/** Writes into a file that the person chose; the browser puts it in place when it is closed. */
+export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
+  return {
+    write: (bytes) => stream.write(bytes),
+    abort: () => stream.abort(),
+    async close() {
+      await stream.close();
+      return { name };
+    },
+  };
 }

@@ -15,7 +15,7 @@ import {
   mediaTypeOf,
   type StoredFile,
 } from '#core/media/media-index.ts';
-import { downloadSink, type Sink, writeBlocked } from '#page/export/file-sink.ts';
+import { downloadSink, fileSink, type Sink, writeBlocked } from '#page/export/file-sink.ts';
 import { packProject, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
 
@@ -109,17 +109,6 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
     await sink.abort().catch(() => {});
     throw error;
   }
-}
-
-function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
-  return {
-    write: (bytes) => stream.write(bytes),
-    abort: () => stream.abort(),
-    async close() {
-      await stream.close();
-      return { name };
-    },
-  };
 }
 
 export interface LinkedSaveOptions {

@@ -188,9 +188,9 @@ function replaceEntry(place: number, whole: Snapshot): void {
 
 /**
  * Loads every entry, one after another, and returns those that cannot be loaded: savers leave them out and say so,
- * rather than keep the document from being saved.
+ * rather than keep the document from being saved. Whoever needs one of them later tries again. `pause` runs after each.
  */
-export async function expandHistory(): Promise<HistoryEntry[]> {
+export async function expandHistory(pause?: () => Promise<unknown>): Promise<HistoryEntry[]> {
   const failed: HistoryEntry[] = [];
   for (let next = firstLazy(failed); next; next = firstLazy(failed)) {
     try {
@@ -198,6 +198,7 @@ export async function expandHistory(): Promise<HistoryEntry[]> {
     } catch {
       failed.push(next);
     }
+    await pause?.();
   }
   return failed;
 }
@@ -212,22 +213,9 @@ let expanding = false;
 export function expandHistoryLater(): void {
   if (expanding) return;
   expanding = true;
-  void expandSlowly().finally(() => {
+  void expandHistory(() => new Promise((resolve) => setTimeout(resolve))).finally(() => {
     expanding = false;
   });
-}
-
-async function expandSlowly(): Promise<void> {
-  const failed: HistoryEntry[] = [];
-  for (let next = firstLazy(failed); next; next = firstLazy(failed)) {
-    try {
-      await historyEntry(session.history.indexOf(next));
-    } catch {
-      // Whoever needs this entry tries again and tells the person.
-      failed.push(next);
-    }
-    await new Promise((resolve) => setTimeout(resolve));
-  }
 }
 
 /** Whether there are changes since the last save. */

@@ -8,8 +8,10 @@ import { withEffectIds } from '#core/agent/patch-records.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
 import { frameZoomNotes, inactiveEffects, unknownFields } from '#core/agent/patch-warnings.ts';
 import { isRecord } from '#core/document/checks.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { BLANK_PNG } from '#core/document/reframe.ts';
 import type { Project } from '#core/document/types.ts';
+import { mapSources, sourcesOf } from '#core/formats/package.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { ask, isSuccess } from './http-client.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
@@ -73,8 +75,8 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   const { document, revision: baseRevision } = await readSavedProject(project);
   const before = withEffectIds(document);
   if (measuresClips(operations)) await fillClipSizes(before, project);
-  const { project: after, changed } = applyPatch(before, operations);
-  await storeBlankPicture(after, project);
+  const { project: patched, changed } = applyPatch(before, operations);
+  const after = await withBlankPicturesStored(patched, project);
   const proposal = `${JSON.stringify(after, null, 1)}\n`;
   const { lines, visual, truncated } = describeChanges(before, after);
   const warnings = [
@@ -130,20 +132,23 @@ function measuresClips(operations: unknown): boolean {
   });
 }
 
-/** Rectangles and contours share one picture, which becomes a file of the project. */
-async function storeBlankPicture({ layers }: Project, { base }: OpenProject): Promise<void> {
-  const clips = layers.filter((clip) => clip.src === BLANK_PNG);
-  if (!clips.length) return;
-  const picture = Buffer.from(BLANK_PNG.slice(BLANK_PNG.indexOf(',') + 1), 'base64');
-  const path = `media/${createHash('sha256').update(picture).digest('hex')}.png`;
-  const headers = { 'If-None-Match': '*', 'Content-Type': 'image/png' };
-  const answer = await ask(`${base}files/${path}`, { method: 'PUT', headers, body: picture });
-  answer.resume();
-  const isThere = answer.statusCode === 412;
-  if (!isSuccess(answer) && !isThere) {
-    throw new Error(`Could not store the shape picture: ${answer.statusCode}`);
+/** Rectangles, contours and stored scenes come with an empty picture, which becomes a file of the project. */
+async function withBlankPicturesStored(document: Project, { base }: OpenProject): Promise<Project> {
+  const paths = new Map<string, string>();
+  for (const blank of new Set(sourcesOf(document))) {
+    if (blank !== BLANK_PNG && blank !== GROUP_SOURCE) continue;
+    const picture = Buffer.from(blank.slice(blank.indexOf(',') + 1), 'base64');
+    const path = `media/${createHash('sha256').update(picture).digest('hex')}.png`;
+    const headers = { 'If-None-Match': '*', 'Content-Type': 'image/png' };
+    const answer = await ask(`${base}files/${path}`, { method: 'PUT', headers, body: picture });
+    answer.resume();
+    const isThere = answer.statusCode === 412;
+    if (!isSuccess(answer) && !isThere) {
+      throw new Error(`Could not store the shape picture: ${answer.statusCode}`);
+    }
+    paths.set(blank, path);
   }
-  for (const clip of clips) clip.src = path;
+  return paths.size ? mapSources(document, (source) => paths.get(source) ?? source) : document;
 }
 
 async function compare(

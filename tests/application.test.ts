@@ -1,7 +1,9 @@
 /** The desktop application from its first window to its last, with real pages and a real project service. */
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createVideoProject } from '#desktop/app/new-project.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
@@ -193,6 +195,9 @@ test('a project folder is converted to one file, and that takes another name', a
   const window = projects.editors.get(file)!.window;
   writeFileSync(join(desk.folder, 'Taken.vbrv'), 'theirs');
   expect(await request(window, `renameProject('Taken')`)).toMatch(/^failed: /);
+  writeFileSync(join(desk.folder, 'winter.vbrv'), 'theirs');
+  expect(await request(window, `renameProject('winter')`)).toMatch(/^failed: /);
+  rmSync(join(desk.folder, 'winter.vbrv'));
   expect(await request(window, `renameProject('Winter')`)).toEqual({ name: 'Winter', unchanged: true });
   expect(await request(window, `renameProject('Snow.vbrv')`)).toEqual({ name: 'Snow' });
   await eventually(() => expect(window.isClosed).toBe(true));
@@ -207,4 +212,40 @@ test('a project folder is converted to one file, and that takes another name', a
   const roots = readJson(join(desk.folder, 'user/recent.json')).map(({ root }: { root: string }) => root);
   expect(roots).toContain(renamed);
   expect(roots).not.toContain(file);
+});
+
+test('the agent panel prepares a workspace, into which the project moves', async () => {
+  const films = join(desk.folder, 'films');
+  const file = await createVideoProject({ parent: films, name: 'Trip' });
+  const started = await desk.start(file);
+  const { projects } = started.application;
+  const window = await editorOf(started, 'Trip');
+  started.answer = 2;
+  expect(await request(window, `agentMode({ action: 'enable' })`)).toEqual({ canceled: true });
+
+  // The project doesn't open in its new place.
+  const enabling = vi.spyOn(window, 'setEnabled');
+  vi.spyOn(projects, 'open').mockRejectedValueOnce(new Error('No room'));
+  expect(await request(window, `agentMode({ action: 'enable', layout: 'folder' })`)).toBe('failed: No room');
+  expect(readdirSync(films)).toEqual(['Trip.vbrv']);
+  expect(enabling.mock.calls).toEqual([[false], [true]]);
+
+  await request(window, 'settings({ agentGuide: true })');
+  started.answer = 0;
+  await window.evaluate(`document.getElementById('agentModeToggle').click()`);
+  await eventually(() => expect(window.isClosed).toBe(true));
+  const moved = join(films, 'Trip/Trip.vbrv');
+  expect([readdirSync(films), [...projects.editors.keys()]]).toEqual([['Trip'], [moved]]);
+  const editor = projects.editors.get(moved)!;
+  expect(await request(editor.window, `agentMode({ action: 'status' })`)).toMatchObject({ enabled: true });
+  const tool = join(desk.folder, '.local/bin/vimbrel');
+  const { guide } = JSON.parse(
+    execFileSync(tool, ['guide'], { env: { VIMBREL_CLI_LOG: `${tool}.log` }, encoding: 'utf8' }),
+  );
+  expect(readFileSync(join(films, 'Trip/VIMBREL_AGENT.md'), 'utf8')).toContain(`${tool}\n\n${guide}`);
+  expect(readFileSync(join(editor.service.root, 'AGENTS.md'), 'utf8')).toBe(guide);
+  void started.application.quit();
+  await started.application.ended;
+  expect(readdirSync(films)).toEqual(['Trip']);
+  expect(readFileSync(join(desk.folder, 'user/recent.json'), 'utf8')).not.toContain(file);
 });

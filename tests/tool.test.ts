@@ -1,4 +1,4 @@
-import { execFile, spawn } from 'node:child_process';
+import { execFile, spawn, spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -33,6 +33,32 @@ test('the built tool prints one JSON object and leaves one line in its log', asy
   expect(stderr).toBe('');
   const line = JSON.parse(readFileSync(log, 'utf8'));
   expect(line).toMatchObject({ command: 'patch', outputBytes: Buffer.byteLength(stdout), exitCode: 0 });
+});
+
+test('init and guide need no application', async () => {
+  const films = bench.write({ 'a.vbrv': '' }, 'films');
+  expect((await bench.run(['init', films])).result).toMatchObject({
+    enabled: true,
+    folder: films,
+    moved: false,
+  });
+  const { stdout } = await promisify(execFile)(process.execPath, [join(built, 'vimbrel.js'), 'guide'], {
+    env,
+  });
+  expect(readFileSync(join(films, 'VIMBREL_AGENT.md'), 'utf8')).toContain(JSON.parse(stdout).guide);
+  bench.write({ 'b.VBRV': '' }, 'films');
+  expect((await bench.run(['init', films])).result.error).toMatch(/^Several VBRV documents here/);
+  expect((await bench.run(['init', bench.write({}, 'empty')])).error).toBe('NOT_A_PROJECT');
+});
+
+test('node runs a script file or standard input, and ends as that does', () => {
+  const input = 'console.log(process.argv.slice(2).join()); await 0; process.exit(3);';
+  const script = join(bench.write({ 'script.mjs': input }, 'scripts'), 'script.mjs');
+  for (const source of [[script], ['-'], []]) {
+    const args = [join(built, 'vimbrel.js'), 'node', ...source, 'a', '--help'];
+    const run = spawnSync(process.execPath, args, { env, input, encoding: 'utf8' });
+    expect(run).toMatchObject({ stdout: 'a,--help\n', stderr: '', status: 3 });
+  }
 });
 
 test('a reader who leaves early breaks nothing off', async () => {

@@ -40,7 +40,11 @@ export async function createDesk(): Promise<Desk> {
   // A copy, since somebody may build again meanwhile.
   const built = join(folder, 'built');
   cpSync(defaultOutput, built, { recursive: true });
-  const folders = { ...applicationFolders({ userData: join(folder, 'user'), built }), documents: folder };
+  const folders = {
+    ...applicationFolders({ userData: join(folder, 'user'), built }),
+    home: folder,
+    documents: folder,
+  };
   const socket = join(folder, 'control.sock');
   const running = new Set<Application>();
 

@@ -181,6 +181,15 @@ export interface PerformanceDiagnostics extends ProcessMetrics {
 
 export type TraceState = { recording: true } | { recording: false; path: string | null };
 
+/** `folder`: a new folder beside the project's file, into which that moves. `current`: the folder it lies in. */
+export type WorkspaceLayout = 'folder' | 'current';
+
+export interface AgentModeRequest {
+  action: 'status' | 'enable';
+  /** Without one the person is asked. */
+  layout?: WorkspaceLayout;
+}
+
 export interface AgentWorkspace {
   enabled: boolean;
   folder: string;
@@ -195,23 +204,6 @@ export interface AgentWorkspace {
   preserved?: string[];
 }
 
-export interface AiComponentStatus {
-  key: string;
-  name: string;
-  dir: string;
-  installed: Record<string, boolean>;
-  /** Bytes by variant. */
-  sizes: Record<string, number>;
-  model: { id: string; revision: string; base: string; license: string };
-  runtime: unknown;
-}
-
-export type AiModelProgress = { component: string; variant: string } & (
-  | { loaded: number; total: number; file: string }
-  | { done: true }
-  | { error: string; code?: string }
-);
-
 /** What the main process tells pages unasked. */
 export interface DesktopNotices {
   settings: DesktopSettings;
@@ -221,7 +213,6 @@ export interface DesktopNotices {
   /** The same of a panel's window, told to its editor. */
   'panel-fullscreen': { name: string; full: boolean };
   'project-loading': LoadingProgress;
-  'ai-model-progress': AiModelProgress;
 }
 
 export interface DesktopBridge {
@@ -293,17 +284,9 @@ export interface DesktopBridge {
     includeHistory?: boolean;
   }): Promise<{ file: string; usedOnly: boolean } | { canceled: true }>;
   renameProject(name: string): Promise<{ name: string; unchanged?: true }>;
-  agentMode(options: {
-    action: 'status' | 'enable';
-    layout?: 'folder' | 'current';
-  }): Promise<AgentWorkspace | { canceled: true }>;
+  /** Tells of the folder in which a coding agent works on this project, or prepares it. */
+  agentMode(request: AgentModeRequest): Promise<AgentWorkspace | { canceled: true }>;
 
-  readonly aiModel: {
-    status(key: string): Promise<AiComponentStatus>;
-    install(key: string, variant: string): Promise<AiComponentStatus>;
-    cancel(key: string): Promise<true>;
-    remove(key: string): Promise<AiComponentStatus>;
-  };
   cacheInfo(): Promise<{ bytes: number; openProjects: number }>;
   clearCache(): Promise<{ cleared: true; bytes: number } | { cleared: false; openProjects: number }>;
 }

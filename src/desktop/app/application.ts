@@ -5,6 +5,7 @@ import { setLocale, t } from '#core/language/i18n.ts';
 import { controlSocketPath } from '../cli/control-socket.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
 import { errorMessage } from '../service/request-error.ts';
+import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
 import { createDiagnostics } from './diagnostics.ts';
@@ -52,7 +53,7 @@ export interface Application {
 export async function startApplication(options: ApplicationOptions): Promise<Application> {
   const { host, folders, start, socket = controlSocketPath() } = options;
   const version = appVersion();
-  const tool = { runtime: process.execPath, script: folders.tool };
+  const tool = { runtime: process.execPath, script: folders.tool, home: folders.home };
   for (const folder of [folders.logs, folders.ai]) mkdirSync(folder, { recursive: true });
   const log = createMainLog(folders.logs);
   const diagnostics = createDiagnostics(host, folders, version);
@@ -91,6 +92,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       if (kind === 'editor') chrome.watch(window);
       return window;
     },
+    supportFiles: () => (settings.current.agentGuide ? agentGuideFiles({ managed: true }) : []),
     onOpened: windows.closeLauncher,
     onNoneLeft() {
       if (!isQuitting) void windows.showLauncher();
@@ -187,7 +189,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     page: pageObject({
       ...{ host, folders, version, settings, recent, projects, windows, chrome, diagnostics },
       cache: createMediaCache(projects, log, options.service?.cache),
-      moves: createProjectMoves({ host, projects, recent, log }),
+      moves: createProjectMoves({ host, projects, recent, chrome, tool, log }),
       ...{ tool, changeSettings, setLanguage },
     }),
     menu: applicationMenu({

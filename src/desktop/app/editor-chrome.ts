@@ -13,6 +13,8 @@ export interface EditorChrome {
   isEditorStyled(window: HostWindow): boolean;
   /** Makes a window one of them; a panel closes with its owner. */
   watch(window: HostWindow, panel?: Panel): void;
+  /** An editor's window and those of its panels. */
+  windowsOf(editor: HostWindow): HostWindow[];
   windowTheme(window: HostWindow, theme: WindowTheme): { fullscreen: boolean };
   panelWindowTheme(owner: HostWindow, name: string, theme: WindowTheme): { fullscreen: boolean };
 }
@@ -41,6 +43,8 @@ export function createEditorChrome(): EditorChrome {
       });
       panel?.owner.on('closed', () => window.destroy());
     },
+    windowsOf: (editor) =>
+      [...styled.keys()].filter((window) => (styled.get(window)?.owner ?? window) === editor),
     windowTheme,
     panelWindowTheme(owner, name, theme) {
       const found = [...styled].find(([, panel]) => panel?.owner === owner && panel.name === name);

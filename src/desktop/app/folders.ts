@@ -18,6 +18,8 @@ export interface Folders {
   windows: string;
   /** The script of the command-line tool. */
   tool: string;
+  /** The person's own folder, below which the tool is installed. */
+  home: string;
   /** The person's documents folder. */
   documents: string;
 }
@@ -53,6 +55,7 @@ export function applicationFolders({
     site: join(built, 'site'),
     windows: join(built, 'desktop', 'windows'),
     tool: join(built, 'desktop', 'vimbrel.js'),
+    home: homedir(),
     documents: join(homedir(), 'Documents'),
   };
 }

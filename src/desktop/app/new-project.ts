@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { NewProject } from '#core/desktop/bridge.ts';
 import { PROJECT_FILE } from '#core/formats/package.ts';
 import { packFolder } from '../service/packing.ts';
-import { isMissing } from '../service/request-error.ts';
+import { ifThere } from '../service/stored-file.ts';
 
 export const PRESETS = {
   '1080p': { width: 1920, height: 1080, fps: 30 },
@@ -37,7 +37,7 @@ export async function createVideoProject({
   const fileName = projectFolderName(name);
   if (!fileName) throw new Error('Enter a project name');
   const target = join(parent, `${fileName}.vbrv`);
-  if (await exists(target)) throw new Error('A project with that name already exists');
+  if (await ifThere(stat(target))) throw new Error('A project with that name already exists');
   if (!Object.hasOwn(PRESETS, preset)) throw new Error(`Unknown preset: ${preset}`);
   const folder = await mkdtemp(join(tmpdir(), 'vbrv-new-'));
   try {
@@ -49,15 +49,5 @@ export async function createVideoProject({
     return target;
   } finally {
     await rm(folder, { recursive: true, force: true });
-  }
-}
-
-async function exists(path: string): Promise<boolean> {
-  try {
-    await stat(path);
-    return true;
-  } catch (error) {
-    if (isMissing(error)) return false;
-    throw error;
   }
 }

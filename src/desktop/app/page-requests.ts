@@ -34,14 +34,15 @@ export interface PageRequestsOptions {
   setLanguage(language: string, asker: HostWindow): Promise<Settings['current']>;
 }
 
-/** Each member as the main process answers it: who asks comes first. */
+/** Every request of the bridge as the main process answers it: who asks comes first. */
 type Requests = {
-  [Name in keyof DesktopBridge]?: DesktopBridge[Name] extends (
-    ...values: infer Values
-  ) => Promise<infer Answer>
+  [Name in keyof DesktopBridge as DesktopBridge[Name] extends Request<never, unknown>
+    ? Name
+    : never]: DesktopBridge[Name] extends Request<infer Values, infer Answer>
     ? (asker: Asker, ...values: Values) => Answer | Promise<Answer>
     : never;
 };
+type Request<Values extends unknown[], Answer> = (...values: Values) => Promise<Answer>;
 
 const MIB = 2 ** 20;
 const done = () => true as const;
@@ -125,7 +126,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     cliStatus: () => toolStatus(tool),
     installCli: () => installTool(tool),
     async addCliToPath() {
-      const profile = await addToShellPath();
+      const profile = await addToShellPath(tool);
       return { ...(await toolStatus(tool)), profile };
     },
     openLogs: () => host.openFolder(folders.logs),
@@ -152,6 +153,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     },
     exportProject: (asker, choice) => options.moves.exportCopy(activeEditor(asker), choice),
     renameProject: (asker, name) => options.moves.rename(activeEditor(asker), name),
+    agentMode: (asker, request) => options.moves.agentMode(activeEditor(asker), request),
   } satisfies Requests;
 
   return {

@@ -1,13 +1,22 @@
-/** Requests of an editor after which its project lives in another file: copies, conversions and new names. */
+/** Requests of an editor after which its project may live in another file: copies, new names and agent workspaces. */
 import { link, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { AgentModeRequest, AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Host } from '../host/host.ts';
 import { errorMessage } from '../service/request-error.ts';
+import { ifThere } from '../service/stored-file.ts';
+import {
+  agentWorkspaceInfo,
+  prepareAgentWorkspace,
+  undoWorkspaceMove,
+} from '../workspace/agent-workspace.ts';
+import type { EditorChrome } from './editor-chrome.ts';
 import type { Log } from './main-log.ts';
 import { projectFolderName } from './new-project.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
+import { installTool, type ToolOptions } from './tool-install.ts';
 
 export interface CopyOptions {
   usedOnly?: boolean;
@@ -21,78 +30,49 @@ export interface ProjectMoves {
   ): Promise<{ file: string; usedOnly: boolean } | { canceled: true }>;
   /** Gives the package another name. It opens anew under that name. */
   rename(editor: Editor, name: string): Promise<{ name: string; unchanged?: true }>;
+  /** Tells of the package's agent workspace, or prepares it. A package that moves for it opens anew. */
+  agentMode(editor: Editor, request: AgentModeRequest): Promise<AgentWorkspace | { canceled: true }>;
 }
 
-export function createProjectMoves({
-  host,
-  projects,
-  recent,
-  log,
-}: {
+export interface ProjectMovesOptions {
   host: Host;
   projects: ProjectWindows;
   recent: RecentProjects;
+  chrome: EditorChrome;
+  tool: ToolOptions;
   log: Log;
-}): ProjectMoves {
+}
+
+export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
+  const { host, projects, recent, chrome, tool, log } = options;
+
+  /** What a person edited after the last save would stay behind in the old window, and go with it. */
+  async function withoutEdits<T>(editor: Editor, work: () => Promise<T>): Promise<T> {
+    const enable = (isEnabled: boolean) =>
+      Promise.all(chrome.windowsOf(editor.window).map((window) => window.setEnabled(isEnabled)));
+    await enable(false);
+    try {
+      return await work();
+    } finally {
+      if (!editor.relocated) await enable(true);
+    }
+  }
+
+  /** The project shows in another window now. */
+  function giveWay(editor: Editor, successor: Editor): void {
+    editor.relocated = true;
+    // The page has to hear its answer before its window goes.
+    setImmediate(() => editor.window.destroy());
+    recent.moveThumbnail(editor.root, successor.root);
+    recent.forget(editor.root);
+  }
+
   /** The copy takes the place of a project that can't be written back. */
   async function replaceWithCopy({ window, name }: Editor, file: string): Promise<void> {
     const { root } = await projects.open(file);
     window.destroy();
     recent.remember(root, name);
   }
-
-  return {
-    async exportCopy(editor, { usedOnly = false, includeHistory = false }) {
-      const { service, window, root, name } = editor;
-      if (!(await projects.save(editor))) throw new Error('Save the current edits before exporting');
-      const file = await host.dialogs.saveFile({
-        title: usedOnly ? t('사용한 에셋만 내보내기') : t('VBRV 사본 저장'),
-        start: join(
-          dirname(service.packageFile ?? root),
-          `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`,
-        ),
-        filters: [{ name: 'VIMBREL Video', extensions: ['vbrv'] }],
-        owner: window,
-      });
-      if (!file) return { canceled: true };
-      const result = await service.exportFile(file, { usedOnly, includeHistory });
-      if (service.storage === 'legacy' && !usedOnly) {
-        // The page has to hear of its copy before its window goes.
-        setImmediate(() => {
-          replaceWithCopy(editor, file).catch((error) => log(`conversion open: ${errorMessage(error)}`));
-        });
-      }
-      return result;
-    },
-
-    async rename(editor, typed) {
-      const { service, window, root } = editor;
-      if (service.storage !== 'archive') throw new Error(t('먼저 파일 메뉴에서 VBRV로 변환하세요.'));
-      const name = projectFolderName(typed)
-        .replace(/\.vbrv$/i, '')
-        .trim();
-      if (!name) throw new Error(t('프로젝트 이름을 입력하세요'));
-      const before = service.sourceFile;
-      const after = join(dirname(before), `${name}.vbrv`);
-      if (after === before) return { name, unchanged: true };
-      const isCaseChange = after.toLowerCase() === before.toLowerCase();
-      if (!isCaseChange && (await exists(after))) throw new Error(t('같은 이름의 파일이 이미 있습니다'));
-      if (!(await projects.save(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
-      const oldName = editor.name;
-      await service.setName(name);
-      const opened = await service
-        .withProjectLock(() => openUnder(before, after, isCaseChange))
-        .catch(async (error) => {
-          await service.setName(oldName);
-          throw error;
-        });
-      recent.moveThumbnail(root, opened.root);
-      editor.relocated = true;
-      recent.forget(root);
-      setImmediate(() => window.destroy());
-      return { name };
-    },
-  };
 
   /** The old name goes only once the project shows under the new one. */
   async function openUnder(before: string, after: string, isCaseChange: boolean): Promise<Editor> {
@@ -106,10 +86,116 @@ export function createProjectMoves({
       throw error;
     }
   }
+
+  async function askLayout({ window }: Editor): Promise<WorkspaceLayout | undefined> {
+    const answer = await host.dialogs.ask({
+      kind: 'question',
+      title: t('에이전트 작업 폴더 준비'),
+      message: t('에이전트 작업 공간을 어디에 준비할까요?'),
+      detail: t(
+        '프로젝트 폴더를 선택하면 같은 위치에 새 폴더를 만들고 VBRV를 그 안으로 옮깁니다. 현재 폴더를 선택하면 파일 위치를 유지합니다. 기존 안내 파일은 보존합니다.',
+      ),
+      buttons: [t('프로젝트 폴더 만들기'), t('현재 폴더 사용'), t('취소')],
+      main: 0,
+      cancel: 2,
+      owner: window,
+    });
+    return (['folder', 'current'] as const)[answer];
+  }
+
+  async function prepareWorkspace(editor: Editor, layout: WorkspaceLayout): Promise<AgentWorkspace> {
+    const { sourceFile, withProjectLock } = editor.service;
+    if (!(await projects.save(editor))) {
+      throw new Error('Save the current edits before preparing an agent workspace');
+    }
+    const { path: cliPath } = await installTool(tool);
+    return withProjectLock(async () => {
+      const workspace = await prepareAgentWorkspace(sourceFile, { layout, cliPath });
+      if (!workspace.moved) return workspace;
+      const successor = await projects.open(workspace.projectFile).catch(async (error) => {
+        await undoWorkspaceMove(workspace, sourceFile);
+        throw error;
+      });
+      giveWay(editor, successor);
+      return workspace;
+    });
+  }
+
+  return {
+    async exportCopy(editor, { usedOnly = false, includeHistory = false }) {
+      const { service, window, root, name } = editor;
+      const save = async () => {
+        if (!(await projects.save(editor))) throw new Error('Save the current edits before exporting');
+      };
+      await save();
+      const file = await host.dialogs.saveFile({
+        title: usedOnly ? t('사용한 에셋만 내보내기') : t('VBRV 사본 저장'),
+        start: join(
+          dirname(service.packageFile ?? root),
+          `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`,
+        ),
+        filters: [{ name: 'VIMBREL Video', extensions: ['vbrv'] }],
+        owner: window,
+      });
+      if (!file) return { canceled: true };
+      const write = () => service.exportFile(file, { usedOnly, includeHistory });
+      if (service.storage !== 'legacy' || usedOnly) return write();
+      // The page hears of its copy while that opens.
+      return new Promise((answer, fail) => {
+        withoutEdits(editor, async () => {
+          // The editor could be used beside the dialog.
+          await save();
+          answer(await write());
+          await replaceWithCopy(editor, file).catch((error) =>
+            log(`conversion open: ${errorMessage(error)}`),
+          );
+        }).catch(fail);
+      });
+    },
+
+    async rename(editor, typed) {
+      const { service } = editor;
+      const before = packageOf(editor);
+      const name = projectFolderName(typed)
+        .replace(/\.vbrv$/i, '')
+        .trim();
+      if (!name) throw new Error(t('프로젝트 이름을 입력하세요'));
+      const after = join(dirname(before), `${name}.vbrv`);
+      if (after === before) return { name, unchanged: true };
+      const isCaseChange = after.toLowerCase() === before.toLowerCase();
+      const found = await ifThere(stat(after));
+      // Where the disk tells upper from lower case, the other spelling may be another project.
+      if (found && !(isCaseChange && found.ino === (await stat(before)).ino)) {
+        throw new Error(t('같은 이름의 파일이 이미 있습니다'));
+      }
+      return withoutEdits(editor, async () => {
+        if (!(await projects.save(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
+        const oldName = editor.name;
+        await service.setName(name);
+        const successor = await service
+          .withProjectLock(() => openUnder(before, after, isCaseChange))
+          .catch(async (error) => {
+            await service.setName(oldName);
+            throw error;
+          });
+        giveWay(editor, successor);
+        return { name };
+      });
+    },
+
+    async agentMode(editor, { action, layout: given }) {
+      const file = packageOf(editor);
+      if (action === 'status') return agentWorkspaceInfo(file);
+      if (action !== 'enable') throw new Error('Unknown agent workspace action');
+      const layout = given ?? (await askLayout(editor));
+      if (!layout) return { canceled: true };
+      return withoutEdits(editor, () => prepareWorkspace(editor, layout));
+    },
+  };
 }
 
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
+/** The file of a single-file project. Older ones are served from a copy, and have none to move. */
+function packageOf({ service }: Editor): string {
+  if (service.storage !== 'archive') throw new Error(t('먼저 파일 메뉴에서 VBRV로 변환하세요.'));
+  return service.sourceFile;
+}

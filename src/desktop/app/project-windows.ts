@@ -46,6 +46,8 @@ export interface ProjectWindowsOptions {
   log: Log;
   /** Opens a window of a kind and puts it under the application's rules. */
   openWindow(kind: 'loading' | 'editor', title: string): Promise<HostWindow>;
+  /** What is written into the work copy of each project that opens. */
+  supportFiles(): ServiceOptions['supportFiles'];
   /** An editor shows. */
   onOpened(): void;
   /** Neither a project nor one that opens is left. */
@@ -147,6 +149,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         origins: [host.originOf('vimbrel')],
         version: options.version,
         reopen: `vimbrel open ${JSON.stringify(root)}`,
+        supportFiles: options.supportFiles(),
         onProgress: (news) => loading.update(news),
         signal: loading.signal,
         log: (line) => log(`[${basename(root)}] ${line}`),

@@ -8,7 +8,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { CliStatus } from '#core/desktop/bridge.ts';
-import { isMissing } from '../service/request-error.ts';
+import { ifThere } from '../service/stored-file.ts';
 
 const run = promisify(execFile);
 
@@ -44,22 +44,17 @@ function shimPlace(machine: Machine): string {
   return join(env.LOCALAPPDATA || join(home, 'AppData', 'Local'), 'VIMBREL', 'bin', 'vimbrel.cmd');
 }
 
+/** One word of a Unix shell, whatever the text holds. */
+export const shellQuoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`;
+
 export function shimText({ runtime, script, platform = process.platform }: ToolOptions): string {
   if (platform === 'win32') {
     return `@echo off\r\nrem ${MARK} (installed by the app)\r\n"${runtime}" "${script}" %*\r\n`;
   }
-  const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`;
-  return `#!/bin/sh\n# ${MARK} (installed by the app)\nexec ${quoted(runtime)} ${quoted(script)} "$@"\n`;
+  return `#!/bin/sh\n# ${MARK} (installed by the app)\nexec ${shellQuoted(runtime)} ${shellQuoted(script)} "$@"\n`;
 }
 
-async function readShim(file: string): Promise<string | null> {
-  try {
-    return await readFile(file, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
-}
+const readShim = (file: string) => ifThere(readFile(file, 'utf8'));
 
 let askedPath: Promise<string> | null = null;
 

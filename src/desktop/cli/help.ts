@@ -23,6 +23,7 @@ export function helpText([command, ...rest]: readonly string[]): string | null {
 const usage = () => `vimbrel ${appVersion()} — work with projects open in the VIMBREL desktop app
 
   vimbrel open <file.vbrv | legacy project>     open a project in the app (starts the app if needed)
+  vimbrel guide                                  VBRV asset/CLI workflow (no cache-file editing)
   vimbrel projects                               projects open in the app
   vimbrel assets list | inspect <id> | preview <id> [--output <file>]
   vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   find pictures, videos and audio by content (AI search)
@@ -33,6 +34,7 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
   vimbrel project export <file.vbrv> [--used-only] [--include-history]
        asset/project commands select the open document with --project <file.vbrv>
   vimbrel validate [project.vimbrel]             check a project file offline (no app needed)
+  vimbrel init [file.vbrv | folder]              prepare AGENTS.md and CLI instructions beside the project
   vimbrel layout <s> [--all]                     where each visible clip is drawn at that moment (canvas px boxes, cut edges)
   vimbrel timeline index | status | cancel | search <query> | seek <kind> <id> --time <s>
   vimbrel state [--brief] | frame <s> [--width px] [--revision <hash>] | sheet [from] [to] | media [name…] | audio [clip…] [--axis relative|timeline] [--from s --to s] | show <s> [--note text]
@@ -42,8 +44,10 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
        every result has a text summary of the changes; --compare applies at once when no change can alter a frame
   vimbrel export --format mp4|prores-mov|png-zip|wav|mp3 [--project <file.vbrv>]   the open project's current saved revision
   vimbrel cancel-export
+  vimbrel node [script | -] [arguments…]         run a script file, or a module from standard input, on the app's own runtime
 
 Choosing the project: --project <file.vbrv> on a command, or once per shell VIMBREL_PROJECT=<file.vbrv>; otherwise the
 project open in (or beside) the current folder, or the only project open in the app.
 vimbrel help <command> explains one command (patch, reframe, layout, effects, assets, state, frame, sheet, audio, export, search) with examples;
-Legacy whole-document commands: compare / apply proposal.json (use patch instead).`;
+Legacy whole-document commands: compare / apply proposal.json (use patch instead).
+Enable agent mode in the AI panel, or run vimbrel init, to prepare a workspace guide.`;

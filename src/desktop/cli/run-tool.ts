@@ -16,6 +16,8 @@ const LOCAL_COMMANDS = new Map<string, () => Promise<Command>>([
   ['assets', async () => (await import('./assets-command.ts')).assetsCommand],
   ['project', async () => (await import('./project-command.ts')).projectCommand],
   ['projects', async () => listOpenProjects],
+  ['guide', async () => async () => ({ guide: (await import('../workspace/guides.ts')).vbrvGuide() })],
+  ['init', async () => (await import('./init-command.ts')).initCommand],
   ['validate', async () => (await import('./validate-command.ts')).validateCommand],
   ['apply', async () => (await import('./apply-command.ts')).applyCommand],
   ['patch', async () => (await import('./patch-command.ts')).patchCommand],
@@ -42,6 +44,10 @@ export async function runTool(typed: readonly string[], around: Surroundings): P
     if (command === '-v' || command === '--version') {
       around.note(`vimbrel ${appVersion()}`);
       return { exitCode: 0 };
+    }
+    if (command === 'node') {
+      const { runScript } = await import('./node-command.ts');
+      return { exitCode: await runScript(args.slice(1)) };
     }
     const result = await runCommand(withUsualProject(args), around);
     around.print(JSON.stringify(result, null, 1));

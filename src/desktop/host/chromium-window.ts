@@ -199,6 +199,9 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       }
       onLeave = listener;
     },
+    async setEnabled(isEnabled) {
+      await send('Input.setIgnoreInputEvents', { ignore: !isEnabled });
+    },
     tell: (kind, value) =>
       void run(`globalThis[Symbol.for('vimbrel.host')]?.(${JSON.stringify(kind)}, ${JSON.stringify(value)})`),
     notify: (name, value) => window.tell('notice', { name, value }),

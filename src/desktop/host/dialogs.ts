@@ -73,8 +73,8 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
       const extension = question.filters?.[0]?.extensions[0];
       return file && extension && !extname(file) ? `${file}.${extension}` : file;
     },
-    async ask({ owner: _, ...question }) {
-      const answer = await converse('message', 'VIMBREL', (call) => call('ask', question));
+    async ask({ owner: _, title = 'VIMBREL', ...question }) {
+      const answer = await converse('message', title, (call) => call('ask', { title, ...question }));
       return typeof answer === 'number' ? answer : question.cancel;
     },
   };

@@ -59,6 +59,8 @@ export interface HostWindow {
   destroy(): void;
   /** From now on a person who closes or reloads the window only causes this call: `destroy` and `reload` do it. */
   holdOpen(onLeave: (wish: 'close' | 'reload') => void): void;
+  /** A window that isn't enabled takes no key and no pointer. */
+  setEnabled(isEnabled: boolean): Promise<void>;
   on<Name extends keyof WindowEvents>(name: Name, listener: (value: WindowEvents[Name]) => void): void;
   /** Tells the page a notice, to which it listens through the bridge. */
   notify(name: string, value?: unknown): void;
@@ -115,6 +117,8 @@ export interface FileQuestion {
 
 export interface MessageQuestion {
   kind: 'question' | 'warning' | 'error';
+  /** Of its window. */
+  title?: string;
   message: string;
   detail?: string;
   buttons: string[];

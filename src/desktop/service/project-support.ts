@@ -2,8 +2,8 @@
 import { lstat, open, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { randomHex, sha } from './digest.ts';
-import { errorCode, errorMessage, isMissing } from './request-error.ts';
-import { writeAtomic } from './stored-file.ts';
+import { errorCode, errorMessage } from './request-error.ts';
+import { ifThere, writeAtomic } from './stored-file.ts';
 
 export interface SupportFile {
   name: string;
@@ -56,20 +56,11 @@ export async function ensureProjectSupport(
 }
 
 async function readManifest(file: string): Promise<{ files: Manifest['files']; text: string | null }> {
-  const info = await lstatIfThere(file);
+  const info = await ifThere(lstat(file));
   if (!info) return { files: {}, text: null };
   if (!info.isFile()) throw new Error('Support manifest is not a regular file');
   const text = await readFile(file, 'utf8');
   return { files: (JSON.parse(text) as Manifest).files ?? {}, text };
-}
-
-async function lstatIfThere(file: string) {
-  try {
-    return await lstat(file);
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
 }
 
 /** Null when the file already holds these bytes. */
@@ -79,7 +70,7 @@ async function keepFile(
   hash: string,
   lastWritten: string | undefined,
 ): Promise<'created' | 'updated' | 'preserved' | null> {
-  const info = await lstatIfThere(path);
+  const info = await ifThere(lstat(path));
   if (!info) return (await create(path, file)) ? 'created' : 'preserved';
   if (!info.isFile()) return 'preserved';
   const found = sha(await readFile(path));
@@ -88,7 +79,7 @@ async function keepFile(
   const temporary = `${path}.${randomHex(6)}.tmp`;
   try {
     await create(temporary, file);
-    const now = await lstatIfThere(path);
+    const now = await ifThere(lstat(path));
     if (!now?.isFile() || sha(await readFile(path)) !== found) return 'preserved';
     await rename(temporary, path);
     return 'updated';

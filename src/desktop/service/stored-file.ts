@@ -30,15 +30,17 @@ export async function writeAtomic(
   }
 }
 
-/** The file's bytes, or null when there is no such file. */
-export async function readIfThere(file: string): Promise<Buffer | null> {
+/** What a look at a file gives, or null when there is no such file. */
+export async function ifThere<T>(look: Promise<T>): Promise<T | null> {
   try {
-    return await readFile(file);
+    return await look;
   } catch (error) {
     if (isMissing(error)) return null;
     throw error;
   }
 }
+
+export const readIfThere = (file: string): Promise<Buffer | null> => ifThere(readFile(file));
 
 /** The parsed file, or null when it is missing or can't be read. */
 export async function readJson<T>(file: string): Promise<T | null> {

@@ -9,6 +9,7 @@ import { icon, make } from './elements.ts';
 
 export interface Message {
   kind: 'question' | 'warning' | 'error';
+  title: string;
   message: string;
   detail?: string;
   buttons: string[];
@@ -33,8 +34,9 @@ export interface FolderView {
 /** Where to go on, or what was chosen in the shown folder: "" is the folder itself. */
 export type FileStep = { go: string } | { chosen: string } | null;
 
-function ask({ kind, message, detail = '', buttons, main, cancel }: Message): Promise<number> {
+function ask({ kind, title, message, detail = '', buttons, main, cancel }: Message): Promise<number> {
   return new Promise((answer) => {
+    document.title = title;
     const actions = buttons.map((label, index) => {
       const button = make('button', index === main ? 'main' : 'line', label);
       button.addEventListener('click', () => answer(index));

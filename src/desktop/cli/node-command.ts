@@ -1,0 +1,19 @@
+/** Lending agents the runtime that the tool itself runs on, so that they need none of their own. */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
+
+/** Runs a script file, or the module on standard input, on this process's streams. Gives its exit status. */
+export async function runScript(args: readonly string[]): Promise<number> {
+  const [first = '', ...rest] = args;
+  const isScript = /\.[cm]?js$/i.test(first) && statSync(first, { throwIfNoEntry: false })?.isFile();
+  const given = isScript
+    ? [resolve(first), ...rest]
+    : ['--input-type=module', '-', ...(first === '-' ? rest : args)];
+  const runtime = spawn(process.execPath, given, { stdio: 'inherit' });
+  // A tool that is told to stop takes its script with it.
+  process.once('exit', () => runtime.kill());
+  const [status] = await once(runtime, 'exit');
+  return status ?? 1;
+}

@@ -1,0 +1,78 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { createWorkshop } from '../service/testing/served-project.ts';
+import { agentWorkspaceInfo, prepareAgentWorkspace } from './agent-workspace.ts';
+import { vbrvGuide } from './guides.ts';
+
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+let count = 0;
+const folderWith = (files: Record<string, string | object>) => workshop.write(files, `films-${++count}`);
+const read = (...path: string[]) => readFileSync(join(...path), 'utf8');
+
+test('a project moves into a folder of its own, once, with instructions that select it', async () => {
+  const films = folderWith({ "Jo's.VBRV": 'film', "Jo's/x": '', "Jo's-agent": '' });
+  const file = join(films, "Jo's.VBRV");
+  expect(await agentWorkspaceInfo(file)).toMatchObject({ enabled: false, guide: null, prompt: null });
+
+  const workspace = await prepareAgentWorkspace(file, { cliPath: '/bin/vimbrel', platform: 'linux' });
+  const folder = join(films, "Jo's-agent-2");
+  const projectFile = join(folder, "Jo's.VBRV");
+  const info = {
+    ...{ enabled: true, folder, projectFile, guide: 'VIMBREL_AGENT.md' },
+    prompt: expect.stringContaining(`${folder}\nRead VIMBREL_AGENT.md first.`),
+  };
+  expect(workspace).toEqual({ ...info, moved: true, preserved: [] });
+  expect([existsSync(file), read(projectFile)]).toEqual([false, 'film']);
+  expect(read(folder, 'VIMBREL_AGENT.md')).toBe(`# Project: Jo's.VBRV
+
+Read this file before editing. The project is Jo's.VBRV in this directory.
+Select it once per shell with export VIMBREL_PROJECT='${films}/Jo'\\''s-agent-2/Jo'\\''s.VBRV', or add --project './Jo'\\''s.VBRV' to each command.
+CLI executable (if vimbrel is absent from PATH): /bin/vimbrel
+
+${vbrvGuide()}`);
+  expect(await prepareAgentWorkspace(projectFile)).toEqual(info);
+
+  // What is missing comes back in place.
+  rmSync(join(folder, 'AGENTS.md'));
+  const mended = await prepareAgentWorkspace(projectFile, { platform: 'win32' });
+  expect(mended).toEqual({ ...info, moved: false, preserved: [] });
+  expect(read(folder, 'VIMBREL_AGENT.md')).toContain(
+    `set VIMBREL_PROJECT=${projectFile}, or add --project "./Jo's.VBRV" to each command.\n\n#`,
+  );
+});
+
+test("the person's own instructions stay, and keep the project where it is", async () => {
+  const films = folderWith({ 'a.vbrv': '', 'AGENTS.md': 'mine', 'VIMBREL_AGENT.md': 'mine too' });
+  expect(await prepareAgentWorkspace(join(films, 'a.vbrv'))).toMatchObject({
+    ...{ folder: films, moved: false },
+    ...{ guide: 'VIMBREL_AGENT-2.md', preserved: ['AGENTS.md'] },
+  });
+  expect(['AGENTS.md', 'VIMBREL_AGENT.md', 'CLAUDE.md'].map((name) => read(films, name))).toEqual([
+    'mine',
+    'mine too',
+    '@AGENTS.md\n@VIMBREL_AGENT-2.md\n',
+  ]);
+  // A marker can't send an agent out of the folder.
+  writeFileSync(join(workshop.folder, 'outside.md'), '');
+  writeFileSync(join(films, '.vimbrel-agent.json'), '{"project":"a.vbrv","guide":"../outside.md"}');
+  expect(await agentWorkspaceInfo(join(films, 'a.vbrv'))).toMatchObject({ guide: 'AGENTS.md' });
+});
+
+test.each<[name: string, others: Record<string, string | object>, layout: string, message: string]>([
+  ['a.vbrv', {}, 'elsewhere', 'Choose folder or current workspace layout'],
+  ['a.zip', {}, 'folder', 'Convert the project to VBRV'],
+  ['a.vbrv', { '.vimbrel-agent.json/x': '' }, 'folder', 'marker is not a regular file'],
+  ['a.vbrv', { '.vimbrel-agent.json': { project: 'b.vbrv' } }, 'current', 'belongs to another agent project'],
+  ['a.vbrv', { '.vimbrel-support.json/x': '' }, 'current', 'Support manifest is not a regular file'],
+])('%s beside %j in layout %s is refused, and nothing changes', async (name, others, layout, message) => {
+  const films = folderWith({ [name]: '', ...others });
+  const before = readdirSync(films);
+  await expect(prepareAgentWorkspace(join(films, name), { layout: layout as never })).rejects.toThrow(
+    message,
+  );
+  expect(readdirSync(films)).toEqual(before);
+  expect(await agentWorkspaceInfo(join(films, name))).toMatchObject({ enabled: false });
+});

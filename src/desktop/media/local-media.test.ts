@@ -75,6 +75,8 @@ describe('the frame that a time falls in', () => {
     await make(
       name,
       ...lavfi(`color=s=16x2:r=${rate},${stripes}`),
+      // With a sound beside them FFmpeg fills a gap before the first picture.
+      ...lavfi(`anullsrc=r=8000:cl=mono:d=${Number(count) / fps - 0.2}`),
       '-frames:v',
       count,
       '-preset',

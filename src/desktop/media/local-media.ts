@@ -14,7 +14,7 @@ import type {
   PreparedMedia,
 } from '#core/desktop/project-service.ts';
 import { extensionOf } from '#core/formats/package.ts';
-import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
 import { decimal } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../service/digest.ts';
@@ -172,10 +172,9 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const format = raw ? ['-f', 'rawvideo'] : ['-c:v', 'png'];
     return jobs.task(relative, options, (job) =>
       resultFile(job, raw ? 'frame.rgba' : 'frame.png', async (temporary) => {
-        // Half a frame early: times in files are rounded, some to just before the wanted frame.
         const extract = (start: number) =>
           job.run([
-            ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', decimal(Math.max(0, start - 0.5 / fps))],
+            ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', decimal(seekTime(start * fps, fps))],
             ...[...mediaInputArgs(job.file), '-map', '0:V:0', '-frames:v', '1', ...scale, ...format],
             ...['-pix_fmt', 'rgba', temporary],
           ]);
@@ -208,7 +207,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const program = await jobs.program(signal ?? new AbortController().signal);
     const fps = exactFrameRate(facts.video?.fps ?? 30);
     // The first frame at or after the start, whose time may be rounded either way.
-    const seek = Math.max(0, (Math.ceil(start * fps - 0.1) - 0.5) / fps);
+    const seek = seekTime(Math.ceil(start * fps - 0.1), fps);
     const threads = Math.max(1, Math.min(2, Math.floor((availableParallelism() - 1) / 4)));
     const child = spawn(
       program,

@@ -78,11 +78,16 @@ test('a decoder that breaks gives way to the seeking of the element', async () =
   });
 });
 
-test('a transparent film is read from its original, in batches', async () => {
+test.each([
+  ['30000/1001', 29.97],
+  ['30', 30],
+])('a transparent film at %s is read from its original, in batches', async (rate, fps) => {
   const encode = ['-c:v', 'prores_ks', '-profile:v', '4444', '-pix_fmt', 'yuva444p10le'];
-  const original = await numberedFilm({ frames: 100, fps: '30000/1001', name: 'clear.mov', encode });
+  // With a sound beside them FFmpeg fills a gap before the first picture.
+  const inputs = ['-f', 'lavfi', '-i', 'sine=d=3'];
+  const original = await numberedFilm({ frames: 100, fps: rate, name: 'clear.mov', encode, inputs });
   const originalSrc = registerMedia(new Blob([original], { type: 'video/quicktime' }));
-  const video = { duration: 3.336, fps: 29.97, alpha: true } as Layer['video'];
+  const video = { duration: 100 / fps, fps, alpha: true } as Layer['video'];
   const { sources, report, show } = await open(project({ originalSrc, ...(video && { video }) }));
   for (const frame of [0, 29, 30, 31, 95, 3]) {
     await show(frame);

@@ -4,7 +4,7 @@
  */
 
 import { t } from '#core/language/i18n.ts';
-import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import type { RawFrame } from '#page/gpu/frame-source.ts';
@@ -150,13 +150,11 @@ function readFromEngines(clip: VideoClip, file: Blob, nextEngine: () => ProresEn
   let batches: Batch[] = [];
 
   async function decode(first: number): Promise<Uint8Array[]> {
-    // Half a frame early: a rounded time just after the frame's own would begin with the next one.
-    const start = Math.max(0, (first - 0.5) / fps);
     const { code, outputs } = await nextEngine().call({
       type: 'run',
       files: [{ name: 'original.mov', data: file }],
       args: [
-        ...['-hide_banner', '-ss', start.toFixed(6), '-i', 'original.mov', '-map', '0:v:0'],
+        ...['-hide_banner', '-ss', seekTime(first, fps).toFixed(6), '-i', 'original.mov', '-map', '0:v:0'],
         ...['-frames:v', String(Math.min(batchSize, count - first))],
         ...['-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2,format=rgba', '-f', 'rawvideo', '-pix_fmt', 'rgba'],
         'frames.raw',

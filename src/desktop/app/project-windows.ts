@@ -258,12 +258,11 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
-    if ((await save(editor)) || !editor.service.hasEditor()) editor.window.reload();
+    if ((await save(editor)) || holdsNothing(editor)) editor.window.reload();
   }
 
-  async function mayCloseUnsaved({ window, service }: Editor): Promise<boolean> {
-    // A page that is just connecting anew has nobody listening, yet may hold changes.
-    if (!service.hasEditor() && !window.title.startsWith(UNSAVED)) return true;
+  async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
+    if (holdsNothing(editor)) return true;
     const answer = await host.dialogs.ask({
       kind: 'warning',
       message: t('마지막 변경을 저장하지 못했습니다.'),
@@ -271,7 +270,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       buttons: [t('저장하지 않고 닫기'), t('취소')],
       main: 1,
       cancel: 1,
-      owner: window,
+      owner: editor.window,
     });
     return answer === 0;
   }
@@ -317,6 +316,10 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     },
   };
 }
+
+/** Of a page that can't be asked to save. One that is just connecting anew may hold changes, and its title says so. */
+const holdsNothing = ({ window, service }: Editor) =>
+  !service.hasEditor() && !window.title.startsWith(UNSAVED);
 
 /** The largest canvas that can be seen is the stage. */
 const LARGEST_CANVAS = `(() => {

@@ -102,6 +102,23 @@ describe('two writers from the same revision', () => {
     expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
   });
 
+  test('are merged from the sides that the editor gives, only for the revision that they were made for', async () => {
+    const { project, revision } = await service.read();
+    const patched = { ...project, width: 640 };
+    await service.apply(patched, revision);
+    const { revision: current } = await service.read();
+    // The editor has filled in the width, which its person never touched.
+    const base = { ...project, width: 1280 };
+    const envelope = { format: 'vimbrel-save', project: moved(base, 'one', 7) };
+    const sides = { base, theirs: patched };
+    for (const given of [null, sides]) {
+      expect((await service.save({ ...envelope, sides: given }, revision)).status).toBe(412);
+    }
+    const saved = await service.save({ ...envelope, sides }, current);
+    expect(saved.json).toMatchObject({ merged: true, conflicts: [] });
+    expect((await service.read()).project).toEqual(moved(patched, 'one', 7));
+  });
+
   test('never make a project together that neither could open', async () => {
     const { project, revision } = await service.read();
     const effect = {

@@ -38,6 +38,11 @@ interface Proposal {
   /** What to write when nothing has to be merged. */
   bytes: Buffer;
   history?: SavedHistory | null;
+  /**
+   * The document that was edited and the one of the request's revision, both as the editor completes them: it has them
+   * merged instead of those that the service knows. With null, or with another revision on the disk, nothing is merged.
+   */
+  sides?: { base: StoredProject; theirs: StoredProject } | null;
 }
 
 /** Anything else would replace a person's document with something that can't be opened. */
@@ -52,11 +57,17 @@ function editorProposal(bytes: Buffer): Proposal {
   const value: unknown = JSON.parse(bytes.toString());
   if (!isRecord(value) || value.format !== 'vimbrel-save') return { project: checkDocument(value), bytes };
   const project = checkDocument(value.project);
-  const { history } = value;
+  const { history, sides } = value;
   if (history !== null && history !== undefined && !isSavedHistory(history)) {
     throw new RequestError(422, 'The undo history is damaged');
   }
-  return { project, bytes: readableJson(project), history: history as SavedHistory | null | undefined };
+  return {
+    ...{ project, bytes: readableJson(project), history: history as SavedHistory | null | undefined },
+    ...(sides === null && { sides }),
+    ...(isRecord(sides) && {
+      sides: { base: checkDocument(sides.base), theirs: checkDocument(sides.theirs) },
+    }),
+  };
 }
 
 export async function saveProject(context: RouteRequest): Promise<void> {
@@ -94,20 +105,22 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const comparison = request.headers['x-vimbrel-comparison'];
   const isBound = isApply && typeof comparison === 'string';
 
-  let { project, bytes } = proposal;
-  let conflicts: Conflict[] | null = null;
+  const { sides } = proposal;
+  const fits = (next: StoredProject) => opens(service, next);
+  let merged: { project: StoredProject; conflicts: Conflict[] } | undefined;
   if (base !== undefined && base !== current) {
-    const before = isBound ? undefined : store.remembered(base);
+    const before = isBound || sides !== undefined ? undefined : store.remembered(base);
     if (!before) throw new RequestError(412, 'The project changed on disk');
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
     const disk = parseDocument(previous);
-    const merged = isApply
-      ? mergeProject(parseDocument(before), disk, project)
-      : await mergeSave(parseDocument(before), project, disk, (next) => opens(service, next));
-    project = merged.project;
-    bytes = readableJson(project);
-    conflicts = merged.conflicts;
+    merged = isApply
+      ? mergeProject(parseDocument(before), disk, proposal.project)
+      : await mergeSave(parseDocument(before), proposal.project, disk, fits);
+  } else if (sides) {
+    merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
   }
+  const { project, conflicts } = merged ?? { project: proposal.project, conflicts: null };
+  const bytes = merged ? readableJson(project) : proposal.bytes;
 
   if (isApply || !isEditor) {
     const requests = await protectAssetDeletions(service, parseDocument(previous), project, current);

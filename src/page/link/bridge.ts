@@ -7,6 +7,7 @@ import type { WatchHandlers } from './event-stream.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
 import type { MediaCache } from './media.ts';
 import { bridgeProgress, type MediaProgress } from './media-progress.ts';
+import type { PreparedSave } from './prepared-save.ts';
 
 /** What follows when something happens to a link. Given with its first open. */
 export interface BridgeHooks {
@@ -34,7 +35,7 @@ export interface Bridge extends MediaCache {
   diskRevision: string | null;
   /** The revision that an open or reload last made live. Saves leave it. */
   appliedRevision: string | null;
-  /** Revisions whose changes are in the live document, the newest last. */
+  /** Revisions that the disk has had, the newest last. A page that is up to date has their changes. */
   contained: readonly string[];
   /** The document as it was last loaded or saved: what the next merge starts from. */
   base: ExchangedProject | null;
@@ -53,8 +54,12 @@ export interface Bridge extends MediaCache {
   /** Files that have vanished and may yet come back under another name. */
   readonly pending: Map<string, ListedFile & { since: number }>;
 
-  /** The disk has changes that the page has yet to load: until then nothing may be saved over them. */
+  /** The disk has changes that the page has yet to load: until then every save has to be merged. */
   behind: boolean;
+  /** A field may have changed the document without an undo step, or the disk holds such a change. */
+  typed: boolean;
+  /** The save of which nobody knows whether it arrived, with the version that it was made for. */
+  unanswered: { save: PreparedSave; version: string | null } | null;
   /** The project's undo history is older than its document. */
   historyDue: boolean;
   /** The first open still runs. */
@@ -98,6 +103,8 @@ export function createBridge(
     known: new Map(),
     pending: new Map(),
     behind: false,
+    typed: false,
+    unanswered: null,
     historyDue: false,
     initializing: true,
     fullyLoaded: false,
@@ -110,6 +117,9 @@ export function createBridge(
     stop() {},
   };
 }
+
+/** Older services keep no undo history. */
+export const keepsHistory = ({ info }: Bridge): boolean => info.apiVersion >= 5;
 
 /** Null while the page has no service. */
 export let bridge: Bridge | null = null;

@@ -152,11 +152,16 @@ test('events that can be read reach their handlers', () => {
   const stop = watchEvents('events', handlers, Stream as unknown as typeof EventSource);
   const send = (type: string, data = '{}') => events.dispatchEvent(Object.assign(new Event(type), { data }));
   send('open');
-  send('change');
+  send('change', '{"diskRevision":"2"}');
   send('command', '{"id":');
   send('command', '{"id":"1"}');
   send('error');
   stop();
-  expect(heard).toEqual(['connect', 'change', ['command', { id: '1' }], 'disconnect']);
+  expect(heard).toEqual([
+    'connect',
+    ['change', { diskRevision: '2' }],
+    ['command', { id: '1' }],
+    'disconnect',
+  ]);
   expect(isOpen).toBe(false);
 });

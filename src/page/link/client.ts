@@ -33,7 +33,18 @@ export interface SaveOptions {
   /** The entity tag of the document that was edited. With it the service merges instead of overwriting. */
   version?: string | null;
   /** The undo history as JSON text; null deletes the saved one, and without it the saved one stays. */
-  history?: Blob | null;
+  history?: Blob | null | undefined;
+  /**
+   * What the service merges with instead of the documents that it knows: the one that was edited, and the one of `version`.
+   * Null merges nothing. Either way the save is outdated unless the disk has `version`.
+   */
+  sides?: { base: Blob; theirs: Blob } | null;
+}
+
+export interface SaveAnswer {
+  version: string;
+  /** The disk has other changes too. */
+  merged: boolean;
 }
 
 export interface TextRaster {
@@ -53,6 +64,14 @@ const queryText = (query: Query) =>
   Object.entries(query)
     .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
     .join('&');
+
+/** The failure of a save that can't be merged with what the disk has now. */
+export const outdated = () =>
+  Object.assign(new Error(t('저장한 뒤 폴더의 프로젝트가 바뀌었습니다.')), { changed: true });
+export const isOutdated = (error: unknown) => (error as { changed?: boolean }).changed === true;
+
+/** Whether no answer came. The service may have done what it was asked all the same. */
+export const isUnanswered = (error: unknown) => (error as Error).cause instanceof TypeError;
 
 export type BridgeClient = ReturnType<typeof connectBridge>;
 
@@ -112,20 +131,19 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     `${mediaBase(base, path)}local/${route}?${queryText({ path, ...query })}`;
   const fileUrl = (path: string) => `${mediaBase(base, path)}files/${encodedPath(path)}`;
 
-  async function saveProject(
-    data: Blob,
-    { version, history }: SaveOptions = {},
-  ): Promise<{ version: string; merged: boolean }> {
-    const envelope = ['{"format":"vimbrel-save","project":', data, ',"history":', history ?? 'null', '}'];
+  async function saveProject(data: Blob, { version, history, sides }: SaveOptions = {}): Promise<SaveAnswer> {
+    const more = [
+      ...(history === undefined ? [] : [',"history":', history ?? 'null']),
+      ...(sides === null ? [',"sides":null'] : []),
+      ...(sides ? [',"sides":{"base":', sides.base, ',"theirs":', sides.theirs, '}'] : []),
+    ];
+    const envelope = ['{"format":"vimbrel-save","project":', data, ...more, '}'];
     const response = await reach(`${base}project`, {
       method: 'PUT',
       headers: { ...JSON_TYPE, ...(version && { 'If-Match': version }) },
-      body: history === undefined ? data : new Blob(envelope, { type: 'application/json' }),
+      body: more.length ? new Blob(envelope, { type: 'application/json' }) : data,
     });
-    if (response.status === 412) {
-      const error = new Error(t('저장한 뒤 폴더의 프로젝트가 바뀌었습니다.'));
-      throw Object.assign(error, { changed: true });
-    }
+    if (response.status === 412) throw outdated();
     if (!response.ok) throw await refusal(response);
     return {
       version: response.headers.get('ETag') ?? '',

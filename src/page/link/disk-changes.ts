@@ -7,7 +7,7 @@ import { dirty, flushTextCommit } from '../session/history.ts';
 import { showError } from '../session/status.ts';
 import { type Bridge, bridge, enqueueBridge, revisionOf } from './bridge.ts';
 import { openBridgeProject, reloadBridgeProject, reportBridgeConnected } from './open-project.ts';
-import { cancelAutosave, saveToBridgeNow, scheduleAutosave } from './save.ts';
+import { hasUnsaved, saveToBridgeNow, scheduleAutosave } from './save.ts';
 
 /** How long a command of an agent waits for a hand that holds something. */
 const GESTURE_MS = 5000;
@@ -31,30 +31,32 @@ async function lookAtDisk(): Promise<boolean> {
     const { diskRevision } = await b.client.revision();
     if (bridge !== b) return false;
     b.diskRevision = diskRevision;
+    noteRevision(b, diskRevision);
     if (diskRevision === revisionOf(b.version) && !b.behind) {
-      recover(b);
-      return false;
+      // The service answers, and the page shows what it has: nothing stands in the way of saving any more.
+      b.error = null;
+      reportBridgeConnected(b);
+    } else {
+      await bringIn(b);
     }
-    await flushTextCommit();
-    if (b.base && dirty() && !b.error && !b.behind) await saveToBridgeNow();
-    else if (b.base) await reloadBridgeProject();
-    else await openBridgeProject(b.client.base, b.hooks);
-    if (!b.behind && !b.error && !b.saveError) {
-      b.contained = [...b.contained, diskRevision].slice(-REVISIONS_KEPT);
-    }
-    scheduleAutosave();
   } catch (error) {
     b.error = (error as Error).message;
     showError(error);
   }
-  return bridge === b && b.behind && !b.error;
+  scheduleAutosave();
+  return bridge === b && b.behind && !b.error && !b.saveError;
 }
 
-/** The service answers again, and the page shows what it has: nothing stands in the way of saving any more. */
-function recover(b: Bridge): void {
-  b.error = null;
-  reportBridgeConnected(b);
-  scheduleAutosave();
+async function bringIn(b: Bridge): Promise<void> {
+  await flushTextCommit();
+  if (!b.base) await openBridgeProject(b.client.base, b.hooks);
+  else if (hasUnsaved(b) && !b.error) await saveToBridgeNow();
+  else await reloadBridgeProject();
+}
+
+/** An agent that waits for its revision is content with a later one, into which the person's edits were merged. */
+export function noteRevision(b: Bridge, revision: string): void {
+  if (b.contained.at(-1) !== revision) b.contained = [...b.contained, revision].slice(-REVISIONS_KEPT);
 }
 
 export function bridgeRevisions(b: Bridge | null = bridge): RevisionReport {
@@ -81,13 +83,12 @@ export function isUpToDate(b: Bridge): boolean {
  */
 export async function flushForAgent(b: Bridge, { strict = true, whole = false } = {}): Promise<void> {
   await flushTextCommit();
-  cancelAutosave();
+  // Outside the queue, where the autosave goes on meanwhile.
+  if (dirty()) await Promise.race([gestureIdle(), new Promise((resolve) => setTimeout(resolve, GESTURE_MS))]);
   // Also when all seems saved: a save that still runs must have ended.
   await enqueueBridge(async () => {
     if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);
-    if (b.error || !(dirty() || b.saveError || (whole && b.historyDue))) return;
-    await Promise.race([gestureIdle(), new Promise((resolve) => setTimeout(resolve, GESTURE_MS))]);
-    await saveToBridgeNow({ whole });
+    if (!b.error && (hasUnsaved(b) || (whole && b.historyDue))) await saveToBridgeNow({ whole });
   });
   if (!strict) return;
   if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);

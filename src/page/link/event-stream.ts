@@ -4,7 +4,7 @@ import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 
 export interface WatchHandlers {
   /** The document on the disk is another one. */
-  change?(): void;
+  change?(change: { diskRevision: string }): void;
   /** Files of the folder came, went or changed. */
   files?(): void;
   command?(command: AgentCommand): void;
@@ -17,8 +17,8 @@ export interface WatchHandlers {
   disconnect?(): void;
 }
 
-const PLAIN = ['change', 'files', 'conflicts', 'asset-deletions'] as const;
-const WITH_DATA = ['command', 'command-cancel', 'media-status'] as const;
+const PLAIN = ['files', 'conflicts', 'asset-deletions'] as const;
+const WITH_DATA = ['change', 'command', 'command-cancel', 'media-status'] as const;
 
 export function watchEvents(
   address: string,

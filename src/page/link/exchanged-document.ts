@@ -1,8 +1,11 @@
 /** The form of a document that page and service exchange, and in which two documents are compared and merged. */
 import { clone } from '#core/document/clone.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import type { Asset, Layer, Project } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
+import { gestureRuns } from '../kit/gesture-idle.ts';
 import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
+import { currentEntry } from '../session/history-list.ts';
 import { session } from '../session/session.ts';
 import { snapshot } from '../session/snapshot.ts';
 import { sha256 } from './hash.ts';
@@ -70,6 +73,15 @@ export function withoutSelection<P extends StoredProject>(project: P): P {
 /** The live document as it would be saved now. */
 export function liveDocument(): ExchangedProject {
   return bridgeDocument({ ...snapshot(), name: session.projectName });
+}
+
+/**
+ * Whether the live document has more than its last undo step, as while a value is typed. What a hand holds doesn't count:
+ * it may yet be given up.
+ */
+export function hasTypedValue(): boolean {
+  const entry = currentEntry();
+  return !!entry && !gestureRuns() && !projectEqual(bridgeDocument(session.state), bridgeDocument(entry));
 }
 
 /** Changes with everything of the live document that is saved. Comparisons are bound to it. */

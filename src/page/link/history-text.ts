@@ -25,14 +25,18 @@ export function forgetHistoryTexts(): void {
 /** Brings a state into the form in which it is stored; media that only the page has are written first. */
 export type StoreState = (state: StoredProject) => Promise<StoredProject>;
 
+interface HistoryOptions {
+  store: StoreState;
+  /** In bytes. */
+  limit: number;
+}
+
+/** A long history that is saved for the first time lets the page draw after so many bytes. */
+const STRETCH = 2 ** 20;
+
 async function textOf(b: Bridge, entry: HistoryEntry, store: StoreState): Promise<Blob> {
-  let text = texts.get(entry);
-  if (!text) {
-    text = new Blob([JSON.stringify(await storedForm(b, entry, store))]);
-    texts.set(entry, text);
-    // A long history that is saved for the first time must not hold up the page.
-    await new Promise((resolve) => setTimeout(resolve));
-  }
+  const text = new Blob([JSON.stringify(await storedForm(b, entry, store))]);
+  texts.set(entry, text);
   return text;
 }
 
@@ -42,22 +46,34 @@ async function storedForm(b: Bridge, entry: HistoryEntry, store: StoreState): Pr
   return store(isLazy(entry) ? await entry.expand() : entry);
 }
 
-/** JSON text, without the oldest steps where all of them are too much. Steps whose media are lost are left out. */
+/**
+ * JSON text, without the oldest steps where all of them are too much. Steps whose media are lost are left out; null when
+ * the current one is among them. Undefined as soon as it turns out longer than the limit.
+ */
 export async function historyText(
   b: Bridge,
   { entries, meta, index }: HistoryState,
-  store: StoreState,
-): Promise<Blob | null> {
+  { store, limit }: HistoryOptions,
+): Promise<Blob | null | undefined> {
   const kept: { text: Blob; label: HistoryState['meta'][number]; isCurrent: boolean }[] = [];
+  let total = 0;
+  let made = 0;
   for (const [place, entry] of entries.entries()) {
-    const text = await textOf(b, entry, store).catch(() => null);
-    if (text) kept.push({ text, label: meta[place]!, isCurrent: place === index });
+    const known = texts.get(entry);
+    const text = known ?? (await textOf(b, entry, store).catch(() => null));
+    if (!text) continue;
+    kept.push({ text, label: meta[place]!, isCurrent: place === index });
+    total += text.size;
+    if (total > limit) return undefined;
+    if (!known) made += text.size;
+    if (made < STRETCH) continue;
+    // Not after each step: a window that nobody sees gets one timer a second.
+    made = 0;
+    await new Promise((resolve) => setTimeout(resolve));
   }
-  let total = kept.reduce((sum, { text }) => sum + text.size, 0);
+  if (!kept.some(({ isCurrent }) => isCurrent)) return null;
   while (total > HISTORY_BYTES && !kept[0]!.isCurrent) total -= kept.shift()!.text.size;
-  const current = kept.findIndex(({ isCurrent }) => isCurrent);
-  if (current < 0) return null;
-  const head = { index: current, meta: kept.map(({ label }) => label) };
+  const head = { index: kept.findIndex(({ isCurrent }) => isCurrent), meta: kept.map(({ label }) => label) };
   const states = kept.flatMap(({ text }, place) => (place ? [',', text] : [text]));
   return new Blob([JSON.stringify(head).slice(0, -1), ',"entries":[', ...states, ']}']);
 }

@@ -4,6 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { configureLocalMediaResolver, fileSource, SOUND } from '#core/media/media-store.ts';
 import { runAgentCommand } from '../agent/run-command.ts';
 import { cancelAgentJob } from '../agent/running-jobs.ts';
+import { listen } from '../kit/elements.ts';
 import { recordDiagnostic } from '../kit/runtime-diagnostics.ts';
 import { desktop } from '../session/desktop.ts';
 import { keepHistory } from '../session/history.ts';
@@ -13,14 +14,14 @@ import { showError, status } from '../session/status.ts';
 import { type Bridge, type BridgeHooks, bridge, enqueueBridge, revisionOf, setBridge } from './bridge.ts';
 import { refreshConflicts, showConflicts } from './conflicts.ts';
 import { installConnectionNotice, showConnection } from './connection-notice.ts';
-import { bridgeChanged } from './disk-changes.ts';
+import { bridgeChanged, noteRevision } from './disk-changes.ts';
 import { cancelFolderCheck, syncBridgeFiles, syncBridgeFilesNow } from './folder-sync.ts';
 import { dropHash, openLinkedProject } from './linked-project.ts';
 import { localAdapter } from './media.ts';
 import { reportBridgeConnected } from './open-project.ts';
 import { fillLatePosters } from './posters.ts';
 import { addAssetsToBridge, importIntoProject, projectFolder } from './project-files.ts';
-import { saveBridgeNow, saveToBridgeNow, scheduleAutosave } from './save.ts';
+import { noteTyping, saveBridgeNow, saveToBridgeNow, scheduleAutosave } from './save.ts';
 import { isBridgePath } from './service-address.ts';
 
 const hooks: BridgeHooks = {
@@ -28,7 +29,10 @@ const hooks: BridgeHooks = {
   syncFiles: syncBridgeFilesNow,
   refreshDecisions,
   handlers: (b) => ({
-    change: () => void bridgeChanged(),
+    change({ diskRevision }) {
+      noteRevision(b, diskRevision);
+      void bridgeChanged();
+    },
     files: () => void syncBridgeFiles(),
     command: (command) => void runAgentCommand(command),
     'command-cancel': ({ id }) => cancelAgentJob(id),
@@ -88,7 +92,9 @@ function disconnectBridge(): void {
 async function exportPackage({ usedOnly }: { usedOnly: boolean }): Promise<void> {
   try {
     await enqueueBridge(() => saveToBridgeNow({ whole: true }));
-    if (bridge?.saveError) throw new Error(bridge.saveError);
+    // The copy would lack the newest edits.
+    const failure = bridge?.error ?? bridge?.saveError;
+    if (failure) throw new Error(failure);
     const result = await desktop?.exportProject?.({ usedOnly, includeHistory: !usedOnly && keepHistory() });
     if (result && 'file' in result) status(t('VBRV 파일을 저장했습니다: ') + result.file);
   } catch (error) {
@@ -138,5 +144,6 @@ export function installLink(): void {
       return { projectId: info.projectId, editorRevision: revisionOf(version), diskRevision };
     },
   };
+  listen(document, 'input', noteTyping, true);
   window.addEventListener('hashchange', () => void open());
 }

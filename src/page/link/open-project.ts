@@ -13,6 +13,8 @@ import { desktop } from '../session/desktop.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import {
   applyStep,
+  commit,
+  dirty,
   expandHistoryLater,
   loadHistory,
   markSaved,
@@ -26,11 +28,19 @@ import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { snapshot } from '../session/snapshot.ts';
 import { status } from '../session/status.ts';
-import { type Bridge, type BridgeHooks, bridge, createBridge, revisionOf, setBridge } from './bridge.ts';
+import {
+  type Bridge,
+  type BridgeHooks,
+  bridge,
+  createBridge,
+  keepsHistory,
+  revisionOf,
+  setBridge,
+} from './bridge.ts';
 import { renderBridgeDocument } from './captions.ts';
 import { type BridgeClient, connectBridge } from './client.ts';
 import { showConnection } from './connection-notice.ts';
-import { bridgeDocument, type ExchangedProject, liveDocument } from './exchanged-document.ts';
+import { bridgeDocument, type ExchangedProject, hasTypedValue, liveDocument } from './exchanged-document.ts';
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject } from './load-project.ts';
@@ -38,8 +48,6 @@ import { startPosters } from './posters.ts';
 import { prepareDesktopPresentation } from './presentation.ts';
 import { isBridgePath } from './service-address.ts';
 
-/** From this version on the service keeps the undo history. */
-const WITH_HISTORY = 5;
 const LONGEST_NAME = 120;
 
 /** Tells the main process, which shows the window once the project is ready. */
@@ -86,7 +94,8 @@ function fail(error: unknown, { reload }: { reload: boolean }): void {
   recordDiagnostic('project.load-error', { reload, error: errorDetails(error) }, 'error');
   showConnection('error', { detail: message });
   const b = bridge;
-  if (b) {
+  // While edits wait, it is tried again and again.
+  if (b && b.error !== message) {
     b.initializing = false;
     b.error = message;
     panels.agentActivity?.setConnected(true);
@@ -113,7 +122,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   status(t('{0} 여는 중…', targetOf(b)));
   const document = await parseDocument(blob);
   const name = nameOf(document, b);
-  const history = (info.apiVersion ?? 0) >= WITH_HISTORY ? usableHistory(await client.history()) : null;
+  const history = keepsHistory(b) ? usableHistory(await client.history()) : null;
   const states = history?.entries ?? [];
   const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
   const entries = history && (await lazyHistory(history, loaded));
@@ -243,15 +252,20 @@ export function reportBridgeConnected(b: Bridge): void {
   if (bridge === b && b.fullyLoaded && b.transportConnected && !b.error) showConnection('connected');
 }
 
-async function reload(b: Bridge): Promise<void> {
-  b.info = await b.client.info();
+/** What the disk holds now, in the page's form. The live project stays as it is. */
+export async function readIncoming(b: Bridge): Promise<Arrival> {
   const { blob, version } = await b.client.project();
   b.diskRevision = revisionOf(version);
   const document = await parseDocument(blob);
   const name = nameOf(document, b);
   const loaded = await loadProject(b, { document, states: [], report() {} });
+  return { document, version, incoming: bridgeDocument({ ...loaded.project, name }) };
+}
+
+async function reload(b: Bridge): Promise<void> {
+  b.info = await b.client.info();
+  const { document, version, incoming } = await readIncoming(b);
   if (bridge !== b) return;
-  const incoming = bridgeDocument({ ...loaded.project, name });
   b.behind = true;
   if (!(await mergeIntoLive(b, incoming))) return;
   takeOver(b, { document, version, incoming });
@@ -264,14 +278,21 @@ async function reload(b: Bridge): Promise<void> {
 
 /** Keeps what the person has changed since the last save. False when nothing was applied. */
 async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boolean> {
+  // What is being typed is the person's step, and none that undoing the outside change takes along.
+  if (b.typed && hasTypedValue()) commit();
   const local = liveDocument();
   const { project: merged, conflicts } = mergeProject(b.base ?? local, local, incoming);
   if (conflicts.length) {
     const text = t('저장 전 편집 {0}곳이 바깥 변경과 겹쳐 내 편집을 유지했습니다.', conflicts.length);
     panels.agentActivity?.note(text);
   }
-  const { name, ...project } = await renderBridgeDocument(merged, b);
-  if (bridge !== b) return false;
+  const rendered = await renderBridgeDocument(merged, b).catch((error) => {
+    // Unsaved edits may contradict what came, as an effect on a clip that is gone does. Their save sorts that out.
+    if (dirty()) return null;
+    throw error;
+  });
+  if (!rendered || bridge !== b) return false;
+  const { name, ...project } = rendered;
   // What a hand holds must not change under it, and what was edited meanwhile isn't part of the merge.
   if (gestureRuns() || !projectEqual(liveDocument(), local)) return false;
   session.projectName = name ?? session.projectName;

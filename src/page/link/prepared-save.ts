@@ -1,0 +1,90 @@
+/** What one save takes to the service: the document of this moment and its undo history, with their media written. */
+import { normalizeProject } from '#core/document/project.ts';
+import type { Project } from '#core/document/types.ts';
+import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/formats/package.ts';
+import { packProject } from '../files/pack-project.ts';
+import { historyState, keepHistory } from '../session/history.ts';
+import { currentEntry } from '../session/history-list.ts';
+import type { HistoryEntry } from '../session/history-types.ts';
+import { session } from '../session/session.ts';
+import { snapshot } from '../session/snapshot.ts';
+import { type Bridge, keepsHistory } from './bridge.ts';
+import {
+  bridgeDocument,
+  type ExchangedProject,
+  hasTypedValue,
+  withoutDrawn,
+  withoutSelection,
+} from './exchanged-document.ts';
+import { historyText } from './history-text.ts';
+
+/**
+ * A longer undo history, in bytes, is not written with each edit but once the person pauses: it can be a hundred times the
+ * document. Until then the project has an older one, and opens with the document as one more step.
+ */
+const LONG_HISTORY = 4 * 2 ** 20;
+
+export interface PreparedSave {
+  /** The undo step that counts as saved afterwards. */
+  entry: HistoryEntry | null;
+  document: ExchangedProject;
+  /** The document as it is written. */
+  text: Blob;
+  /** Null deletes the saved undo history; without one it stays as it is. */
+  history: Blob | null | undefined;
+  /** The undo history was too long to come along. */
+  isHistoryDue: boolean;
+}
+
+/** `whole` takes a long undo history along. */
+export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Promise<PreparedSave> {
+  if (!keepsHistory(b) && b.info.package) {
+    throw new Error('Update the bridge to API 5 before saving an imported archive as a folder project');
+  }
+  // Together, with no wait between them: what is edited from here on is the next save's.
+  const entry = currentEntry();
+  const typed = typedState();
+  const project = { ...(typed ?? normalizeProject(entry ?? snapshot())), name: session.projectName };
+  const steps = historyState();
+  const document = bridgeDocument(project);
+  b.typed = Boolean(typed);
+
+  const text = await documentText(b, withoutSelection(project));
+  const save = { entry: entry ?? null, document, text, history: undefined, isHistoryDue: false };
+  if (!keepsHistory(b)) return save;
+  if (!keepHistory()) return { ...save, history: null };
+  const limit = whole ? Number.POSITIVE_INFINITY : LONG_HISTORY;
+  const history = await historyText(b, steps, { limit, store: (state) => storedForm(b, state) });
+  return { ...save, history, isHistoryDue: history === undefined };
+}
+
+/** The live document while a value is typed into it. A number on its way to one that fits is no edit yet. */
+function typedState(): Project | null {
+  try {
+    return hasTypedValue() ? normalizeProject(snapshot()) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** An unchanged document gives the same bytes, and so the same revision. */
+export async function documentText(b: Bridge, project: Project | ExchangedProject): Promise<Blob> {
+  const { name, ...fields } = await storedForm(b, project as StoredProject);
+  const stored = { name, format: 'vimbrel', formatVersion: VIMBREL_FORMAT, ...fields };
+  return new Blob([JSON.stringify(stored, null, 1), '\n'], { type: 'application/json' });
+}
+
+/** A state with its media under their paths in the project. Those that only the page has are written there first. */
+async function storedForm(b: Bridge, state: StoredProject): Promise<StoredProject> {
+  const named = mapSources(withoutDrawn(state), (source) => b.paths.get(source) ?? source);
+  const packed = await packProject(named);
+  for (const { name, bytes } of packed.media) {
+    if (b.saved.has(name)) continue;
+    await b.client.saveMedia(name, 'size' in bytes ? bytes : new Blob([bytes]));
+    b.saved.add(name);
+  }
+  for (const [source, name] of packed.mapping) b.paths.set(source, name);
+  // These are the saved file's, and would make a new revision of each save.
+  const { format: _format, formatVersion: _version, savedAt: _savedAt, ...stored } = packed.json;
+  return stored;
+}

@@ -1,0 +1,48 @@
+/**
+ * Brings a save onto a disk where others may have written. The service merges by itself from a document that the page has
+ * saved. One that the page has only loaded may be in an agent's short form: beside that, all that the page fills in would
+ * pass for the person's edits and win against what the agent did next. So the page gives it both sides in its own form.
+ */
+import { type Bridge, revisionOf } from './bridge.ts';
+import { isOutdated, outdated, type SaveAnswer } from './client.ts';
+import { readIncoming } from './open-project.ts';
+import { documentText, type PreparedSave } from './prepared-save.ts';
+
+/** How often others may be quicker than the page. */
+const ATTEMPTS = 3;
+
+function unlessOutdated(error: unknown): null {
+  if (isOutdated(error)) return null;
+  throw error;
+}
+
+/** Fails as outdated when nothing is left but a reload. */
+export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswer> {
+  const { client, version, behind } = b;
+  const { text, history } = save;
+  // The version of a link that is behind may name changes that the page lacks, and would write over.
+  if (!behind) {
+    const isLoaded = revisionOf(version) === b.appliedRevision;
+    const options = { version, history, ...(isLoaded && { sides: null }) };
+    const answer = await client.saveProject(text, options).catch(unlessOutdated);
+    if (answer) return answer;
+  }
+  const answer = await sendWithSides(b, save);
+  if (answer) return answer;
+  if (behind) throw outdated();
+  return client.saveProject(text, { version, history });
+}
+
+/** Null when the page can't load what is on the disk, or that keeps changing. */
+async function sendWithSides(b: Bridge, { document, history }: PreparedSave): Promise<SaveAnswer | null> {
+  for (let attempt = 0; b.base && attempt < ATTEMPTS; attempt++) {
+    const disk = await readIncoming(b).catch(() => null);
+    if (!disk) break;
+    const sides = { base: await documentText(b, b.base), theirs: await documentText(b, disk.incoming) };
+    const answer = await b.client
+      .saveProject(await documentText(b, document), { version: disk.version, history, sides })
+      .catch(unlessOutdated);
+    if (answer) return answer;
+  }
+  return null;
+}

@@ -1,0 +1,161 @@
+/** No edit is lost: not to a person who never pauses, to others who write meanwhile, nor to a save that goes wrong. */
+import { readFileSync, writeFileSync } from 'node:fs';
+import type { Page, Route } from 'playwright';
+import { expect, test, vi } from 'vitest';
+import type { Served } from '#desktop/service/testing/served-project.ts';
+import { openServed } from './support/served-editor.ts';
+import { boxOf, clipOnDisk, grab, place, placeOnDisk, says, serveTwoClips } from './support/two-clips.ts';
+
+const { editor, serve, patch } = serveTwoClips();
+
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
+const isSavedAt = (service: Served, x: number) =>
+  eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(x));
+const settles = (page: Page) => page.locator('#save[data-autosave="saved"]').waitFor();
+const conflictsOf = async (service: Served) => (await service.call('GET', 'conflicts')).json.conflicts;
+
+/** With the fields of the selected clip's place in sight. */
+async function open(): Promise<{ service: Served; page: Page }> {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  await page.click('[data-group="basic"]');
+  return { service, page };
+}
+
+/** Moves the selected clip by one pixel, as one undo step. */
+async function nudge(page: Page): Promise<void> {
+  await page.fill('#x', String(Number(await page.inputValue('#x')) + 1));
+  await page.keyboard.press('Enter');
+}
+
+/** Decides what becomes of the page's next request of a kind. */
+async function intercept(page: Page, service: Served, request: string, handle: (route: Route) => unknown) {
+  const [method, path] = request.split(' ');
+  let isDone = false;
+  await page.route(service.base + path, async (route) => {
+    if (isDone || route.request().method() !== method) return route.fallback();
+    isDone = true;
+    await handle(route);
+  });
+}
+
+test('an edit is on the disk within a second, whatever the person does next', async () => {
+  const { service, page } = await open();
+  // The page's time passes only as the test says, so a busy machine changes nothing.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const aSecond = () => page.clock.runFor(900);
+
+  for (let step = 0; step < 9; step++) {
+    await nudge(page);
+    await page.clock.runFor(100);
+  }
+  await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBeGreaterThan(300));
+  await page.keyboard.press('ControlOrMeta+S');
+  await isSavedAt(service, 309);
+
+  // What a hand still holds is no edit yet, and may be given up.
+  await nudge(page);
+  const moveBy = await grab(page, 'b');
+  await moveBy(-80, 40);
+  await aSecond();
+  await isSavedAt(service, 310);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await settles(page);
+
+  // A typed number shows at once, and is an undo step only when its field is left.
+  await page.fill('#x', '120');
+  await aSecond();
+  await isSavedAt(service, 120);
+  await page.fill('#x', '310');
+  await page.keyboard.press('Enter');
+  await aSecond();
+  await isSavedAt(service, 310);
+});
+
+test('what the editor adds to a short document is no edit, and wins against nobody', async () => {
+  const { service, page } = await open();
+  const caption = { id: 'caption', text: { content: 'Hello' } };
+  await patch(service, [{ op: 'add', clip: caption }]);
+
+  const moveBy = await grab(page, 'b');
+  await moveBy(-60, 0);
+  const changes = [
+    { op: 'remove', clip: 'caption' },
+    { op: 'effects', clip: 'a', effects: [{ at: 0, effect: { preset: 'shake' } }] },
+    { op: 'set', project: true, value: { width: 1000 } },
+  ];
+  // Each of them waits until the page shows it.
+  const answers = [patch(service, changes)];
+  await eventually(() => expect(clipOnDisk(service, 'caption')).toBeUndefined());
+  answers.push(patch(service, [place('b', { scale: 0.6 })]));
+  await eventually(() => expect(placeOnDisk(service, 'b')!.scale).toBe(0.6));
+  await page.mouse.up();
+  await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBeLessThan(250));
+  await settles(page);
+
+  expect(await conflictsOf(service)).toEqual([]);
+  expect(await Promise.all(answers)).toMatchObject([{ ready: true }, { ready: true }]);
+  expect((await service.read()).project).toMatchObject({
+    width: 1000,
+    tracks: [{ effectTracks: [{ effects: [{ effect: { preset: 'shake' } }] }] }, {}, {}],
+    layers: [{}, { placement: { scale: 0.6 } }],
+  });
+});
+
+test('saves that are slow, refused or never answered lose nothing and bring nothing back', async () => {
+  const { service, page } = await open();
+
+  // An edit and an outside change arrive while a save is on its way.
+  const before = await boxOf(page, 'a');
+  await intercept(page, service, 'PUT project', async (route) => {
+    await nudge(page);
+    await patch(service, [place('a', { y: -120 })], '--no-wait');
+    await route.continue();
+  });
+  await nudge(page);
+  await isSavedAt(service, 302);
+  await says(page, '외부 변경을 반영했습니다.');
+  await settles(page);
+  expect(placeOnDisk(service, 'a')!.y).toBe(-120);
+  expect((await boxOf(page, 'a')).y).toBeLessThan(before.y);
+
+  // The disk takes the edit but the page never learns of it, and the person takes it back.
+  await intercept(page, service, 'PUT project', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await nudge(page);
+  await says(page, '저장하지 못했습니다: ');
+  expect(placeOnDisk(service, 'b')!.x).toBe(303);
+  await page.click('#undo');
+  await isSavedAt(service, 302);
+  await settles(page);
+
+  // Nobody has to ask again once there is room.
+  await intercept(page, service, 'PUT project', (route) =>
+    route.fulfill({ status: 500, body: 'ENOSPC', headers: { 'Access-Control-Allow-Origin': '*' } }),
+  );
+  await nudge(page);
+  await says(page, 'ENOSPC');
+  await isSavedAt(service, 303);
+  expect(await conflictsOf(service)).toEqual([]);
+});
+
+test('saving goes on after a look at the disk has failed, and after a program has broken the file', async () => {
+  const { service, page } = await open();
+  await intercept(page, service, 'GET revision', (route) => route.abort());
+  await patch(service, [place('a', { y: -120 })], '--no-wait');
+  await says(page, '프로젝트 폴더에 연결하지 못했습니다.');
+  await nudge(page);
+  await isSavedAt(service, 301);
+  await settles(page);
+
+  const text = readFileSync(service.projectPath, 'utf8');
+  writeFileSync(service.projectPath, text.slice(0, 100));
+  await says(page, '프로젝트 파일에 오류가 있어');
+  await nudge(page);
+  writeFileSync(service.projectPath, text.replace('"y": -120', '"y": 50'));
+  await isSavedAt(service, 302);
+  expect(placeOnDisk(service, 'a')!.y).toBe(50);
+});

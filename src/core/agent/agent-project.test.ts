@@ -54,6 +54,12 @@ test('a picture needs nothing but its name', () => {
   expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
 });
 
+test('a track without a name takes that of its first clip, also when it is written out', () => {
+  const layers = ['a', 'b', 'c'].map((id) => ({ id, name: `Clip ${id}`, src: 'A.png' }));
+  const { tracks } = open({ layers, tracks: [{ id: 'a' }, { id: 'b', name: 'Mine' }] }, ['A.png']);
+  expect(tracks!.map(({ name }) => name)).toEqual(['Clip a', 'Mine', 'Clip c']);
+});
+
 test.each([
   [{ shape: { type: 'star' } }, { width: 200, height: 200 }],
   [{ shape: { type: 'star', width: 90 } }, { width: 90, height: 200 }],

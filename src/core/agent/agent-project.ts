@@ -371,12 +371,16 @@ function createLanes(written: readonly Track[]) {
     /** The form's tracks, then those that only clips name; `order` holds each track's first clip. */
     tracks(order: ReadonlyMap<string, AgentClip>) {
       const listed = new Set(written.map((track) => track.id));
-      const implied = [...order].filter(([id]) => !listed.has(id));
-      const all: (Pick<Track, 'id'> & { effectTracks: { id: string; effects: readonly AgentRange[] }[] })[] =
-        [
-          ...written.map((track) => ({ ...track, effectTracks: [...(track.effectTracks ?? [])] })),
-          ...implied.map(([id, { name }]) => ({ id, ...(name && { name }), effectTracks: [] })),
+      const implied = [...order.keys()].filter((id) => !listed.has(id)).map((id) => ({ id }));
+      const tracks: (Pick<Track, 'id'> & Partial<Track>)[] = [...written, ...implied];
+      const all = tracks.map((track) => {
+        // Patches write out tracks with an id alone; those keep the name of their first clip too.
+        const name = track.name ?? (track.autoName ? undefined : order.get(track.id)?.name);
+        const effectTracks: { id: string; effects: readonly AgentRange[] }[] = [
+          ...(track.effectTracks ?? []),
         ];
+        return { ...track, ...(name && { name }), effectTracks };
+      });
       for (const track of all) {
         const effects = collected.get(track.id);
         if (!effects) continue;

@@ -93,7 +93,8 @@ test('a text keeps the size of its letters; a subtitle stands low', () => {
 test.each([
   [99, { duration: 5 }, 49],
   [99, { durationInFrames: 20, duration: 5 }, 19],
-  [99, { duration: undefined }, 0],
+  // Without a length it lasts as long as what it holds.
+  [99, { duration: undefined, layers: [{ id: 'a', ...square, timing: { start: 0, end: 8 } }] }, 79],
   [0.96, {}, 10],
 ])('second %d of %j is frame %d', (seconds, length, frame) => {
   expect(layoutAt(stored([], length), seconds)).toMatchObject({ frame, time: frame / 10 });

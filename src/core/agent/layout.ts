@@ -1,5 +1,4 @@
 /** Where each clip is drawn at one moment, in canvas pixels, so that agents can place clips by numbers. */
-import { isFiniteNumber } from '../document/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
 import type { Layer, Size } from '../document/types.ts';
 import type { StoredProject } from '../formats/package.ts';
@@ -46,9 +45,8 @@ export function layoutAt(
   seconds: number,
   { all = false }: { all?: boolean } = {},
 ): LayoutReport {
-  const opened = openedDocument(saved);
-  const { width, height, fps } = opened;
-  const project = { ...opened, durationInFrames: savedFrames(saved, fps) };
+  const project = openedDocument(saved);
+  const { width, height, fps } = project;
   const frame = Math.min(project.durationInFrames - 1, Math.max(0, Math.round(seconds * fps)));
   const names = new Map(saved.layers?.map((clip) => [clip.id, clip.name]));
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
@@ -79,12 +77,6 @@ export function layoutAt(
     order: 'front to back',
     clips: found.reverse(),
   };
-}
-
-/** The length in frames that a document says it has. */
-function savedFrames({ durationInFrames, duration }: StoredProject & { duration?: unknown }, fps: number) {
-  const frames = Math.round((isFiniteNumber(duration) ? duration : 0) * fps);
-  return durationInFrames ?? Math.max(1, frames);
 }
 
 /** The box around a node's picture, which may be turned. */

@@ -43,6 +43,13 @@ describe('a change and whether it can be seen', () => {
       ['+ clip cat-id ("고양이"), image 1.5–ends', '- clip text, text', '+ track cat-id', '- track text'],
       true,
     ],
+    [
+      'a film that nobody has measured yet',
+      { layers: [] },
+      { layers: [{ id: 'film', src: 'media/film.MOV' }] },
+      ['+ clip film, video', '+ track film'],
+      true,
+    ],
     ['a new sound', { layers: [] }, { layers: [voice] }, ['+ clip voice, audio', '+ track voice'], false],
     [
       'long values and inline pictures',

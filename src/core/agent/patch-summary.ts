@@ -5,7 +5,7 @@ import { sameJson } from '../document/edit-history.ts';
 import type { Layer, Track } from '../document/types.ts';
 import type { EffectSegment } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
-import { soundOnly } from './stored-documents.ts';
+import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {
   lines: string[];
@@ -89,8 +89,7 @@ function kindOf(clip: Layer): string {
   if (clip.text) return 'text';
   if (clip.shape) return 'shape';
   if (clip.group) return 'group';
-  if (soundOnly(clip)) return 'audio';
-  return clip.video ? 'video' : 'image';
+  return storedKind(clip);
 }
 
 function spanOf({ timing }: Layer): string {

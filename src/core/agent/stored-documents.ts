@@ -10,7 +10,7 @@ import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { Layer, Project } from '../document/types.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '../formats/package.ts';
-import { mediaTypeOf } from '../media/media-index.ts';
+import { mediaKindOf, mediaTypeOf } from '../media/media-index.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
 import { expandAgentProject, type ImportedSource } from './agent-project.ts';
 import { withEffectIds } from './patch-records.ts';
@@ -26,6 +26,12 @@ const SOUND_FILE = /\.(mp3|wave?|m4a|aac|og[ga]|opus|flac|weba)$/i;
 /** Whether a clip is only heard: the name of its file tells. */
 export function soundOnly({ src }: Partial<Layer>): boolean {
   return typeof src === 'string' && (src.endsWith(SOUND) || SOUND_FILE.test(src.replace(/\?.*$/s, '')));
+}
+
+/** What a clip or asset plays. One that an agent has just added has no record of it yet, only its file's name. */
+export function storedKind(item: Partial<Pick<Layer, 'src' | 'video'>>): 'audio' | 'video' | 'image' {
+  if (soundOnly(item)) return 'audio';
+  return item.video || mediaKindOf(item.src ?? '') === 'video' ? 'video' : 'image';
 }
 
 /** Tells the operations which kind of media stands behind each path. */

@@ -66,7 +66,9 @@ export function missingProjectMedia({ layers = [], assets = [] }: MediaProject):
   const missing = new Map<string, Layer>();
   for (const clip of layers) {
     const { src, originalSrc } = clip;
-    if (!src || known.has(src) || (originalSrc && known.has(originalSrc)) || missing.has(src)) continue;
+    // The sound of a film is there when the film is.
+    if (!src || missing.has(src) || [src, fileSource(src), originalSrc].some((one) => one && known.has(one)))
+      continue;
     if (showsMedia(clip)) missing.set(src, clip);
   }
   return [...missing.values()];

@@ -13,7 +13,7 @@ import { assetFolderForPath, exportFileName, relativeAssetFolder, uniqueAssetPat
 import { clipAssets, importedAsset, restoredAsset, soundAsset } from './asset-records.ts';
 import { assetUsageCounts, missingProjectMedia } from './asset-usage.ts';
 import { importRoute, isImportableMedia } from './import-kinds.ts';
-import { registerMedia } from './media-store.ts';
+import { registerMedia, soundOf } from './media-store.ts';
 
 const file = (type: string, bytes = 'abc') => registerMedia(new Blob([bytes], { type }));
 const asset = (name: string, src: string, more: Partial<Asset> = {}): Asset => ({
@@ -144,6 +144,11 @@ test('clips find back into the library', () => {
       assets: [{ ...restoredAsset(lost), src: 'x', originalSrc: lost.src }],
     }),
   ).toEqual([]);
+  const listed = film();
+  const heard = { ...lost, src: soundOf(listed.src)! };
+  expect(missingProjectMedia({ layers: [heard], assets: [listed] }), 'the sound of a listed film').toEqual(
+    [],
+  );
   expect(restoredAsset(lost).name).toBe('Intro.mp4');
 
   const document = testProject([

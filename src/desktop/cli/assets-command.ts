@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
-import { soundOnly } from '#core/agent/stored-documents.ts';
+import { storedKind } from '#core/agent/stored-documents.ts';
 import type { Asset } from '#core/document/types.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
@@ -78,9 +78,8 @@ async function list({ options, project }: AssetRequest): Promise<object> {
 
 function assetKind(asset: Asset): string {
   if (asset.kind === 'scene' || asset.scene) return 'scene';
-  if (soundOnly(asset)) return 'audio';
   if (/\.(ttf|otf|woff2?)$/i.test(asset.src.replace(/[?#].*$/s, ''))) return 'font';
-  return asset.video ? 'video' : 'image';
+  return storedKind(asset);
 }
 
 function briefAsset(asset: ListedAsset): object {

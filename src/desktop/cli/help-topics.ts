@@ -29,6 +29,8 @@ A clip added without "trackId" gets its own track in front of all others; "befor
 Scenes: "scene":"id" with "op" register (take in its clips), store (into the library), transform ("value": rectangle),
 set, move ("by" or "to") or remove; {"op":"add","scene":{"id","name","start","end"}}; {"op":"place-scene","asset":"id","at":5}.
 Effects: vimbrel help effects. A clip with the "src" of a library asset takes its name, size and video facts.
+A video with sound shows in state as two clips, <id> and <id>-audio. Until the editor has saved the second one, patches
+know only the first: set its "video":{"volume","fadeIn","fadeOut"}.
 "placement": x and y are canvas pixels from the centre, y downwards; scale 1 fits the picture in 80 % of the canvas; also
 scaleX, scaleY, rotation (degrees), flipX, flipY.
 "text" is a string (only the words change) or {"content":"…", …} with its style.

@@ -91,6 +91,44 @@ test('an agent looks and listens while the person stays where they are', async (
   expect(await entries(again).count()).toBe(7);
 });
 
+test('what an agent hears is what sounds, whatever it looked at before', async () => {
+  const tone = "aevalsrc='0.5*sin(2*PI*997*t)*between(t,30.04,31.04)':s=16000:d=40";
+  films.ffmpeg('-f', 'lavfi', '-i', tone, 'tone.wav');
+  const files = { 'media/tone.wav': films.read('tone.wav'), 'media/film.mp4': film('film.mp4', 1) };
+  const layers = [
+    { id: 'tone', src: 'media/tone.wav', video: { start: 29, end: 32 }, timing: { start: 1, end: 4 } },
+    { id: 'back', src: 'media/film.mp4', video: { reverse: true, muted: false } },
+    // Like a saved document, which keeps the film above from being split.
+    { id: 'back-audio', src: 'media/film.mp4#audio', video: { muted: true } },
+  ];
+  const { run } = await serve('hears', { layers }, files);
+  await run('media');
+  const { clips, loudness } = await run('audio', '--from', '0', '--to', '1e9', '--loudness');
+  const near = (value: number) => expect.closeTo(value, 1.5);
+  expect(clips).toMatchObject([
+    { id: 'tone', firstSound: near(2.04), lastSound: near(3.04), peakDb: expect.closeTo(-6, 0) },
+  ]);
+  expect(loudness.mix.peakDbfs).toBeCloseTo(-6, 0);
+});
+
+test('an agent is shown the revision it names, and nothing that is half dragged', async () => {
+  const { service, run, page } = await serve('drags', { layers: [still] });
+  expect((await run('sheet', '--revision', 'abc')).code).toBe('REVISION_NOT_LOADED');
+  const picture = async (looked: Promise<ToolAnswer>) => read(service, (await looked).path);
+  const { x, y } = (await page.locator('.placement[data-layer-id="pic"]').boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x - 60, y + 20);
+  const during = run('frame', '0');
+  // Later commands are answered meanwhile.
+  for (let turn = 0; turn < 3; turn++) expect((await run('state')).clips).toHaveLength(1);
+  await page.mouse.move(x - 200, y + 20);
+  await page.mouse.up();
+  expect(await during).toMatchObject({ pendingChanges: false, unsaved: false });
+  expect((await during).error).toBeUndefined();
+  expect(await picture(during)).toEqual(await picture(run('frame', '0')));
+});
+
 test('a proposal is shown beside the project first, and applied as it was shown', async () => {
   const { service, run, page } = await serve('proposes', { layers: [still] });
   const patch = JSON.stringify([{ op: 'set', clip: 'pic', value: { placement: { x: -200 } } }]);

@@ -41,11 +41,7 @@ function briefClip(clip: ClipState) {
     id,
     name,
     kind,
-    ...(sceneId && {
-      sceneId,
-      ...(sceneOverflow && { sceneOverflow }),
-      ...(sceneInherited && { sceneInherited }),
-    }),
+    ...(sceneId && { sceneId, sceneOverflow, sceneInherited }),
     track,
     start,
     end,

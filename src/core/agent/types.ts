@@ -59,6 +59,8 @@ type CommandOption =
  * used; the other fields are the service's own.
  */
 export interface CommandArgs extends Partial<Record<CommandOption, unknown>> {
+  /** `revision` is the one that was asked for, and not only the disk's at the time of asking. */
+  exactRevision?: true;
   /** A whole document: the proposal of `compare`, or the earlier revision that `frame` shall show. */
   proposalText?: string;
   /** Of `frame`: the revision that `proposalText` is. */
@@ -220,14 +222,14 @@ export interface ClipState {
   name: string;
   kind: 'focus' | 'group' | 'text' | 'audio' | 'video' | 'image';
   sceneId?: string;
-  sceneOverflow?: true;
+  sceneOverflow?: boolean;
   /** The scene belongs to a group around the clip. */
-  sceneInherited?: true;
+  sceneInherited?: boolean;
   groupId?: string;
-  /** The next four are of groups. */
+  /** The next three are of groups; films and sounds have a speed too. */
   children?: string[];
   speed?: number;
-  audioMuted?: true;
+  audioMuted?: boolean;
   track: string;
   placement: Placement;
   corners?: Corners;

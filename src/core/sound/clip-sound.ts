@@ -43,14 +43,19 @@ function anySolo(tracks: readonly Track[] | undefined): boolean {
   return indexed(tracks, 'anySolo', find) ?? find(tracks);
 }
 
-/** The clips that make sound, in document order. */
-export function audibleClips(project: Sounding): Layer[] {
+/** The clips whose sound is played, at whatever volume, in document order. */
+export function soundingClips(project: Sounding): Layer[] {
   return project.layers.filter((clip) => {
     const { video } = clip;
     if (!video || clip.visible === false) return false;
-    if (video.muted || video.reverse || video.freeze !== undefined || !(video.volume > 0)) return false;
+    if (video.muted || video.reverse || video.freeze !== undefined) return false;
     return (isAudioSource(clip.src) || video.hasAudio === true) && trackAudible(project, clip);
   });
+}
+
+/** The clips that make sound, in document order. */
+export function audibleClips(project: Sounding): Layer[] {
+  return soundingClips(project).filter(({ video }) => video!.volume > 0);
 }
 
 export function clipPlacement(

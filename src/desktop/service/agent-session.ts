@@ -36,7 +36,13 @@ const INSPECTIONS: readonly AgentOp[] = ['sheet', 'frame', 'audio', 'media'];
 const MAX_INSPECTIONS = 100;
 
 /** Arguments that only the service itself may give. */
-const OWN_ARGUMENTS = ['comparison', 'earlierRevision', 'comparisonId', 'editorStateHash'] as const;
+const OWN_ARGUMENTS = [
+  'exactRevision',
+  'comparison',
+  'earlierRevision',
+  'comparisonId',
+  'editorStateHash',
+] as const;
 
 /** A command that waits for its editor. */
 interface Pending extends AgentCommand {
@@ -77,7 +83,9 @@ export function createAgentSession(host: AgentHost): AgentSide {
       const command: Pending = {
         id: randomHex(12),
         op,
-        args: { ...(!args.latest && { revision }), ...args },
+        args: args.revision
+          ? { ...args, exactRevision: true }
+          : { ...args, ...(!args.latest && { revision }) },
         client,
         startedAt: Date.now(),
         settle(answer) {

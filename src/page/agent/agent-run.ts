@@ -30,6 +30,12 @@ export function inspect({ b }: AgentRun): AgentRun['inspected'] {
   return { revision: revisionOf(b.version) ?? '', entry: session.history[session.historyIndex] };
 }
 
+/** The folder's next look must not take it for a new asset. */
+export async function writePicture({ b }: AgentRun, path: string, picture: Blob): Promise<void> {
+  await b.client.saveMedia(path, picture);
+  b.saved.add(path);
+}
+
 /** What the service says to an answer: for exports, where the file is. False when it didn't take the answer. */
 export type Acknowledgement = Record<string, unknown> | false;
 
@@ -62,9 +68,7 @@ function standing({ op, b, inspected }: AgentRun): AgentReply {
     unsaved,
     ...(hasMoved && op !== 'export' && { error: 'The project changed during inspection' }),
     ...(wasEdited && op !== 'export' && { error: 'The project was edited during inspection' }),
-    ...(inspected && {
-      editorRevision: inspected.revision,
-      pendingChanges: hasMoved || b.behind || Boolean(report.syncError) || unsaved,
-    }),
+    ...(inspected && { editorRevision: inspected.revision }),
+    pendingChanges: report.pendingChanges || hasMoved || unsaved,
   };
 }

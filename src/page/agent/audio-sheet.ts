@@ -1,33 +1,31 @@
 /** The clips that are heard, each with its waveform and volume, and where in time their sound lies. */
 import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { isAudioSource, normalizeVideo } from '#core/document/playback.ts';
-import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { normalizeVideo } from '#core/document/playback.ts';
+import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';
-import { trackAudible } from '#core/sound/clip-sound.ts';
+import { soundingClips } from '#core/sound/clip-sound.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
-import { blankCanvas, contextOf, type RasterContext } from '../draw/canvas.ts';
-import { mediaUrl } from '../media/media-url.ts';
+import type { RasterContext } from '../draw/canvas.ts';
 import { outputRange } from '../session/output-range.ts';
-import { sceneSeconds, session } from '../session/session.ts';
-import { waveformPeaks } from '../sound/waveform.ts';
+import { session } from '../session/session.ts';
+import { chooseByName } from './command-values.ts';
 import { soundSettings } from './editor-state.ts';
-import { wantedNames } from './media-sheet.ts';
-import { COLORS, encoded, mono, sans, waveAxis, waveHeader } from './picture-drawing.ts';
+import { blankSheet, COLORS, encoded, mono, sans, waveAxis, waveHeader } from './picture-drawing.ts';
+import { soundPeaks } from './sound-peaks.ts';
 import {
   type AudioSheetRange,
   audioSheetRange,
   dB,
   hundredths,
+  SILENCE,
   waveformPeak,
   waveHeight,
 } from './waveforms.ts';
 
-const BUCKETS = 4000;
 /** Statistics are taken in windows of so many seconds, however small the picture is. */
 const WINDOW = 0.01;
-const SILENCE = 0.01;
 
-export type AudioSheetArgs = Partial<Record<'names' | 'axis' | 'from' | 'to' | 'loudness', unknown>>;
+export type AudioSheetArgs = Partial<Record<'names' | 'axis' | 'from' | 'to', unknown>>;
 
 /** A clip as it is heard. */
 interface Voice {
@@ -38,41 +36,21 @@ interface Voice {
   peaks: Peaks | null;
 }
 
-export function soundingClips(names: readonly string[]): Layer[] {
-  const { state } = session;
-  const sounding = state.layers.filter(
-    (clip) =>
-      clip.video &&
-      !clip.video.muted &&
-      clip.visible !== false &&
-      trackAudible(state, clip) &&
-      (isAudioSource(clip.src) || clip.video.hasAudio),
-  );
+export async function audioSheet(project: Project, args: AudioSheetArgs) {
+  const sounding = soundingClips(project);
   if (!sounding.length) throw new Error('No clip makes sound in this project');
-  const wanted = new Set(names.map((name) => name.toLowerCase()));
-  const chosen = sounding.filter(
-    ({ id, name }) => !wanted.size || wanted.has(name.toLowerCase()) || wanted.has(id.toLowerCase()),
-  );
-  if (chosen.length) return chosen;
-  const known = sounding.map(({ name }) => name).join(', ');
-  throw new Error(`No sounding clip named ${names.join(', ')}. Sounding clips: ${known}`);
-}
-
-export async function audioSheet(args: AudioSheetArgs) {
-  const clips = soundingClips(wantedNames(args.names));
-  const sceneEnd = sceneSeconds();
+  const clips = chooseByName(sounding, args.names, 'sounding clip', ({ id, name }) => [id, name]);
+  const sceneEnd = project.durationInFrames / project.fps;
   const spans = clips.map((clip) => ({ start: clipStart(clip), end: clipEnd(clip, sceneEnd) }));
   const range = audioSheetRange(spans, args, { output: outputRange(), sceneEnd });
   const voices: Voice[] = [];
   for (const [index, clip] of clips.entries()) {
-    const video = normalizeVideo(clip.video);
-    const peaks = await waveformPeaks(mediaUrl(clip.src), BUCKETS, video.duration);
-    voices.push({ clip, ...spans[index]!, video, peaks });
+    voices.push({ clip, ...spans[index]!, video: normalizeVideo(clip.video), peaks: await soundPeaks(clip) });
   }
   const { axis, from, to, width } = range;
   const height = range.header + range.axisH + voices.length * (range.rowH + range.pad) + range.pad;
-  const canvas = blankCanvas(width, height);
-  drawSheet(contextOf(canvas), voices, range, height);
+  const { canvas, context } = blankSheet({ width, height });
+  drawSheet(context, voices, range, height);
   return {
     picture: await encoded(canvas),
     clips: voices.map((voice) => describe(voice, range)),
@@ -139,10 +117,8 @@ function drawSheet(
   height: number,
 ): void {
   const { axis, from, to, width, header, axisH, pad, rowH } = range;
-  context.fillStyle = COLORS.ground;
-  context.fillRect(0, 0, width, height);
   const title = `${session.projectName} · audio · ${axis} ${from.toFixed(2)}–${to.toFixed(2)}s`;
-  waveHeader(context, range, title, 'waveform: dB (-48…0) · yellow: volume (linear)');
+  waveHeader(context, width, title, 'waveform: dB (-48…0) · yellow: volume (linear)');
   waveAxis(context, range, { from, to, top: header, bottom: height - pad });
   for (const [row, voice] of voices.entries()) {
     drawVoice(context, voice, range, header + axisH + row * (rowH + pad));
@@ -153,7 +129,6 @@ function drawVoice(context: RasterContext, voice: Voice, range: AudioSheetRange,
   const { pad, labelW, plotW, rowH, from, to } = range;
   const { clip, start, end, video } = voice;
   const [left, middle, room] = [labelW + pad, top + rowH / 2, rowH - 8];
-  context.textBaseline = 'middle';
   context.fillStyle = COLORS.text;
   context.font = sans(15);
   context.fillText(clip.name, pad, middle - 30, labelW - pad);

@@ -10,26 +10,24 @@ import { refreshBridgeMedia } from '../link/refresh-media.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { dirty } from '../session/history.ts';
 import { panels } from '../session/panels.ts';
-import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
-import { type AgentRun, answerCommand, inspect } from './agent-run.ts';
+import { type AgentRun, answerCommand, inspect, writePicture } from './agent-run.ts';
 import { renderComparison } from './comparison-sheet.ts';
-import { writePicture } from './inspections.ts';
+import { settledProject } from './prepare-run.ts';
 import { agentJobs } from './running-jobs.ts';
 
 export async function compareProposal(run: AgentRun): Promise<void> {
   const { b, id, args } = run;
   if (agentJobs.comparison || session.exporting) throw new Error('Another comparison or export is running');
   if (dirty()) throw new Error('Save the current editor edits before comparison');
-  await showSavedMedia(run, args.comparison!.beforeSources);
 
   const abort = new AbortController();
   const temporary: Temporary = { sources: new Set(), cleanups: [] };
   agentJobs.comparison = { id, abort };
   try {
-    await panels.sound?.refreshDucks();
+    await showSavedMedia(run, args.comparison!.beforeSources);
+    const before = await settledProject();
     const editorStateHash = await comparisonStateHash();
-    const before = await project();
     const after = await comparisonCandidate(JSON.parse(args.proposalText!), b, temporary);
     const { signal } = abort;
     const { picture, frames, settings } = await renderComparison(before, after, args, { mediaUrl, signal });

@@ -1,9 +1,12 @@
 /** Several frames of the project on one picture. */
 import type { Project } from '#core/document/types.ts';
-import { blankCanvas, contextOf } from '../draw/canvas.ts';
+import { renderFrames } from '../export/frame-renderer.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import { session } from '../session/session.ts';
+import { clamp, numberOr } from './command-values.ts';
 import {
   AGENT_SHEET_WIDTH,
+  blankSheet,
   COLORS,
   drawChecker,
   encoded,
@@ -11,13 +14,12 @@ import {
   sans,
   withPicture,
 } from './picture-drawing.ts';
-import { clamp, frameLabel, numberOr, type SheetArgs, sheetLayout } from './sheet-frames.ts';
+import { frameLabel, type SheetArgs, sheetLayout } from './sheet-frames.ts';
 
 const TILE = 12;
 
-/** `pictures` are the frames' in their order. */
+/** Each frame goes onto the sheet as soon as it is rendered, so only one is held at a time. */
 export async function composeSheet(
-  pictures: readonly Blob[],
   frames: readonly number[],
   project: Project,
   { cols, width }: SheetArgs,
@@ -27,12 +29,7 @@ export async function composeSheet(
     width: clamp(numberOr(width, AGENT_SHEET_WIDTH), 640, 2560),
   });
   const { gap, label, header, cellWidth, cellHeight } = layout;
-  const canvas = blankCanvas(layout.width, layout.height);
-  const context = contextOf(canvas);
-  context.fillStyle = COLORS.ground;
-  context.fillRect(0, 0, layout.width, layout.height);
-  context.textBaseline = 'middle';
-  context.imageSmoothingQuality = 'high';
+  const { canvas, context } = blankSheet(layout);
   const name = (frame: number) => frameLabel(frame, project.fps);
   const title = [
     session.projectName,
@@ -41,15 +38,16 @@ export async function composeSheet(
   ].join(' · ');
   context.fillStyle = COLORS.text;
   context.font = sans(20);
-  context.fillText(title, gap, header / 2 + 4);
+  context.fillText(title, gap, header / 2 + 4, layout.width - 2 * gap);
 
-  for (const [index, picture] of pictures.entries()) {
+  async function onFrame(picture: Blob, index: number): Promise<void> {
     const { x, y } = layout.cell(index);
     drawChecker(context, x, y, cellWidth, cellHeight, TILE);
     await withPicture(picture, (bitmap) => context.drawImage(bitmap, x, y, cellWidth, cellHeight));
     context.fillStyle = COLORS.text;
     context.font = mono(16, 600);
-    context.fillText(name(frames[index]!), x + 4, y + cellHeight + label / 2);
+    context.fillText(name(frames[index]!), x + 4, y + cellHeight + label / 2, cellWidth - 4);
   }
+  await renderFrames(project, frames, { mediaUrl, onFrame });
   return encoded(canvas);
 }

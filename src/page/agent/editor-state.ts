@@ -91,14 +91,14 @@ function clipStates(project: Project, duration: number): ClipState[] {
       kind: kindOf(clip),
       ...(owner && {
         sceneId: owner.sceneId!,
-        ...(owner.sceneOverflow && { sceneOverflow: true }),
-        ...(owner !== clip && { sceneInherited: true }),
+        sceneOverflow: owner.sceneOverflow === true,
+        sceneInherited: owner !== clip,
       }),
       ...(groupId && { groupId }),
       ...(isGroup(clip) && {
         children: members.get(id)!,
         speed: clip.groupSpeed ?? 1,
-        ...(clip.audioMuted && { audioMuted: true }),
+        audioMuted: clip.audioMuted === true,
       }),
       track: clipTrackId(clip),
       placement: { ...placement },

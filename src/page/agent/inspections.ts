@@ -1,5 +1,5 @@
 /** The commands with which an agent looks at the project. None of them moves the person's playhead or selection. */
-import type { AgentReply } from '#core/agent/types.ts';
+import type { AgentReply, CommandArgs } from '#core/agent/types.ts';
 import type { Project } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { masterSettings } from '#core/sound/clip-sound.ts';
@@ -7,14 +7,15 @@ import { renderFrames } from '../export/frame-renderer.ts';
 import { comparisonCandidate, releaseTemporary, type Temporary } from '../link/comparison-candidate.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { type AgentActivity, panels } from '../session/panels.ts';
-import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
-import { type AgentRun, answerCommand } from './agent-run.ts';
+import { type AgentRun, answerCommand, writePicture } from './agent-run.ts';
 import { audioSheet } from './audio-sheet.ts';
+import { wantedNames } from './command-values.ts';
 import { composeSheet } from './contact-sheet.ts';
 import { measureLoudness } from './loudness.ts';
-import { mediaSheet, wantedNames } from './media-sheet.ts';
+import { mediaSheet } from './media-sheet.ts';
 import { agentSized, onChecker } from './picture-drawing.ts';
+import { settledProject } from './prepare-run.ts';
 import { commandFrame, frameLabel, sheetFrames } from './sheet-frames.ts';
 import { hundredths } from './waveforms.ts';
 
@@ -33,35 +34,29 @@ async function answerPicture(
   if (activity) panels.agentActivity?.log({ ...activity, picture });
 }
 
-/** The folder's next look must not take it for a new asset. */
-export async function writePicture({ b }: AgentRun, path: string, picture: Blob): Promise<void> {
-  await b.client.saveMedia(path, picture);
-  b.saved.add(path);
+const timeOf = (frame: number, { fps }: Pick<Project, 'fps'>) => hundredths(frame / fps);
+
+async function wholeFrame(project: Project, frame: number, { transparent = false } = {}): Promise<Blob> {
+  const [picture] = await renderFrames(project, [frame], { mediaUrl });
+  return transparent ? picture! : onChecker(picture!, project);
 }
 
-const timeOf = (frame: number, { fps }: Pick<Project, 'fps'>) => hundredths(frame / fps);
-const timeText = (frame: number, { fps }: Pick<Project, 'fps'>) => timeOf(frame, { fps }).toFixed(2);
-
-async function framePicture(document: Project, frame: number, { isPlain = false } = {}): Promise<Blob> {
-  const [picture] = await renderFrames(document, [frame], { mediaUrl });
-  return isPlain ? picture! : onChecker(picture!, document);
+/** The frame that a command means, as large as it asks for. */
+async function chosenFrame(project: Project, args: CommandArgs) {
+  const frame = commandFrame(args, project, session.frame);
+  const whole = await wholeFrame(project, frame, { transparent: Boolean(args.transparent) });
+  return { frame, time: timeOf(frame, project), picture: await agentSized(whole, args.width) };
 }
 
 export async function lookAtFrame(run: AgentRun): Promise<void> {
   const { args } = run;
   if (args.proposalText !== undefined) return lookAtEarlierFrame(run, args.proposalText);
-  const live = await project();
-  const frame = commandFrame(args, live, session.frame);
-  const whole = await framePicture(live, frame, { isPlain: Boolean(args.transparent) });
-  await answerPicture(
-    run,
-    `renders/frame-${timeText(frame, live)}s.png`,
-    await agentSized(whole, args.width),
-    {
-      answer: { time: timeOf(frame, live), frame },
-      activity: { text: t('AI가 {0} 프레임을 확인했습니다.', frameLabel(frame, live.fps)) },
-    },
-  );
+  const live = await settledProject();
+  const { frame, time, picture } = await chosenFrame(live, args);
+  await answerPicture(run, `renders/frame-${time.toFixed(2)}s.png`, picture, {
+    answer: { time, frame },
+    activity: { text: t('AI가 {0} 프레임을 확인했습니다.', frameLabel(frame, live.fps)) },
+  });
 }
 
 async function lookAtEarlierFrame(run: AgentRun, text: string): Promise<void> {
@@ -70,23 +65,19 @@ async function lookAtEarlierFrame(run: AgentRun, text: string): Promise<void> {
   const temporary: Temporary = { sources: new Set(), cleanups: [] };
   try {
     const earlier = await comparisonCandidate(JSON.parse(text), b, temporary);
-    const frame = commandFrame(args, earlier, session.frame);
-    const whole = await framePicture(earlier, frame, { isPlain: Boolean(args.transparent) });
-    const path = `renders/frame-${timeText(frame, earlier)}s-${revision.slice(0, 8)}.png`;
-    await answerPicture(run, path, await agentSized(whole, args.width), {
-      answer: { time: timeOf(frame, earlier), frame, revision },
-    });
+    const { frame, time, picture } = await chosenFrame(earlier, args);
+    const path = `renders/frame-${time.toFixed(2)}s-${revision.slice(0, 8)}.png`;
+    await answerPicture(run, path, picture, { answer: { time, frame, revision } });
   } finally {
     releaseTemporary(temporary);
   }
 }
 
 export async function lookAtSheet(run: AgentRun): Promise<void> {
-  const live = await project();
+  const live = await settledProject();
   const frames = sheetFrames(run.args, live);
-  const pictures = await renderFrames(live, frames, { mediaUrl });
-  const sheet = await composeSheet(pictures, frames, live, run.args);
-  const span = `${timeText(frames[0]!, live)}-${timeText(frames.at(-1)!, live)}`;
+  const sheet = await composeSheet(frames, live, run.args);
+  const span = [frames[0]!, frames.at(-1)!].map((frame) => timeOf(frame, live).toFixed(2)).join('-');
   await answerPicture(run, `renders/sheet-${span}s.png`, sheet, {
     answer: { frames: frames.map((frame) => ({ frame, time: timeOf(frame, live) })) },
     activity: { text: t('AI가 {0}개 프레임을 한 장으로 확인했습니다.', frames.length) },
@@ -107,8 +98,8 @@ export async function lookAtMedia(run: AgentRun): Promise<void> {
 
 export async function listen(run: AgentRun): Promise<void> {
   const { args } = run;
-  const live = await project();
-  const { picture, clips, view } = await audioSheet(args);
+  const live = await settledProject();
+  const { picture, clips, view } = await audioSheet(live, args);
   const { axis, from, to } = view;
   const loudness = args.loudness ? { loudness: await measureLoudness(live, clips, args) } : {};
   await answerPicture(run, `renders/audio-${axis}-${from.toFixed(2)}-${to.toFixed(2)}s.png`, picture, {
@@ -120,13 +111,13 @@ export async function listen(run: AgentRun): Promise<void> {
 /** Points something out to the person, who decides whether to go there. */
 export async function showFrame(run: AgentRun): Promise<void> {
   const { note } = run.args;
-  const live = await project();
+  const live = await settledProject();
   const frame = commandFrame(run.args, live, session.frame);
   const label = frameLabel(frame, live.fps);
   const words = typeof note === 'string' ? note.slice(0, LONGEST_NOTE) : '';
   panels.agentActivity?.log({
     text: words ? t('AI: {0} — {1}', label, words) : t('AI가 {0}을(를) 봐 달라고 합니다.', label),
-    picture: await framePicture(live, frame),
+    picture: await wholeFrame(live, frame),
     seek: frame / live.fps,
   });
   await answerCommand(run, { shown: true, time: timeOf(frame, live), frame });

@@ -4,9 +4,15 @@ import { gainToDb } from '#core/sound/audio-dsp.ts';
 import { masterSettings } from '#core/sound/clip-sound.ts';
 import { measureClipLoudness, measureMixLoudness } from '../sound/export-mix.ts';
 import { measuring } from '../sound/measuring.ts';
-import { numberOr } from './sheet-frames.ts';
+import { numberOr } from './command-values.ts';
 
 const tenths = (value: number) => (Number.isFinite(value) ? Math.round(value * 10) / 10 : null);
+
+const measure: typeof measuring = (job) =>
+  measuring(job).catch((error: Error) => {
+    if (error.name !== 'AbortError') throw error;
+    throw new Error('Another loudness measurement took the place of this one; run it again');
+  });
 
 export async function measureLoudness(
   project: Project,
@@ -14,16 +20,14 @@ export async function measureLoudness(
   args: Partial<Record<'from' | 'to', unknown>>,
 ) {
   const { output, durationInFrames, fps } = project;
-  const start = numberOr(args.from, output?.start ?? 0);
-  const end = numberOr(args.to, output?.end ?? durationInFrames / fps);
-  const { integrated, peak } = await measuring((signal) =>
-    measureMixLoudness(project, { start, end, signal }),
-  );
+  const seconds = durationInFrames / fps;
+  const start = Math.max(0, numberOr(args.from, output?.start ?? 0));
+  const end = Math.min(seconds, numberOr(args.to, output?.end ?? seconds));
+  const { integrated, peak } = await measure((signal) => measureMixLoudness(project, { start, end, signal }));
   const measured = [];
   for (const { id, name } of clips) {
-    const clip = project.layers.find((layer) => layer.id === id);
-    if (!clip) continue;
-    const alone = await measuring((signal) => measureClipLoudness(project, clip, { signal }));
+    const clip = project.layers.find((layer) => layer.id === id)!;
+    const alone = await measure((signal) => measureClipLoudness(project, clip, { signal }));
     measured.push({ id, name, lufs: tenths(alone.integrated) });
   }
   return {

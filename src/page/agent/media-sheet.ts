@@ -3,13 +3,14 @@ import { isAudioSource } from '#core/document/playback.ts';
 import type { Asset, Size } from '#core/document/types.ts';
 import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
-import { blankCanvas, contextOf, type RasterContext } from '../draw/canvas.ts';
+import type { RasterContext } from '../draw/canvas.ts';
 import { bridge } from '../link/bridge.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
-import { waveformPeaks } from '../sound/waveform.ts';
+import { chooseByName, clamp, numberOr } from './command-values.ts';
 import {
+  blankSheet,
   COLORS,
   drawChecker,
   drawWave,
@@ -19,11 +20,11 @@ import {
   waveAxis,
   waveHeader,
 } from './picture-drawing.ts';
-import { clamp, numberOr, type SheetArgs, type SheetLayout, sheetLayout } from './sheet-frames.ts';
+import { type SheetArgs, type SheetLayout, sheetLayout } from './sheet-frames.ts';
+import { soundPeaks } from './sound-peaks.ts';
 import { videoStills } from './video-stills.ts';
-import { hundredths, type SoundStats, soundStats, waveformLayout } from './waveforms.ts';
+import { hundredths, type SoundStats, soundStats, type WaveformLayout, waveformLayout } from './waveforms.ts';
 
-const BUCKETS = 400;
 const CELL: Size = { width: 4, height: 3 };
 const HEADER = 80;
 
@@ -64,31 +65,17 @@ function pathOf(source: string): string | undefined {
   return path && path + SOUND;
 }
 
-/** The words of a command, for comparing them with names in any case. */
-export function wantedNames(names: unknown): string[] {
-  return Array.isArray(names) ? names.map(String).filter(Boolean) : [];
-}
-
-const small = (text: string) => text.toLowerCase();
-
-function chosenAssets(names: readonly string[]): Asset[] {
+function chosenAssets(names: unknown): readonly Asset[] {
   const assets = (session.state.assets ?? []).filter(({ id }) => !isDemo(id));
   if (!assets.length) throw new Error('The project has no assets');
-  const wanted = new Set(names.map(small));
-  const chosen = assets.filter(({ name, src }) => {
+  return chooseByName(assets, names, 'asset', ({ name, src }) => {
     const path = pathOf(src) ?? '';
-    return (
-      !wanted.size ||
-      [name, path, path.slice(path.lastIndexOf('/') + 1)].some((text) => wanted.has(small(text)))
-    );
+    return [name, path, path.slice(path.lastIndexOf('/') + 1)];
   });
-  if (chosen.length) return chosen;
-  const known = assets.map(({ name }) => name).join(', ');
-  throw new Error(`No asset named ${names.join(', ')}. Assets: ${known}`);
 }
 
 export async function mediaSheet(args: MediaSheetArgs) {
-  const assets = chosenAssets(wantedNames(args.names));
+  const assets = chosenAssets(args.names);
   const stills = clamp(Math.round(numberOr(args.frames, 1)), 1, 12);
   const entries: AssetEntry[] = [];
   const cells: Cell[] = [];
@@ -97,7 +84,7 @@ export async function mediaSheet(args: MediaSheetArgs) {
     const entry = describe(asset);
     entries.push(entry);
     if (entry.kind === 'audio' || asset.video?.hasAudio) {
-      const peaks = await waveformPeaks(mediaUrl(asset.src), BUCKETS, asset.video?.duration);
+      const peaks = await soundPeaks(asset);
       entry.sound = peaks ? soundStats(peaks) : 'unavailable';
       rows.push({ title: asset.name, peaks, duration: peaks?.duration ?? asset.video?.duration ?? 0 });
     }
@@ -164,30 +151,26 @@ interface SheetFacts {
 async function draw(cells: readonly Cell[], rows: readonly SoundRow[], facts: SheetFacts) {
   const { longest, stills, assets, cols } = facts;
   const waves = waveformLayout(Math.max(0.001, longest));
-  const grid = cells.length
-    ? sheetLayout(cells.length, CELL, {
-        cols: cols ?? (stills > 1 ? stills : undefined),
-        label: 48,
-        header: HEADER,
-      })
-    : { width: waves.width, height: HEADER };
+  const grid = sheetLayout(cells.length, CELL, {
+    cols: cols ?? (stills > 1 ? stills : undefined),
+    label: 48,
+    header: HEADER,
+  });
+  const top = cells.length ? grid.height : HEADER;
   const rowsHeight = rows.length ? waves.axisH + rows.length * (waves.rowH + waves.pad) + waves.pad : 0;
-  const width = rows.length ? Math.max(grid.width, waves.width) : grid.width;
-  const canvas = blankCanvas(width, grid.height + rowsHeight);
-  const context = contextOf(canvas);
-  context.fillStyle = COLORS.ground;
-  context.fillRect(0, 0, canvas.width, canvas.height);
-  context.imageSmoothingQuality = 'high';
+  const width = Math.max(cells.length ? grid.width : 0, rows.length ? waves.width : 0);
+  const height = top + rowsHeight;
+  const { canvas, context } = blankSheet({ width, height });
   const title = [
     session.projectName,
     `${assets} asset${assets === 1 ? '' : 's'}`,
     ...(stills > 1 ? [`${stills} frames each`] : []),
   ].join(' · ');
   const legend = rows.length ? `source seconds · relative · 0–${longest.toFixed(2)}s` : '';
-  waveHeader(context, { width, header: HEADER }, title, legend);
-  for (const [index, cell] of cells.entries()) drawCell(context, grid as SheetLayout, index, cell);
-  if (rows.length) drawRows(context, rows, { waves, top: grid.height, longest, height: canvas.height });
-  return { picture: await encoded(canvas), width: canvas.width, height: canvas.height };
+  waveHeader(context, width, title, legend);
+  for (const [index, cell] of cells.entries()) drawCell(context, grid, index, cell);
+  if (rows.length) drawRows(context, rows, { waves, top, longest, height });
+  return { picture: await encoded(canvas), width, height };
 }
 
 function drawCell(context: RasterContext, layout: SheetLayout, index: number, cell: Cell): void {
@@ -215,7 +198,7 @@ function drawCell(context: RasterContext, layout: SheetLayout, index: number, ce
 }
 
 interface RowPlace {
-  waves: ReturnType<typeof waveformLayout>;
+  waves: WaveformLayout;
   top: number;
   height: number;
   longest: number;

@@ -5,10 +5,10 @@ import { bridgeRevisions } from '../link/disk-changes.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { dirty } from '../session/history.ts';
 import { panels } from '../session/panels.ts';
-import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { type AgentRun, answerCommand } from './agent-run.ts';
 import { exportForAgent } from './export-for-agent.ts';
+import { settledProject } from './prepare-run.ts';
 import { agentJobs } from './running-jobs.ts';
 
 export async function exportOfficially(run: AgentRun): Promise<void> {
@@ -18,8 +18,7 @@ export async function exportOfficially(run: AgentRun): Promise<void> {
   const abort = beginExport(t('AI가 편집기에서 출력 중입니다…'));
   agentJobs.export = { id, abort };
   try {
-    await panels.sound?.refreshDucks();
-    await exportForAgent(await project(), {
+    await exportForAgent(await settledProject(), {
       client: b.client,
       id,
       projectId: b.info.projectId,

@@ -5,7 +5,7 @@
 import type { Size } from '#core/document/types.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 import { blankCanvas, canvasBlob, contextOf, type RasterContext } from '../draw/canvas.ts';
-import { clamp, numberOr } from './sheet-frames.ts';
+import { clamp, numberOr } from './command-values.ts';
 import { type WaveformLayout, waveformPeak, waveHeight } from './waveforms.ts';
 
 /** The usual long side of a frame, and the usual width of a sheet. */
@@ -26,6 +26,24 @@ const SQUARES = ['#2c3130', '#3a3f3e'] as const;
 export const sans = (size: number, weight = 600) => `${weight} ${size}px sans-serif`;
 export const mono = (size: number, weight = 400) => `${weight} ${size}px monospace`;
 
+/** No browser makes a larger canvas. */
+const MOST_HEIGHT = 65_535;
+const MOST_PIXELS = 2 ** 28;
+
+/** An empty sheet to draw on. Texts stand on the middle of their height. */
+export function blankSheet({ width, height }: Size): { canvas: HTMLCanvasElement; context: RasterContext } {
+  if (height > MOST_HEIGHT || width * height > MOST_PIXELS) {
+    throw new Error(`The sheet would be too large (${width}×${height}); ask for less, or for more --cols`);
+  }
+  const canvas = blankCanvas(width, height);
+  const context = contextOf(canvas);
+  context.fillStyle = COLORS.ground;
+  context.fillRect(0, 0, width, height);
+  context.textBaseline = 'middle';
+  context.imageSmoothingQuality = 'high';
+  return { canvas, context };
+}
+
 export function drawChecker(
   context: RasterContext,
   x: number,
@@ -43,11 +61,14 @@ export function drawChecker(
   }
 }
 
-/** Draws on a decoded picture, and lets it go. */
-export async function withPicture(picture: Blob, draw: (bitmap: ImageBitmap) => void): Promise<void> {
+/** Draws with a decoded picture, and lets it go. */
+export async function withPicture<Result>(
+  picture: Blob,
+  draw: (bitmap: ImageBitmap) => Result,
+): Promise<Result> {
   const bitmap = await createImageBitmap(picture);
   try {
-    draw(bitmap);
+    return draw(bitmap);
   } finally {
     bitmap.close();
   }
@@ -71,18 +92,15 @@ export async function onChecker(frame: Blob, { width, height }: Size): Promise<B
 /** Makes a picture smaller where its long side is beyond the limit, never larger. */
 export async function agentSized(picture: Blob, width: unknown): Promise<Blob> {
   const limit = clamp(numberOr(width, AGENT_FRAME_WIDTH), 160, 3840);
-  let sized = picture;
-  let canvas: HTMLCanvasElement | null = null;
-  await withPicture(picture, (bitmap) => {
+  return withPicture(picture, (bitmap) => {
     const scale = Math.min(1, limit / Math.max(bitmap.width, bitmap.height));
-    if (scale === 1) return;
-    canvas = blankCanvas(Math.round(bitmap.width * scale), Math.round(bitmap.height * scale));
+    if (scale === 1) return picture;
+    const canvas = blankCanvas(Math.round(bitmap.width * scale), Math.round(bitmap.height * scale));
     const context = contextOf(canvas);
     context.imageSmoothingQuality = 'high';
     context.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
+    return encoded(canvas);
   });
-  if (canvas) sized = await encoded(canvas);
-  return sized;
 }
 
 /** One bar for each pixel; silence is a line. */
@@ -104,17 +122,9 @@ export function drawWave(
 }
 
 /** The head of a sheet: its title on two lines at most, and a legend. */
-export function waveHeader(
-  context: RasterContext,
-  { width, header }: Pick<WaveformLayout, 'width' | 'header'>,
-  title: string,
-  legend: string,
-): void {
-  context.fillStyle = COLORS.ground;
-  context.fillRect(0, 0, width, header);
+export function waveHeader(context: RasterContext, width: number, title: string, legend: string): void {
   context.fillStyle = COLORS.text;
   context.font = sans(16);
-  context.textBaseline = 'middle';
   for (const [index, line] of titleLines(context, title, width - 24).entries()) {
     context.fillText(line, 12, 20 + index * 20);
   }
@@ -144,7 +154,6 @@ export function waveAxis(
   const left = labelW + pad;
   const decimals = clamp(-Math.floor(Math.log10(step)), 0, 4);
   context.font = mono(12);
-  context.textBaseline = 'middle';
   for (let mark = Math.ceil(from / step - 1e-9); mark * step <= to + 1e-9; mark++) {
     const time = mark * step;
     const x = left + ((time - from) / (to - from)) * plotW;

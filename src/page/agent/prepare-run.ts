@@ -1,13 +1,17 @@
 /** Brings editor and disk in step before a command of an agent looks at the project. */
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
+import type { Project } from '#core/document/types.ts';
+import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, bridgeJobs, bridgeQueue, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
 import { refreshBridgeMedia } from '../link/refresh-media.ts';
 import { dirty } from '../session/history.ts';
+import { panels } from '../session/panels.ts';
+import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { type AgentRun, inspect } from './agent-run.ts';
-import { wantedNames } from './media-sheet.ts';
+import { wantedNames } from './command-values.ts';
 
 /** From this version on the service can be asked to save. */
 const SAVING_API = 5;
@@ -15,17 +19,15 @@ const SAVING_API = 5;
 const QUEUE_MS = 170_000;
 const PAUSE_MS = 100;
 
-/**
- * These are about one revision and no other. To the rest the service gives the revision of the moment only: edits that
- * were saved since then are what the agent should see.
- */
-const EXACT: ReadonlySet<AgentOp> = new Set(['wait', 'export', 'compare']);
+/** These draw or mix the document. While a hand holds something, that is a document which was never saved. */
+const RENDERING: ReadonlySet<AgentOp> = new Set(['frame', 'sheet', 'audio', 'show', 'compare', 'export']);
 
 export async function prepareRun(run: AgentRun): Promise<void> {
   const { b, op, args } = run;
   if (args.projectId !== undefined && args.projectId !== b.info.projectId) {
     throw new Error('Project ID does not match the connected editor');
   }
+  if (RENDERING.has(op)) await gesturesEnded();
   if (op === 'state' && args.comparisonId !== undefined) {
     checkIdle(b);
   } else {
@@ -47,6 +49,21 @@ export async function prepareRun(run: AgentRun): Promise<void> {
   run.inspected = inspect(run);
 }
 
+/** The document that a command draws or mixes: with its ducking found, and with nothing half dragged. */
+export async function settledProject(): Promise<Project> {
+  await panels.sound?.refreshDucks();
+  await gesturesEnded();
+  return project();
+}
+
+async function gesturesEnded(): Promise<void> {
+  while (gestureRuns()) {
+    await gestureIdle();
+    // The release has yet to reach whoever makes an undo step of it.
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
 /** The service holds up every save until it has this answer, so nothing may be waited for. */
 function checkIdle(b: Bridge): void {
   if (bridgeJobs || session.saving || dirty() || b.error || b.saveError || b.behind) {
@@ -61,7 +78,8 @@ async function catchUp({ b, op, args }: AgentRun): Promise<void> {
     await waitForBridgeQueue(b);
   }
   const loaded = revisionOf(b.version);
-  const isMeant = args.latest || !args.revision || !EXACT.has(op) || args.revision === loaded;
+  // An agent that names no revision wants to see the edits that were just saved too.
+  const isMeant = args.latest || !args.exactRevision || args.revision === loaded;
   // Own edits may have been saved on top of what an agent waits for.
   const isThere = isMeant || (op === 'wait' && b.contained.includes(`${args.revision}`));
   if (b.error || !isUpToDate(b) || !isThere) {
@@ -80,7 +98,7 @@ async function catchUp({ b, op, args }: AgentRun): Promise<void> {
 }
 
 /** Waits for the jobs that are there now. */
-export async function waitForBridgeQueue(b: Bridge): Promise<void> {
+async function waitForBridgeQueue(b: Bridge): Promise<void> {
   const started = performance.now();
   let isDone = false;
   const done = bridgeQueue.then(() => {

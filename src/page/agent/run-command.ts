@@ -8,6 +8,7 @@ import { prepareDesktopPresentation } from '../link/presentation.ts';
 import { dirty } from '../session/history.ts';
 import { panels, type TimelineSearchAction } from '../session/panels.ts';
 import { type AgentRun, answerCommand, startRun } from './agent-run.ts';
+import { wantedNames } from './command-values.ts';
 import { compareProposal } from './compare.ts';
 import { agentState } from './editor-state.ts';
 import { listen, lookAtFrame, lookAtMedia, lookAtSheet, showFrame } from './inspections.ts';
@@ -54,8 +55,8 @@ const OPERATIONS: Record<Exclude<AgentOp, 'cancel-export'>, (run: AgentRun) => P
   },
   save: (run) => answerCommand(run, { ready: true, saved: true }),
   'refresh-media'(run) {
-    const { names } = run.args;
-    const paths = Array.isArray(names) && names.length ? names : [...run.b.media.keys()];
+    const names = wantedNames(run.args.names);
+    const paths = names.length ? names : [...run.b.media.keys()];
     return answerCommand(run, { ready: true, saved: true, refreshed: true, paths });
   },
   frame: lookAtFrame,

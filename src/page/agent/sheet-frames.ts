@@ -1,23 +1,18 @@
 /** Which frames an agent means, and how pictures of them lie on a sheet. */
 import { isFiniteNumber } from '#core/document/checks.ts';
 import type { Project, Size } from '#core/document/types.ts';
+import { clamp, numberOr } from './command-values.ts';
 
-export const MAX_SHEET_FRAMES = 60;
+const MAX_SHEET_FRAMES = 60;
+/** More columns than leave a cell this wide show nothing. */
+const NARROWEST_CELL = 48;
 
 const SAME_TIME = 1e-9;
 
-/** An agent's own words: every value needs a look before it is used. */
 export type SheetArgs = Partial<
   Record<'frame' | 'time' | 'from' | 'to' | 'every' | 'count' | 'cols' | 'width', unknown>
 >;
 type Timeline = Pick<Project, 'fps' | 'durationInFrames' | 'output'>;
-
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-
-/** A number of the command line, or what is usual. */
-export function numberOr(value: unknown, usual: number): number {
-  return isFiniteNumber(value) ? value : usual;
-}
 
 function insideTimeline(frame: number, { durationInFrames }: Timeline): number {
   return clamp(Math.round(frame), 0, durationInFrames - 1);
@@ -77,7 +72,8 @@ export function sheetLayout(
   { cols, width = 1600, gap = 12, label = 30, header = 48 }: SheetOptions = {},
 ): SheetLayout {
   const usual = count <= 4 ? count : count <= 9 ? 3 : 4;
-  const columns = Math.max(1, Math.min(count, Math.round(numberOr(cols, 0)) || usual));
+  const fitting = Math.floor((width - gap) / (NARROWEST_CELL + gap));
+  const columns = Math.max(1, Math.min(count, fitting, Math.round(numberOr(cols, 0)) || usual));
   const rows = Math.ceil(count / columns);
   const cellWidth = Math.floor((width - gap * (columns + 1)) / columns);
   const cellHeight = Math.round((cellWidth * size.height) / size.width);

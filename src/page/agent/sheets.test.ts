@@ -37,6 +37,8 @@ test('twelve frames fit on a small sheet', () => {
     height: 666,
   });
   expect(layout.cell(5)).toEqual({ x: 309, y: 262 });
+  const crowded = sheetLayout(60, film, { width: 640, cols: 60 });
+  expect(crowded, 'more columns than fit').toMatchObject({ columns: 10, rows: 6, cellWidth: 50 });
 });
 
 test('where in time sounds are shown', () => {

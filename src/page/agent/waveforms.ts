@@ -1,12 +1,11 @@
 /** The sound of clips in numbers and heights, as agents read it: when it begins and ends, and how loud it is. */
-
 import { isFiniteNumber } from '#core/document/checks.ts';
 import type { Output, VideoSettings } from '#core/document/types.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
-import { clamp } from './sheet-frames.ts';
+import { clamp } from './command-values.ts';
 
 /** Softer than this nothing counts as sound. */
-const SILENCE = 0.01;
+export const SILENCE = 0.01;
 /** What the height of a waveform spans. */
 const RANGE_DB = 48;
 const SAME_TIME = 1e-9;

@@ -1,0 +1,15 @@
+/** The peaks of a source for the sheets of agents. */
+import type { Layer } from '#core/document/types.ts';
+import type { Peaks } from '#core/sound/ducking.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { waveformPeaks } from '../sound/waveform.ts';
+
+/**
+ * Also for a small picture: the page keeps a source's first peaks, so coarse ones would blur the times that an agent is
+ * told later, and the speech that the person's ducking goes by.
+ */
+const BUCKETS = 4000;
+
+export function soundPeaks({ src, video }: Pick<Layer, 'src' | 'video'>): Promise<Peaks | null> {
+  return waveformPeaks(mediaUrl(src), BUCKETS, video?.duration);
+}

@@ -13,6 +13,8 @@ export interface RawFrame extends Size {
 export interface PlanarFrame extends Size {
   planes: Uint8Array<ArrayBuffer>;
   colorSpace: Pick<VideoColorSpace, 'matrix' | 'fullRange'>;
+  /** As with a bitmap, the picture is gone afterwards: its memory serves a later frame. */
+  close(): void;
 }
 
 export type FrameElement =

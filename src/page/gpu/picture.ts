@@ -6,6 +6,7 @@ import type { BlendMode, Homography, Point, Rgb } from '#core/effects/types.ts';
 import { applyMatrix, multiply } from '#core/scene/matrix.ts';
 import type { Matrix, UvWindow } from '#core/scene/types.ts';
 import { clipMatrix, type Device, WHOLE } from './device.ts';
+import type { Planes } from './planar-frames.ts';
 import { createProgram } from './program.ts';
 import bareShader from './shaders/bare.glsl?raw';
 import blendShader from './shaders/blend.glsl?raw';
@@ -49,6 +50,8 @@ export interface PictureDrawing {
   draw(picture: Picture, toClip: number[], opacity: number): void;
   /** Draws onto the output, mixed with what is there. */
   place(picture: Picture, output: Output, opacity: number, blend?: BlendMode): void;
+  /** The same for a picture that `isBare`, straight from a decoder's planes and without a blend mode. */
+  placePlanes(planes: Planes, picture: Picture, output: Output, opacity: number): void;
   /** Makes the output current for drawing over what is there. */
   onto(output: Output): void;
   dispose(): void;
@@ -59,8 +62,17 @@ export function stagePicture(texture: WebGLTexture, rect: Rect, flat?: Rgb): Pic
   return { texture, rect, uv: [...WHOLE], clip: false, matrix: [1, 0, 0, 1, 0, 0], flat };
 }
 
+/** A whole picture without a pin, a cut or a colour of its own. */
+export function isBare({ homography, clip, flat }: Picture): boolean {
+  return !homography && !clip && !flat;
+}
+
 export function outputMatrix(picture: Picture, output: Output): Matrix {
   return multiply(output.view, picture.matrix);
+}
+
+function outputClip(picture: Picture, output: Output): number[] {
+  return clipMatrix(outputMatrix(picture, output), output.width, output.height, output.target === null);
 }
 
 /** The picture's corners after its pin and a matrix: top left, top right, bottom right, bottom left. */
@@ -154,12 +166,10 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
 
   const drawing: PictureDrawing = {
     draw(picture, toClip, opacity) {
-      const isBare = !picture.homography && !picture.clip && !picture.flat;
-      device.quad(isBare ? bare : plain, uniforms(picture, toClip, opacity));
+      device.quad(isBare(picture) ? bare : plain, uniforms(picture, toClip, opacity));
     },
     place(picture, output, opacity, blend) {
-      const { width, height, target } = output;
-      const toClip = clipMatrix(outputMatrix(picture, output), width, height, target === null);
+      const toClip = outputClip(picture, output);
       const mode = blendIndex(blend);
       const backdrop = mode > 0 ? captureBackdrop(output) : null;
       drawing.onto(output);
@@ -170,6 +180,12 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
       // The program mixes by itself.
       device.blending('replace');
       device.quad(blended, { ...uniforms(picture, toClip, opacity), backdrop, mode });
+    },
+    placePlanes(planes, picture, output, opacity) {
+      drawing.onto(output);
+      // Planes know no transparency, so what lies below them needn't be read.
+      if (opacity >= 1) device.blending('replace');
+      planes.draw(uniforms(picture, outputClip(picture, output), opacity));
     },
     onto({ target, width, height }) {
       targets.bind(target, width, height);

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import type { SceneLayer } from '#core/scene/types.ts';
 import { runWithFiles } from '#page/media/prores.ts';
 import { waitVideo } from '#page/media/video-lifecycle.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
-import { clip, frameTester } from './test-frames.ts';
+import type { PlanarFrame } from './frame-source.ts';
+import { clip, frameTester, picture, solid } from './test-frames.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -58,4 +60,50 @@ test.each([
   expect(drawn.at(bars[5]!, 20)[0]).toBeGreaterThan(180);
   sequence.close();
   compositor.dispose();
+});
+
+/** A frame of grey stripes, as planes and as plain pixels. */
+function stripes(side: number, shift: number) {
+  const size = { width: side, height: side };
+  const greyAt = (x: number, y: number) => ((x + 2 * y + shift) % 6) * 51;
+  const planes = new Uint8Array(side * side + 2 * Math.ceil(side / 2) ** 2).fill(128);
+  for (let at = 0; at < side * side; at++) planes[at] = greyAt(at % side, Math.floor(at / side));
+  const planar: PlanarFrame = {
+    ...size,
+    planes,
+    colorSpace: { matrix: 'bt709', fullRange: true },
+    close() {},
+  };
+  const plain = picture(size, (x, y) => [greyAt(x, y) / 255, greyAt(x, y) / 255, greyAt(x, y) / 255, 1]);
+  return { planar, plain };
+}
+
+test('planes look like pixels under every look, also when look, frame and size change', () => {
+  const stage = { width: 40, height: 40 };
+  const looks: Partial<SceneLayer>[] = [
+    {},
+    { opacity: 0.5 },
+    { blur: 2 },
+    { grade: { brightness: 0.3 } },
+    { blend: 'multiply' },
+    { uv: [0.25, 0.25, 1, 1] },
+    { fill: { rgb: [0, 1, 0], opacity: 1 } },
+    { shadow: { rgb: [0, 0, 0], opacity: 1, size: 1, blur: 2, x: 5, y: 5 } },
+    {},
+  ];
+  const below = solid(stage, [1, 0.5, 0, 1]);
+  const [ours, theirs] = [frameTester(stage), frameTester(stage)];
+  for (const [index, look] of looks.entries()) {
+    const { planar, plain } = stripes(index < 3 ? 16 : 21, index);
+    const film = clip(
+      'film',
+      { width: 24, height: 24 },
+      { matrix: [0.9, 0.3, -0.3, 0.9, 11.3, 2.6], ...look },
+    );
+    const layers = [clip('below', stage), film];
+    const drawn = ours.draw(layers, { below, film: { element: planar, video: true } });
+    const wanted = theirs.draw(layers, { below, film: { element: plain, video: true } });
+    expect(drawn.difference(wanted), JSON.stringify(look)).toBeLessThan(3);
+  }
+  for (const { compositor } of [ours, theirs]) compositor.dispose();
 });

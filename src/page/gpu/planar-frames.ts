@@ -2,14 +2,24 @@
  * Uploads frames as decoders hand them out. The GPU makes colours of them: the browser's own conversion takes
  * several times as long, and its fast one misses strong colours.
  */
+import type { Size } from '#core/document/types.ts';
 import type { Device } from './device.ts';
 import type { PlanarFrame } from './frame-source.ts';
-import { createProgram, type Program } from './program.ts';
+import { createProgram, type Program, type Uniforms } from './program.ts';
 import planarShader from './shaders/planar.glsl?raw';
 
+/** The planes of one frame after another, all of one size. */
+export interface Planes {
+  upload(frame: PlanarFrame): void;
+  /** Draws the frame straight from its planes into whatever is bound, placed as any quad is. */
+  draw(placement: Uniforms): void;
+  /** Draws the frame into the texture that belongs to these planes, unless it is there already. */
+  convert(): void;
+  dispose(): void;
+}
+
 export interface PlanarFrames {
-  /** Draws a frame into a texture, giving it the frame's size where that is due. */
-  upload(frame: PlanarFrame, texture: WebGLTexture, resize: boolean): void;
+  create(size: Size, texture: WebGLTexture): Planes;
   dispose(): void;
 }
 
@@ -21,61 +31,78 @@ const SHARES = new Map<string | null, [red: number, blue: number]>([
 ]);
 const HIGH_DEFINITION: [number, number] = [0.2126, 0.0722];
 
-interface ColorMatrix {
-  shares: [red: number, blue: number];
-  /** The value of black and the factor to white, then the same for the differences; values from 0 to 1. */
-  range: [black: number, toWhite: number, middle: number, toFull: number];
-}
-
-function colorMatrix({ matrix, fullRange }: PlanarFrame['colorSpace']): ColorMatrix {
+function colorUniforms({ matrix, fullRange }: PlanarFrame['colorSpace']): Uniforms {
+  const [red, blue] = SHARES.get(matrix) ?? HIGH_DEFINITION;
+  const green = 1 - red - blue;
+  const [toWhite, toFull] = fullRange ? [1, 1] : [255 / 219, 255 / 224];
+  const toBlue = 2 * (1 - blue) * toFull;
+  const toRed = 2 * (1 - red) * toFull;
   return {
-    shares: SHARES.get(matrix) ?? HIGH_DEFINITION,
-    range: fullRange ? [0, 1, 128 / 255, 1] : [16 / 255, 255 / 219, 128 / 255, 255 / 224],
+    black: [fullRange ? 0 : 16 / 255, 128 / 255, 128 / 255],
+    toColor: [
+      ...[toWhite, toWhite, toWhite],
+      ...[0, (-toBlue * blue) / green, toBlue],
+      ...[toRed, (-toRed * red) / green, 0],
+    ],
   };
 }
 
 export function createPlanarFrames(device: Device): PlanarFrames {
   const { gl } = device;
-  let program: Program | null = null;
-  let framebuffer: WebGLFramebuffer | null = null;
-  const planes: WebGLTexture[] = [];
+  let compiled: Program | null = null;
 
-  function uploadPlane(index: number, width: number, height: number, data: Uint8Array): WebGLTexture {
-    const texture = planes[index] ?? device.createTexture();
-    planes[index] = texture;
-    gl.bindTexture(gl.TEXTURE_2D, texture);
-    gl.texImage2D(gl.TEXTURE_2D, 0, gl.R8, width, height, 0, gl.RED, gl.UNSIGNED_BYTE, data);
-    return texture;
+  function createPlane(width: number, height: number) {
+    const texture = device.createTexture();
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, width, height);
+    return { texture, width, height };
   }
 
-  return {
-    upload(frame, texture, resize) {
-      const { width, height, planes: data, colorSpace } = frame;
-      program ??= createProgram(gl, planarShader);
-      framebuffer ??= gl.createFramebuffer();
-      gl.activeTexture(gl.TEXTURE0);
-      if (resize) {
-        gl.bindTexture(gl.TEXTURE_2D, texture);
-        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
-      }
-      const [halfWidth, halfHeight] = [Math.ceil(width / 2), Math.ceil(height / 2)];
-      const [first, second] = [width * height, halfWidth * halfHeight];
-      gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
-      const brightness = uploadPlane(0, width, height, data.subarray(0, first));
-      const blue = uploadPlane(1, halfWidth, halfHeight, data.subarray(first, first + second));
-      const red = uploadPlane(2, halfWidth, halfHeight, data.subarray(first + second));
-      gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
+  function create({ width, height }: Size, converted: WebGLTexture): Planes {
+    compiled ??= createProgram(gl, planarShader);
+    const program = compiled;
+    const half = [Math.ceil(width / 2), Math.ceil(height / 2)] as const;
+    const planes = [createPlane(width, height), createPlane(...half), createPlane(...half)] as const;
+    const samplers = { brightness: planes[0].texture, blue: planes[1].texture, red: planes[2].texture };
+    let colors: Uniforms = {};
+    let framebuffer: WebGLFramebuffer | null = null;
+    let isConverted = false;
 
-      gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-      gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
-      gl.viewport(0, 0, width, height);
-      device.blending('replace');
-      device.fullPass(program, { brightness, blue, red, ...colorMatrix(colorSpace) });
-    },
-    dispose() {
-      program?.dispose();
-      gl.deleteFramebuffer(framebuffer);
-      for (const texture of planes) gl.deleteTexture(texture);
-    },
-  };
+    return {
+      upload(frame) {
+        gl.activeTexture(gl.TEXTURE0);
+        gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
+        let offset = 0;
+        for (const { texture, width: w, height: h } of planes) {
+          gl.bindTexture(gl.TEXTURE_2D, texture);
+          gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, w, h, gl.RED, gl.UNSIGNED_BYTE, frame.planes, offset);
+          offset += w * h;
+        }
+        gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
+        colors = colorUniforms(frame.colorSpace);
+        isConverted = false;
+      },
+      draw: (placement) => device.quad(program, { ...placement, ...samplers, ...colors }),
+      convert() {
+        if (isConverted) return;
+        if (!framebuffer) {
+          gl.activeTexture(gl.TEXTURE0);
+          gl.bindTexture(gl.TEXTURE_2D, converted);
+          gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
+          framebuffer = gl.createFramebuffer();
+        }
+        gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+        gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, converted, 0);
+        gl.viewport(0, 0, width, height);
+        device.blending('replace');
+        device.fullPass(program, { opacity: 1, ...samplers, ...colors });
+        isConverted = true;
+      },
+      dispose() {
+        gl.deleteFramebuffer(framebuffer);
+        for (const { texture } of planes) gl.deleteTexture(texture);
+      },
+    };
+  }
+
+  return { create, dispose: () => compiled?.dispose() };
 }

@@ -3,6 +3,7 @@
  * Nothing here remembers an earlier frame, except pictures that were drawn or uploaded under the same key.
  */
 import type { Rect, Size } from '#core/document/types.ts';
+import { blendIndex } from '#core/effects/blend-mode.ts';
 import type { LampStyle } from '#core/effects/types.ts';
 import { multiply } from '#core/scene/matrix.ts';
 import type { FrameScene, Matrix, SceneLayer } from '#core/scene/types.ts';
@@ -23,12 +24,12 @@ import {
 import { createGradePass } from './grade.ts';
 import { createLampPass, type PlacedLamp } from './lamp.ts';
 import { createLightPass } from './light.ts';
-import { createPictureDrawing, type Output, type Picture } from './picture.ts';
+import { createPictureDrawing, isBare, type Output, type Picture } from './picture.ts';
 import { createRasters } from './rasters.ts';
 import { createShadowPass } from './shadow.ts';
 import { createSilhouettes } from './silhouette.ts';
 import { createTargets } from './targets.ts';
-import { createTextures } from './textures.ts';
+import { type ClipTexture, createTextures } from './textures.ts';
 import { createWarpPass } from './warp.ts';
 
 /** Stage pixels to output pixels: scale × point + (x, y). */
@@ -72,10 +73,8 @@ interface Frame {
 }
 
 /** A node's picture before any look, with the node as arrowheads may have widened it. */
-interface Drawable {
+interface Drawable extends ClipTexture {
   node: SceneLayer;
-  texture: WebGLTexture;
-  size: Size;
 }
 
 export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolean): ScenePainter {
@@ -144,7 +143,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       ? drawGroup(layer, layer.children, output, density, depth, frame)
       : findPicture(layer, scene, full, frame);
     if (!drawable) return;
-    const { node, size } = drawable;
+    const { node, size, planes } = drawable;
     const contour = isContour(node);
     const filled = !contour || node.fill !== undefined;
     const opacity = node.opacity * (node.fill?.opacity ?? 1);
@@ -158,9 +157,19 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       homography: node.homography,
       flat: node.fill && contourColor(node.fill.rgb, node.grade),
     };
-    if ((node.grade && !contour) || node.key || node.mask || node.brushMask) {
-      picture.texture = grade(node, picture.texture, size, density, contour);
+    const isGraded = (node.grade && !contour) || node.key || node.mask || node.brushMask;
+    const isWarped = node.warps.length || node.mesh;
+    const blurPasses = (node.blurs ?? [{ amount: node.blur ?? 0 }]).filter(({ amount }) => amount > 0);
+    const hasPasses = contour || isGraded || hasPaint(node) || isWarped || blurPasses.length;
+    const meetsOthers = node.shadow || node.lights?.length || blendIndex(node.blend) > 0;
+    if (planes && isBare(picture) && !hasPasses && !meetsOthers) {
+      // That saves a pass over all of the film's pixels, however small it is shown.
+      drawing.placePlanes(planes, picture, output, opacity);
+      return;
     }
+    planes?.convert();
+
+    if (isGraded) picture.texture = grade(node, picture.texture, size, density, contour);
     if (hasPaint(node)) {
       const painted = contourPaints.apply(node, picture, output);
       const { grade: correction } = node;
@@ -169,10 +178,8 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
         : painted.texture;
       picture = { ...picture, texture, flat: undefined };
     }
-    if (node.warps.length || node.mesh) picture = warps.apply(node, picture, density);
-    for (const pass of node.blurs ?? [{ amount: node.blur ?? 0 }]) {
-      if (pass.amount > 0) picture = blurs.apply(picture, output.scale, pass);
-    }
+    if (isWarped) picture = warps.apply(node, picture, density);
+    for (const pass of blurPasses) picture = blurs.apply(picture, output.scale, pass);
 
     // A ghost shows the clip's picture alone.
     const whole = contour || !node.sourceId || node.afterimage;

@@ -11,12 +11,14 @@ import {
   isRawFrame,
   type PlanarFrame,
 } from './frame-source.ts';
-import { createPlanarFrames } from './planar-frames.ts';
+import { createPlanarFrames, type Planes } from './planar-frames.ts';
 
 /** A picture as it was last uploaded; its element may have none at the moment. */
 export interface ClipTexture {
   texture: WebGLTexture;
   size: Size;
+  /** Of a video whose frames come as planes. The texture shows the frame only after their `convert`. */
+  planes?: Planes | undefined;
 }
 
 interface Entry extends ClipTexture {
@@ -53,6 +55,11 @@ function pictureBytes({ width, height }: Size): number {
   return Math.round((width * height * 16) / 3);
 }
 
+function dropPlanes(entry: Entry): void {
+  entry.planes?.dispose();
+  entry.planes = undefined;
+}
+
 export function createTextures(device: Device): Textures {
   const { gl } = device;
   const entries = new Map<string, Entry>();
@@ -63,6 +70,7 @@ export function createTextures(device: Device): Textures {
   function remove(id: string): void {
     const entry = entries.get(id);
     if (!entry) return;
+    dropPlanes(entry);
     gl.deleteTexture(entry.texture);
     entries.delete(id);
   }
@@ -86,9 +94,12 @@ export function createTextures(device: Device): Textures {
   function upload(entry: Entry): void {
     const { element } = entry;
     const size = elementSize(element);
+    if (!isPlanarFrame(element) || size.width !== entry.size.width || size.height !== entry.size.height) {
+      dropPlanes(entry);
+    }
     if (isPlanarFrame(element)) {
-      const isResized = size.width !== entry.size.width || size.height !== entry.size.height;
-      planarFrames.upload(element, entry.texture, isResized || !entry.uploaded);
+      entry.planes ??= planarFrames.create(size, entry.texture);
+      entry.planes.upload(element);
     } else {
       uploadPixels(element, entry.texture);
     }
@@ -96,6 +107,8 @@ export function createTextures(device: Device): Textures {
     entry.frame = frame;
     entry.size = size;
     if (entry.video) return;
+    entry.planes?.convert();
+    dropPlanes(entry);
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, entry.texture);
     gl.generateMipmap(gl.TEXTURE_2D);

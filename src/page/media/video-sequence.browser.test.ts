@@ -43,19 +43,55 @@ test.each([
 });
 
 test('goes back, ahead and past both ends', async () => {
-  const { sequence, reads, numberAt } = await sequenceOf(await numberedFilm({ frames: 120, fps: '30' }));
+  const { numberAt } = await sequenceOf(await numberedFilm({ frames: 120, fps: '30' }));
   const answers: number[] = [];
   for (const frame of [0, 1, 2, 50, 49, 48, 110, 5, 119]) answers.push(await numberAt(frame / 30));
   expect(answers).toEqual([0, 1, 2, 50, 49, 48, 110, 5, 119]);
   expect([await numberAt(99), await numberAt(-1), await numberAt(99)]).toEqual([119, 0, 119]);
+});
 
-  // A film in order is read once.
-  await numberAt(0);
+test('a film in order is read once, in few pieces', async () => {
+  const encode = ['-vf', 'noise=alls=40:allf=t', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '1'];
+  const film = await numberedFilm({ frames: 200, fps: '30', encode });
+  expect(film.size).toBeGreaterThan(2 * 2 ** 20);
+  const { reads, numberAt } = await sequenceOf(film);
   reads.mockClear();
-  for (let frame = 1; frame < 120; frame++) await numberAt(frame / 30);
+  for (let frame = 0; frame < 200; frame++) expect(await numberAt(frame / 30)).toBe(frame);
   const total = reads.mock.calls.reduce((bytes, [, length]) => bytes + length, 0);
-  const size = sequence.track.samples.reduce((bytes, sample) => bytes + sample.size, 0);
-  expect(total).toBeLessThan(size * 1.1);
+  expect(total).toBeLessThan(film.size * 1.2);
+  expect(reads.mock.calls.length).toBeLessThan(8);
+});
+
+test('an answer keeps its picture until it is closed', async () => {
+  const { sequence } = await sequenceOf(await numberedFilm({ frames: 10, fps: '30' }));
+  const first = (await sequence.frameAt(1 / 30))!;
+  const second = (await sequence.frameAt(2 / 30))!;
+  second.close();
+  second.close();
+  const later = [(await sequence.frameAt(3 / 30))!, (await sequence.frameAt(4 / 30))!];
+  expect([first, ...later].map((picture) => numberIn(picture))).toEqual([1, 3, 4]);
+});
+
+test('the pictures on the way from a distant key frame are given back at once', async () => {
+  const encode = ['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '300'];
+  const film = await numberedFilm({ frames: 300, fps: '30', encode });
+  const frames: VideoFrame[] = [];
+  let most = 0;
+  class CountingDecoder extends VideoDecoder {
+    constructor({ output, error }: VideoDecoderInit) {
+      const counted = (frame: VideoFrame) => {
+        frames.push(frame);
+        // A closed frame has no size.
+        most = Math.max(most, frames.filter(({ codedWidth }) => codedWidth).length);
+        output(frame);
+      };
+      super({ output: counted, error });
+    }
+  }
+  vi.stubGlobal('VideoDecoder', CountingDecoder);
+  const { numberAt } = await sequenceOf(film);
+  expect(await numberAt(280 / 30)).toBe(280);
+  expect(most).toBeLessThan(50);
 });
 
 test('a damaged film fails its answers in place of waiting for ever', async () => {

@@ -6,7 +6,11 @@
 import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
 import type { PlanarFrame } from '#page/gpu/frame-source.ts';
 
+type Planes = PlanarFrame['planes'];
+
 const LARGEST_READ = 2 ** 24;
+/** A read is a request to another process, which costs more than decoding a picture: one serves many of them. */
+const SMALLEST_READ = 2 ** 20;
 
 const colours = (name: 'smpte170m' | 'bt709') =>
   ({ primaries: name, transfer: name, matrix: name, fullRange: false }) as const;
@@ -107,8 +111,11 @@ export async function createVideoSequence(
   const tolerance = toleranceOf(track);
   if (!keys.length) return refuse('sample table mismatch');
 
+  const read = readingAhead(source);
   /** Decoded pictures in the order of their times. */
   let held: VideoFrame[] = [];
+  /** The memory of copies that were closed. */
+  const spare: Planes[] = [];
   let next = 0;
   let flushed = false;
   let failure: { error: unknown } | null = null;
@@ -181,7 +188,7 @@ export async function createVideoSequence(
   async function feedNow(count: number): Promise<void> {
     const start = next;
     const wanted = samples.slice(start, start + count);
-    const datas = await readSamples(source!.read, wanted);
+    const datas = await readSamples(read, wanted);
     if (decoder.state === 'closed') return;
     for (const [index, data] of datas.entries()) {
       const { key, duration } = wanted[index]!;
@@ -197,6 +204,8 @@ export async function createVideoSequence(
     while ((held.at(-1)?.timestamp ?? Number.NEGATIVE_INFINITY) <= target) {
       if (flushed && decoder.decodeQueueSize === 0) return;
       throwFailure();
+      // All of these lie before the answer. A decoder whose pictures aren't given back stops.
+      drop(held.splice(0, Math.max(0, held.length - keep)));
       if (feeding) {
         await feeding;
       } else if (next < samples.length) {
@@ -227,7 +236,7 @@ export async function createVideoSequence(
     const answer = held[chosen];
     if (!answer) return null;
     drop(held.splice(0, Math.max(0, chosen - (keep - 1))));
-    const copy = copyOf(answer);
+    const copy = copyOf(answer, spare);
     const waiting = held.filter((frame) => frame.timestamp > target).length + decoder.decodeQueueSize;
     if (!feeding && next < samples.length && waiting < ahead) void feed(ahead - waiting).catch(() => {});
     return copy;
@@ -253,13 +262,25 @@ export async function createVideoSequence(
  * Decoders hand out frames from a small pool, so nobody may keep one. What lies in the page's memory is copied as it
  * is: the GPU makes a picture of it many times faster than of a bitmap. Frames of a hardware decoder stay there.
  */
-async function copyOf(frame: VideoFrame): Promise<ImageBitmap | PlanarFrame> {
+async function copyOf(frame: VideoFrame, spare: Planes[]): Promise<ImageBitmap | PlanarFrame> {
   const { format, visibleRect, colorSpace } = frame;
   if (format !== 'I420' || !visibleRect) return createImageBitmap(frame);
-  const planes = new Uint8Array(frame.allocationSize());
+  // The first touch of new memory can take fifty times as long as the copy.
+  const used = spare.pop();
+  const planes = used?.length === frame.allocationSize() ? used : new Uint8Array(frame.allocationSize());
   await frame.copyTo(planes);
   const { matrix, fullRange } = colorSpace;
-  return { width: visibleRect.width, height: visibleRect.height, planes, colorSpace: { matrix, fullRange } };
+  let isClosed = false;
+  return {
+    width: visibleRect.width,
+    height: visibleRect.height,
+    planes,
+    colorSpace: { matrix, fullRange },
+    close() {
+      if (!isClosed) spare.push(planes);
+      isClosed = true;
+    },
+  };
 }
 
 const microseconds = (seconds: number) => Math.round(seconds * 1e6);
@@ -269,6 +290,17 @@ function toleranceOf({ samples }: VideoTrack): number {
   let shortest = Number.POSITIVE_INFINITY;
   for (const { duration } of samples) if (duration > 0) shortest = Math.min(shortest, duration);
   return Number.isFinite(shortest) ? Math.round(microseconds(shortest) / 4) || 1000 : 1000;
+}
+
+/** Reads more than was asked for, and answers from that for as long as it can. */
+function readingAhead({ read, size }: ByteSource): ReadBytes {
+  let last = { offset: 0, bytes: new Uint8Array() };
+  return async (offset, length) => {
+    if (offset < last.offset || offset + length > last.offset + last.bytes.length) {
+      last = { offset, bytes: await read(offset, Math.max(length, Math.min(SMALLEST_READ, size - offset))) };
+    }
+    return last.bytes.subarray(offset - last.offset, offset - last.offset + length);
+  };
 }
 
 /** Samples that lie near each other come in one read, with the sound between them. */

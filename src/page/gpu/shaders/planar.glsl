@@ -2,15 +2,12 @@
 uniform sampler2D brightness;
 uniform sampler2D blue;
 uniform sampler2D red;
-// Black and the factor to white; the same for the differences from their middle.
-uniform vec4 range;
-// Shares of red and blue in the brightness.
-uniform vec2 shares;
+// The three values of black, and what makes a colour of the way from there.
+uniform vec3 black;
+uniform mat3 toColor;
+uniform float opacity;
 
 void main() {
-  float y = (texture(brightness, uv).r - range.x) * range.y;
-  float b = (texture(blue, uv).r - range.z) * range.w * 2.0 * (1.0 - shares.y);
-  float r = (texture(red, uv).r - range.z) * range.w * 2.0 * (1.0 - shares.x);
-  float g = -(shares.x * r + shares.y * b) / (1.0 - shares.x - shares.y);
-  color = vec4(clamp(y + vec3(r, g, b), 0.0, 1.0), 1.0);
+  vec3 values = vec3(texture(brightness, uv).r, texture(blue, uv).r, texture(red, uv).r);
+  color = vec4(clamp(toColor * (values - black), 0.0, 1.0), 1.0) * opacity;
 }

@@ -8,4 +8,4 @@ precision highp sampler3D;
 in vec2 uv;
 in vec2 dist;
 
-out vec4 color;
+layout(location = 0) out vec4 color;

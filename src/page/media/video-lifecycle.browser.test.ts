@@ -55,10 +55,14 @@ test.each([30, 60, 30000 / 1001])(
 
 test('a seek waits for its picture, however late it comes', async () => {
   const video = await loaded();
-  const late = [null, null, 0, 0, 0.5];
+  const late = [null, 0, null, null, 3, 0.5];
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
   class LateFrame {
     readonly timestamp: number;
     constructor() {
+      // Each look costs a busy browser more than half a second.
+      now += 600;
       const seconds = late.shift();
       if (seconds == null) throw new DOMException('no picture yet', 'InvalidStateError');
       this.timestamp = seconds * 1e6;
@@ -68,6 +72,7 @@ test('a seek waits for its picture, however late it comes', async () => {
   vi.stubGlobal('VideoFrame', LateFrame);
   await seekVideo(video, 0.5, { fps: 30 });
   vi.unstubAllGlobals();
+  clock.mockRestore();
   expect(late).toEqual([]);
   releaseVideo(video);
 });

@@ -14,6 +14,8 @@ interface MediaFrameError extends Error {
 const HAVE_CURRENT_DATA = 2;
 /** How many milliseconds a sought element may still show its old picture. */
 const STALE_MS = 1000;
+/** The same when it shows none, or one more than a second away: few films stand still for so long. */
+const FAR_MS = 5000;
 /** The same once a film proved to have pictures that stay longer than its rate tells. */
 const GAP_MS = 50;
 const hasGaps = new WeakSet<HTMLVideoElement>();
@@ -99,14 +101,17 @@ export async function seekVideo(
   };
   await waitVideo(video, 'seeked', { ...options, action });
   // A busy browser says that it has sought while it still shows the picture from before, or none.
-  const until = performance.now() + (hasGaps.has(video) ? GAP_MS : STALE_MS);
-  while (performance.now() < until) {
+  const sought = performance.now();
+  for (;;) {
     const shown = shownTime(video);
     if (shown === 'unknown') return;
     if (shown !== 'none') {
       const isNew = typeof before === 'number' && shown !== before;
       if (isNew || (shown <= time && time - shown < 0.95 / fps)) return;
     }
+    const isFar = shown === 'none' || Math.abs(time - shown) > 1;
+    const patience = hasGaps.has(video) ? GAP_MS : isFar ? FAR_MS : STALE_MS;
+    if (performance.now() - sought >= patience) break;
     options.signal?.throwIfAborted();
     await new Promise((resolve) => setTimeout(resolve, 5));
   }

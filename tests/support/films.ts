@@ -1,5 +1,5 @@
 /** Small films for tests, made and judged by FFmpeg. */
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -33,7 +33,9 @@ export function filmFolder() {
     write: (name: string, parts: readonly Uint8Array[]) => writeFileSync(path(name), Buffer.concat(parts)),
     /** What a film says of itself, after a whole decode that must not complain. */
     probe(name: string): { streams: ProbedStream[]; format: { duration: string } } {
-      expect(ffmpeg('-i', name, '-f', 'null', '-'), `FFmpeg on ${name}`).toBe('');
+      // It complains on its error output, and ends well all the same.
+      const { status, stderr } = spawnSync('ffmpeg', ['-v', 'error', '-i', path(name), '-f', 'null', '-']);
+      expect([status, String(stderr)], `FFmpeg on ${name}`).toEqual([0, '']);
       const wanted = ['-count_frames', '-show_streams', '-show_format', '-of', 'json'];
       return JSON.parse(run('ffprobe', ['-v', 'error', ...wanted, name]));
     },

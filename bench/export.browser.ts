@@ -1,12 +1,18 @@
 /**
  * What an export costs beside its encoder, and whether its memory stays level however long the film is.
- * The bare encoder gets the same pictures: from a canvas, as any program would hand them over, and as the export does.
+ * The bare encoder gets the exported film's own pictures, each of them and in their order: as ready planes, which is
+ * the encoder alone, and from a canvas, as any program that draws them would hand them over. The floor between the two
+ * is what the GPU costs: it shows each picture and hands it back, with no decoder, no other clips and no sound.
  */
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { exportProject, lastExportReport } from '#page/export/exporter.ts';
 import type { Bytes, Sink } from '#page/export/file-sink.ts';
+import { type CapturedPicture, createI420Capture } from '#page/export/i420-capture.ts';
+import { closeCompositor, createCompositor } from '#page/gpu/compositor.ts';
+import type { PlanarFrame } from '#page/gpu/frame-source.ts';
+import { clip } from '#page/gpu/test-frames.ts';
 import { installMediaResources } from '#page/media/media-resources.ts';
 import { runWithFiles } from '#page/media/prores.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
@@ -85,13 +91,15 @@ function sinkInto(parts: Bytes[] | null): Sink {
   };
 }
 
-/** Encodes as many pictures with the export's own settings, and does nothing else. */
-async function encodeBare(pictureAt: (index: number, timestamp: number) => VideoFrame): Promise<void> {
+const timing = (index: number) => ({ timestamp: Math.round((index * 1e6) / 30), duration: 33_333 });
+
+/** Encodes pictures with the export's own settings, and does nothing else. */
+async function encodeBare(frames: Iterable<VideoFrame>): Promise<void> {
   const encoder = new VideoEncoder({ output: () => {}, error: console.error });
   encoder.configure(lastExportReport()!.encoderConfig!);
-  for (let index = 0; index < FRAMES; index++) {
-    const frame = pictureAt(index, Math.round((index * 1e6) / 30));
-    encoder.encode(frame, { keyFrame: index % 60 === 0 });
+  let index = 0;
+  for (const frame of frames) {
+    encoder.encode(frame, { keyFrame: index++ % 60 === 0 });
     frame.close();
     while (encoder.encodeQueueSize > 6) {
       await new Promise((resolve) => encoder.addEventListener('dequeue', resolve, { once: true }));
@@ -101,49 +109,67 @@ async function encodeBare(pictureAt: (index: number, timestamp: number) => Video
   encoder.close();
 }
 
-const short = await project({ durationInFrames: FRAMES });
-const parts: Bytes[] = [];
-const ours = await measureAsync('12 s at 1280 × 720', () => {
-  parts.length = 0;
-  return exportProject(short, { format: 'mp4', sink: sinkInto(parts) });
-});
-console.log(`  ${JSON.stringify(lastExportReport()!.timing)}`);
-
-const sequence = (await createVideoSequence(await byteSource({ blob: new Blob(parts) })))!;
-const size = { codedWidth: STAGE.width, codedHeight: STAGE.height };
-const planes: Bytes[] = [];
-for (let index = 0; index < 60; index++) {
-  const frame = await sequence.frameAt((index * 6) / 30);
-  if (frame && 'planes' in frame) planes.push(frame.planes);
-}
-sequence.close();
-const plainFrame = (index: number, timestamp: number) =>
-  new VideoFrame(planes[index % planes.length]!, { format: 'I420', timestamp, ...size });
-
-const canvas = new OffscreenCanvas(STAGE.width, STAGE.height);
-const gl = canvas.getContext('webgl2', { antialias: false })!;
-const framebuffer = gl.createFramebuffer();
-const textures = planes.map((_, index) => {
-  const texture = gl.createTexture();
-  const frame = plainFrame(index, 0);
-  gl.bindTexture(gl.TEXTURE_2D, texture);
-  gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, frame);
-  frame.close();
-  return texture;
-});
-gl.bindFramebuffer(gl.READ_FRAMEBUFFER, framebuffer);
-function canvasFrame(index: number, timestamp: number): VideoFrame {
-  const texture = textures[index % textures.length]!;
-  const { width, height } = STAGE;
-  gl.framebufferTexture2D(gl.READ_FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
-  gl.blitFramebuffer(0, 0, width, height, 0, height, width, 0, gl.COLOR_BUFFER_BIT, gl.NEAREST);
-  return new VideoFrame(canvas, { timestamp, alpha: 'discard' });
+/** Every picture of a film: half a gigabyte. */
+async function picturesOf(file: Bytes[]): Promise<PlanarFrame[]> {
+  const sequence = (await createVideoSequence(await byteSource({ blob: new Blob(file) })))!;
+  const pictures: PlanarFrame[] = [];
+  for (const { pts } of sequence.track.samples) pictures.push((await sequence.frameAt(pts)) as PlanarFrame);
+  sequence.close();
+  return pictures;
 }
 
-const fromCanvas = await measureAsync('the bare encoder, from a canvas', () => encodeBare(canvasFrame));
-const fromPlanes = await measureAsync('the bare encoder, from ready planes', () => encodeBare(plainFrame));
-ratio('the export against the encoder with canvases', ours, fromCanvas);
-ratio('the export against the encoder alone', ours, fromPlanes);
+async function compareSpeed(): Promise<void> {
+  const short = await project({ durationInFrames: FRAMES });
+  const file: Bytes[] = [];
+  await exportProject(short, { format: 'mp4', sink: sinkInto(file) });
+  const pictures = await picturesOf(file);
+
+  const compositor = createCompositor(new OffscreenCanvas(STAGE.width, STAGE.height), { antialias: false });
+  const capture = createI420Capture(compositor.gl, STAGE.width, STAGE.height);
+  const scene = { ...STAGE, layers: [clip('film', STAGE)] };
+  const show = (index: number) =>
+    compositor.render(scene, new Map([['film', { element: pictures[index]!, video: true }]]));
+
+  function* fromPlanes(): Generator<VideoFrame> {
+    const size = { codedWidth: STAGE.width, codedHeight: STAGE.height };
+    for (const [index, { planes }] of pictures.entries()) {
+      yield new VideoFrame(planes, { format: 'I420', ...size, ...timing(index) });
+    }
+  }
+  function* fromCanvas(): Generator<VideoFrame> {
+    for (const index of pictures.keys()) {
+      show(index);
+      yield new VideoFrame(compositor.canvas, { alpha: 'discard', ...timing(index) });
+    }
+  }
+  function* throughGpu(): Generator<VideoFrame> {
+    const taken: CapturedPicture[] = [];
+    for (const index of pictures.keys()) {
+      while (taken.length < Math.min(FRAMES, index + 4)) {
+        show(taken.length);
+        taken.push(capture.capture());
+      }
+      yield taken[index]!.frame(timing(index))!;
+    }
+  }
+
+  const runs = { times: 3, warmUp: false };
+  const exportOnce = () => exportProject(short, { format: 'mp4', sink: sinkInto(null) });
+  const ours = await measureAsync('the export of 12 s at 1280 × 720', exportOnce, runs);
+  console.log(
+    `  ${JSON.stringify(lastExportReport()!.timing, (_, value) => (typeof value === 'number' ? Math.round(value) : value))}`,
+  );
+  const bare = (name: string, frames: () => Iterable<VideoFrame>) =>
+    measureAsync(name, () => encodeBare(frames()), runs);
+  const alone = await bare('the bare encoder, from ready planes', fromPlanes);
+  const floor = await bare('the floor: each picture through the GPU', throughGpu);
+  const canvas = await bare('the bare encoder, from a canvas', fromCanvas);
+  ratio('the export against the encoder alone', ours, alone);
+  ratio('the export against the floor', ours, floor);
+  ratio('the export against the encoder with canvases', ours, canvas);
+  capture.dispose();
+  closeCompositor(compositor);
+}
 
 /** The most memory that the browser held while it exported so many minutes. */
 async function peakMemory(minutes: number): Promise<Measurement> {
@@ -157,6 +183,9 @@ async function peakMemory(minutes: number): Promise<Measurement> {
   console.log(`  ${`peak memory, ${minutes} min`.padEnd(48)} ${peak.toFixed(0).padStart(9)} MiB`);
   return { median: peak };
 }
+
+// Memory first, while the pictures of the other part don't lie in it.
 await peakMemory(1);
 const [one, ten] = [await peakMemory(1), await peakMemory(10)];
 ratio('ten times the length, in memory', ten, one);
+await compareSpeed();

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { savable } from '#core/document/testing.ts';
 import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
+import { boxes } from '#core/formats/mp4-reader.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
@@ -18,7 +19,10 @@ beforeAll(async () => {
   film30 = registerMedia(await numberedFilm({ frames: 150, fps: '30' }));
 });
 afterAll(() => forgetMedia([]));
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 /** A clip that fills the canvas. */
 function filmClip(video: Partial<VideoSettings> = {}, fields: Partial<Layer> = {}): Layer {
@@ -62,35 +66,39 @@ test.each([
   ['24000/1001', 23.98],
   ['25', 25],
   ['30000/1001', 29.97],
+  ['30', 30],
   ['50', 50],
   ['60000/1001', 59.94],
-])('a film at %s shows its own pictures, also late in it', async (rate, fps) => {
+])('a film at %s shows its own pictures, also late in it and however it is played', async (rate, fps) => {
   const [over, under = 1] = rate.split('/').map(Number) as [number, number?];
   const src = registerMedia(await numberedFilm({ frames: 4000, fps: rate }));
   const duration = (4000 * under) / over;
-  const start = Math.floor(duration - 2);
-  const numbers = await numbersOf(await exported(project([filmClip({ duration, fps, start }, { src })])));
-  expect(numbers).toEqual(frames(30, (frame) => Math.round((start + frame / 30) * (over / under))));
-  expect(lastExportReport()).toMatchObject({
-    status: 'complete',
-    clips: [{ path: 'webcodecs', reason: null }],
-    sequenceFrames: 30,
-    fallbackFrames: 0,
-  });
+  const start = Math.floor(duration - 3);
+  // Each for a second, with how many thirtieths of a second after `start` a frame of it shows.
+  const ways: [Partial<VideoSettings>, (frame: number) => number][] = [
+    [{}, (frame) => frame],
+    [{ speed: 2 }, (frame) => 2 * frame],
+    [{ reverse: true, end: start + 1, loop: false }, (frame) => 29 - frame],
+    [{ end: start + 0.5 }, (frame) => frame % 15],
+    [{ freeze: start + 1 }, () => 30],
+  ];
+  const clips = ways.map(([video], at) =>
+    filmClip(
+      { duration, fps, start, ...video },
+      { id: `film${at}`, src, timing: { start: at, end: at + 1 } },
+    ),
+  );
+  const numbers = await numbersOf(await exported(project(clips, { durationInFrames: 150 })));
+  const nearest = ways.flatMap(([, place]) =>
+    frames(30, (frame) => ((start * 30 + place(frame)) * over) / (30 * under)),
+  );
+  // Exactly between two pictures either will do.
+  const wrong = nearest.flatMap((wanted, frame) =>
+    Math.abs(numbers[frame]! - wanted) <= 0.500001 ? [] : { frame, wanted, shown: numbers[frame] },
+  );
+  expect([numbers.length, wrong]).toEqual([150, []]);
+  expect(lastExportReport()).toMatchObject({ status: 'complete', sequenceFrames: 150, fallbackFrames: 0 });
 });
-
-test.each([
-  ['trimmed', { start: 1, end: 3 }, (frame: number) => 30 + frame],
-  ['twice as fast', { speed: 2 }, (frame: number) => 2 * frame],
-  ['backwards', { reverse: true, start: 1, end: 2, loop: false }, (frame: number) => 59 - frame],
-  ['in a loop', { start: 1, end: 1.5 }, (frame: number) => 30 + (frame % 15)],
-  ['held', { freeze: 2 }, () => 60],
-] satisfies [string, Partial<VideoSettings>, (frame: number) => number][])(
-  'a clip that plays %s',
-  async (_, video, numberAt) => {
-    expect(await numbersOf(await exported(project([filmClip(video)])))).toEqual(frames(30, numberAt));
-  },
-);
 
 test('only the output range is written, and a clip outside it opens nothing', async () => {
   const late = filmClip({}, { id: 'late', timing: { start: 2, end: 3 } });
@@ -142,22 +150,6 @@ test('a ZIP holds one transparent picture a frame', async () => {
   expect([...entries.keys()]).toEqual(['a_0000.png', 'a_0001.png', 'a_0002.png']);
 });
 
-test.each(['mp4', 'prores-mov', 'png-zip'] as const)(
-  'a canceled %s export stops and lets everything go',
-  async (format) => {
-    const lost = vi.spyOn(WebGL2RenderingContext.prototype, 'getExtension');
-    const controller = new AbortController();
-    const { signal } = controller;
-    const onProgress = (done: number) => done >= 1 && controller.abort();
-    const long = project([filmClip()], { durationInFrames: 2000 });
-    await expect(exported(long, { format, signal, onProgress })).rejects.toMatchObject({
-      name: 'AbortError',
-    });
-    expect(lastExportReport()?.status).toBe('canceled');
-    expect(lost, 'the graphics context is given up').toHaveBeenCalledWith('WEBGL_lose_context');
-  },
-);
-
 test('an MP3 that was canceled while it was encoded is not written', async () => {
   const tone = new Blob([wavHeader(48_000), new Int16Array(96_000).fill(9000)], { type: 'audio/wav' });
   const video = { duration: 1, muted: false, volume: 1, hasAudio: true };
@@ -172,23 +164,107 @@ test('an MP3 that was canceled while it was encoded is not written', async () =>
   expect(sink.parts).toEqual([]);
 });
 
-test('a full disk and a failing encoder fail the export with their own message, and the next one works', async () => {
-  const of = project([filmClip()], { durationInFrames: 90 });
-  const full = collector(() => {
-    throw new Error('disk full at https://example.org/secret?key=1');
+/** Tells which of the workers, codecs, frames and graphics contexts that were made from now on are still open. */
+function watchResources(): () => string[] {
+  const made: [name: string, isOpen: () => boolean][] = [];
+  function watch<T extends object>(name: string, isOpen: (thing: T) => boolean): void {
+    const construct = (original: new (...args: unknown[]) => T, args: unknown[]) => {
+      const thing = new original(...args);
+      made.push([name, () => isOpen(thing)]);
+      return thing;
+    };
+    vi.stubGlobal(name, new Proxy(Reflect.get(window, name), { construct }));
+  }
+  const terminate = vi.spyOn(Worker.prototype, 'terminate');
+  const getContext = vi.spyOn(OffscreenCanvas.prototype, 'getContext');
+  watch<Worker>('Worker', (worker) => !terminate.mock.contexts.includes(worker));
+  watch<VideoEncoder>('VideoEncoder', ({ state }) => state !== 'closed');
+  watch<VideoDecoder>('VideoDecoder', ({ state }) => state !== 'closed');
+  watch<VideoFrame>('VideoFrame', ({ codedWidth }) => codedWidth > 0);
+  return () => {
+    const contexts = getContext.mock.results.filter(
+      ({ value }) => value?.isContextLost && 'drawArrays' in value,
+    );
+    expect(contexts).not.toEqual([]);
+    return [
+      ...made.flatMap(([name, isOpen]) => (isOpen() ? name : [])),
+      ...contexts.flatMap(({ value }) => (value.isContextLost() ? [] : 'graphics context')),
+    ];
+  };
+}
+
+/** Twelve seconds of a film, and of a tone that takes the sound's encoder three runs. */
+function soundFilm(): Project {
+  const tone = new Blob([wavHeader(48_000), new Int16Array(96_000).fill(9000)], { type: 'audio/wav' });
+  const sound = filmClip({ duration: 1, muted: false }, { id: 'tone', src: registerMedia(tone) });
+  return project([filmClip(), sound], { fps: 5, durationInFrames: 60 });
+}
+
+const MISHAPS = {
+  'a cancel': { name: 'AbortError' },
+  'a full disk': { message: 'disk full at https://example.org/secret?key=1' },
+  'a failing encoder': { message: 'encoder broke' },
+  'a failing sound encoder': { message: 'encoder broke' },
+};
+
+test.each([
+  ['a cancel', 'mp4'],
+  ['a cancel', 'prores-mov'],
+  ['a cancel', 'png-zip'],
+  ['a full disk', 'mp4'],
+  ['a full disk', 'prores-mov'],
+  ['a full disk', 'png-zip'],
+  ['a failing encoder', 'mp4'],
+  ['a failing encoder', 'prores-mov'],
+  ['a failing sound encoder', 'mp4'],
+] as const)('%s ends a %s export and leaves nothing open; the next one works', async (mishap, format) => {
+  const stillOpen = watchResources();
+  const controller = new AbortController();
+  const sink = collector(() => {
+    if (mishap === 'a full disk' && sink.parts.length >= 2) throw new Error(MISHAPS[mishap].message);
   });
-  await expect(exportProject(of, { format: 'mp4', sink: full })).rejects.toThrow('disk full');
-  expect(lastExportReport()).toMatchObject({
-    status: 'failed',
-    error: { message: 'disk full at [URL omitted]' },
+  const close = vi.spyOn(sink, 'close');
+  const onProgress = (done: number) => mishap === 'a cancel' && done >= 1 && controller.abort();
+  const breaks = () => {
+    throw new Error('encoder broke');
+  };
+  if (mishap === 'a failing encoder') vi.spyOn(VideoEncoder.prototype, 'encode').mockImplementation(breaks);
+  const { postMessage } = Worker.prototype;
+  vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, ...args) {
+    const [request] = args;
+    if (mishap === 'a failing encoder' && request.type === 'encode') breaks();
+    if (mishap === 'a failing sound encoder' && request.args?.includes('aac')) breaks();
+    postMessage.apply(this, args);
   });
 
-  const encode = vi.spyOn(VideoEncoder.prototype, 'encode').mockImplementation(() => {
-    throw new Error('encoder broke');
-  });
-  await expect(exported(of)).rejects.toThrow('encoder broke');
-  encode.mockRestore();
-  expect((await numbersOf(await exported(of))).length).toBe(90);
+  const failed = exportProject(soundFilm(), { format, sink, signal: controller.signal, onProgress });
+  await expect(failed).rejects.toMatchObject(MISHAPS[mishap]);
+  const written = sink.parts.length;
+  expect(lastExportReport()?.status).toBe(mishap === 'a cancel' ? 'canceled' : 'failed');
+  if (mishap === 'a full disk') expect(lastExportReport()?.error?.message).toBe('disk full at [URL omitted]');
+  // An engine that was still starting is ended once it has.
+  await expect.poll(stillOpen, { timeout: 30_000 }).toEqual([]);
+  expect(close).not.toHaveBeenCalled();
+
+  vi.restoreAllMocks();
+  await exported(project([filmClip()], { durationInFrames: 2 }), { format });
+  expect(sink.parts.length, 'nothing is written after the end').toBe(written);
+});
+
+test('pictures that are ready before the sound still stand behind it, in their order', async () => {
+  const progress = vi.fn();
+  const film = await exported(soundFilm(), { onProgress: progress });
+  const sequence = (await createVideoSequence(await byteSource({ blob: film })))!;
+  const { samples } = sequence.track;
+  sequence.close();
+  const media = boxes(new Uint8Array(await film.arrayBuffer()), 0, film.size).filter(
+    ({ type }) => type === 'mdat',
+  );
+  expect(samples.map(({ offset }) => offset)).toEqual(media.slice(3).map(({ start }) => start));
+  expect(await numbersOf(film)).toEqual(frames(60, (frame) => (frame * 6) % 150));
+  const phases = progress.mock.calls.map(([, , info]) => info?.phase);
+  expect(phases.lastIndexOf('audio')).toBeLessThan(phases.indexOf(undefined));
+  expect(progress.mock.lastCall).toEqual([60, 60]);
 });
 
 test('a graphics context lost in the middle costs no picture', async () => {

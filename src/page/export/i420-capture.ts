@@ -2,6 +2,7 @@
  * Takes the drawn canvas as the encoder wants it: brightness, and colour at half the size, converted on the GPU.
  * That reads back 1.5 bytes a pixel in place of 4, and the encoder has nothing left to convert.
  */
+import type { Size } from '#core/document/types.ts';
 import { createDevice } from '#page/gpu/device.ts';
 import { createProgram } from '#page/gpu/program.ts';
 import chromaShader from './chroma.glsl?raw';
@@ -10,6 +11,8 @@ import lumaShader from './luma.glsl?raw';
 export interface CapturedPicture {
   /** A video frame of the picture, or null when the GPU lost it meanwhile. To be called once. */
   frame(timing: { timestamp: number; duration: number }): VideoFrame | null;
+  /** In place of `frame`. */
+  discard(): void;
 }
 
 export interface I420Capture {
@@ -30,42 +33,50 @@ const BT709: VideoColorSpaceInit = {
 /** `width` and `height` are even; the canvas may be a pixel larger. */
 export function createI420Capture(gl: WebGL2RenderingContext, width: number, height: number): I420Capture {
   const device = createDevice(gl, false);
-  const luma = createProgram(gl, lumaShader);
-  const chroma = createProgram(gl, chromaShader);
   const canvas = { width: gl.drawingBufferWidth, height: gl.drawingBufferHeight };
-  const planes = {
-    luma: { width: Math.ceil(width / 4), height },
-    chroma: { width: Math.ceil(width / 8), height },
-  };
-  const lumaBytes = planes.luma.width * 4 * height;
-  const chromaBytes = planes.chroma.width * 4 * height;
+  // Four values lie in each texel.
+  const lumaSize = { width: Math.ceil(width / 4), height };
+  const chromaSize = { width: Math.ceil(width / 8), height: height / 2 };
+  const lumaBytes = lumaSize.width * 4 * lumaSize.height;
+  const chromaBytes = chromaSize.width * 4 * chromaSize.height;
   const layout: PlaneLayout[] = [
-    { offset: 0, stride: planes.luma.width * 4 },
-    { offset: lumaBytes, stride: planes.chroma.width * 4 },
-    { offset: lumaBytes + chromaBytes / 2, stride: planes.chroma.width * 4 },
+    { offset: 0, stride: lumaSize.width * 4 },
+    { offset: lumaBytes, stride: chromaSize.width * 4 },
+    { offset: lumaBytes + chromaBytes, stride: chromaSize.width * 4 },
   ];
   let isLost = false;
   const onLost = () => {
     isLost = true;
   };
+  const isGone = () => isLost || gl.isContextLost();
   gl.canvas.addEventListener('webglcontextlost', onLost);
   // A frame copies its data, so one array serves all.
-  const data = new Uint8Array(lumaBytes + chromaBytes);
+  const data = new Uint8Array(lumaBytes + 2 * chromaBytes);
   const free: WebGLBuffer[] = [];
 
-  function texture(size: { width: number; height: number }): WebGLTexture {
+  function texture(size: Size): WebGLTexture {
     const made = device.createTexture();
     gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, size.width, size.height);
     return made;
   }
   const picture = texture(canvas);
-  const targets = [planes.luma, planes.chroma].map((size) => {
+
+  /** Draws some of the planes at once. */
+  function createPass(shader: string, size: Size, planes: PlaneLayout[]) {
     const framebuffer = gl.createFramebuffer();
-    const attached = texture(size);
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, attached, 0);
-    return { framebuffer, texture: attached, ...size };
-  });
+    const outputs = planes.map(({ offset }, index) => {
+      const output = { offset, attachment: gl.COLOR_ATTACHMENT0 + index, texture: texture(size) };
+      gl.framebufferTexture2D(gl.FRAMEBUFFER, output.attachment, gl.TEXTURE_2D, output.texture, 0);
+      return output;
+    });
+    gl.drawBuffers(outputs.map(({ attachment }) => attachment));
+    return { program: createProgram(gl, shader), framebuffer, size, outputs };
+  }
+  const passes = [
+    createPass(lumaShader, lumaSize, layout.slice(0, 1)),
+    createPass(chromaShader, chromaSize, layout.slice(1)),
+  ];
 
   function buffer(): WebGLBuffer {
     const known = free.pop();
@@ -78,7 +89,7 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
 
   return {
     get isLost() {
-      return isLost || gl.isContextLost();
+      return isGone();
     },
     capture() {
       gl.bindFramebuffer(gl.FRAMEBUFFER, null);
@@ -87,15 +98,15 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
       gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 0, 0, canvas.width, canvas.height);
       device.blending('replace');
       const target = buffer();
-      let offset = 0;
-      for (const [index, program] of [luma, chroma].entries()) {
-        const plane = targets[index]!;
-        gl.bindFramebuffer(gl.FRAMEBUFFER, plane.framebuffer);
-        gl.viewport(0, 0, plane.width, plane.height);
-        device.fullPass(program, { picture, ...canvas, rows: height / 2 });
-        gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
-        gl.readPixels(0, 0, plane.width, plane.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
-        offset += lumaBytes;
+      gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
+      for (const { program, framebuffer, size, outputs } of passes) {
+        gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+        gl.viewport(0, 0, size.width, size.height);
+        device.fullPass(program, { picture, ...canvas });
+        for (const { attachment, offset } of outputs) {
+          gl.readBuffer(attachment);
+          gl.readPixels(0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
+        }
       }
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
       gl.flush();
@@ -105,18 +116,19 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
           gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
           gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
           free.push(target);
-          if (isLost || gl.isContextLost()) return null;
+          if (isGone()) return null;
           const size = { codedWidth: width, codedHeight: height };
           return new VideoFrame(data, { format: 'I420', ...size, layout, colorSpace: BT709, ...timing });
         },
+        discard: () => void free.push(target),
       };
     },
     dispose() {
       gl.canvas.removeEventListener('webglcontextlost', onLost);
-      for (const program of [luma, chroma]) program.dispose();
-      for (const target of targets) {
-        gl.deleteFramebuffer(target.framebuffer);
-        gl.deleteTexture(target.texture);
+      for (const { program, framebuffer, outputs } of passes) {
+        program.dispose();
+        gl.deleteFramebuffer(framebuffer);
+        for (const output of outputs) gl.deleteTexture(output.texture);
       }
       gl.deleteTexture(picture);
       for (const kept of free) gl.deleteBuffer(kept);

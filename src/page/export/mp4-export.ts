@@ -4,12 +4,12 @@ import { mp4Bitrate } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { sceneLayers } from '#core/scene/scene-tree.ts';
 import type { FrameScene } from '#core/scene/types.ts';
-import { createAacStream } from '#page/sound/aac-encoder.ts';
 import { createEncoderBackpressure } from './encoder-backpressure.ts';
 import type { ExportJob } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 import { hexColor } from './frame-stage.ts';
 import { type CapturedPicture, createI420Capture, type I420Capture } from './i420-capture.ts';
+import { type Mp4Sound, startMp4Sound } from './mp4-sound.ts';
 
 /** High, Main and Baseline profiles, each from its highest level down. */
 const CODECS = [
@@ -18,6 +18,8 @@ const CODECS = [
 ];
 const KEY_SECONDS = 2;
 const FRAMES_PER_DRAIN = 30;
+/** So many frames are drawn before the first of them is fetched: the GPU has work while the page waits for a decoder. */
+const FRAMES_ON_GPU = 4;
 
 export async function pickH264(
   width: number,
@@ -54,29 +56,24 @@ export async function exportMp4(job: ExportJob): Promise<SinkResult> {
   const config = await pickH264(width, height, fps, mp4Bitrate(width, height, fps, mp4Quality));
   report.mp4Quality = mp4Quality;
   const muxer = createMp4Muxer({ width, height, fps, write: (bytes) => sink.write(bytes) });
-  await addSound(job, muxer);
-  await addPictures(job, muxer, config);
+  const sound = startMp4Sound(job.sound, muxer);
+  try {
+    await addPictures(job, muxer, sound, config);
+  } finally {
+    await sound.stop();
+  }
   report.phase = 'mux-finalize';
   for (const part of muxer.finish()) await sink.write(part);
   report.phase = 'sink-close';
   return sink.close();
 }
 
-/** All sound comes first, as one stream: encoders put silence before each new one. */
-async function addSound({ sound }: ExportJob, muxer: Mp4Muxer): Promise<void> {
-  if (!sound) return;
-  const stream = createAacStream();
-  for await (const chunk of sound()) {
-    for (const segment of await stream.push(chunk)) {
-      muxer.audio({ ...segment, continuous: true });
-      await muxer.drain();
-    }
-  }
-  muxer.audio({ ...(await stream.finish()), continuous: true });
-  await muxer.drain();
-}
-
-async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoderConfig): Promise<void> {
+async function addPictures(
+  job: ExportJob,
+  muxer: Mp4Muxer,
+  sound: Mp4Sound,
+  config: VideoEncoderConfig,
+): Promise<void> {
   const { project, options, report, first, total, check } = job;
   const { signal, onProgress } = options;
   const { fps } = project;
@@ -86,7 +83,7 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
     if (failure) throw failure.error;
   };
   const encoder = new VideoEncoder({
-    output: (chunk, metadata) => muxer.add(chunk, metadata),
+    output: sound.addPicture,
     error(error) {
       failure ??= { error };
       queue.fail(error);
@@ -96,9 +93,12 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
   const camera = createCamera(job, config);
   /** Drawn frames that the GPU still hands over while the page prepares the next. */
   const taken: { index: number; picture: CapturedPicture }[] = [];
+  function discardTaken(): void {
+    for (const { picture } of taken.splice(0)) picture.discard();
+  }
   async function timed<T>(
     step: 'sourcesMs' | 'renderMs' | 'encodeWaitMs' | 'writeMs',
-    work: () => Promise<T>,
+    work: () => T | Promise<T>,
   ) {
     const started = performance.now();
     const result = await work();
@@ -113,7 +113,7 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
     for (let next = 0, done = 0; done < total; ) {
       check();
       throwFailure();
-      if (next < total && taken.length < 2) {
+      if (next < total && taken.length < FRAMES_ON_GPU) {
         report.frame = next;
         report.timelineFrame = first + next;
         report.phase = 'source-frames';
@@ -125,25 +125,28 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
         continue;
       }
       const { index, picture } = taken.shift()!;
-      const frame = picture.frame({
-        timestamp: Math.round((index * 1e6) / fps),
-        duration: Math.round(1e6 / fps),
-      });
+      const time = { timestamp: Math.round((index * 1e6) / fps), duration: Math.round(1e6 / fps) };
+      const frame = await timed('renderMs', () => picture.frame(time));
       if (!frame) {
         // The GPU lost it, and what was drawn after it.
-        taken.length = 0;
+        discardTaken();
         next = index;
         continue;
       }
       report.phase = 'encode';
-      encoder.encode(frame, { keyFrame: index % keyEvery === 0 });
-      frame.close();
+      try {
+        encoder.encode(frame, { keyFrame: index % keyEvery === 0 });
+      } finally {
+        frame.close();
+      }
       report.phase = 'encoder-wait';
       await timed('encodeWaitMs', queue.wait);
+      await sound.room();
       done = index + 1;
       if (done % FRAMES_PER_DRAIN === 0) await timed('writeMs', muxer.drain);
       timing.frames = done;
-      onProgress?.(done, total);
+      // Until then the progress is the sound's.
+      if (sound.isWritten) onProgress?.(done, total);
     }
     report.phase = 'encoder-flush';
     await encoder.flush().catch((error) => {
@@ -151,11 +154,16 @@ async function addPictures(job: ExportJob, muxer: Mp4Muxer, config: VideoEncoder
       throwFailure();
       throw error;
     });
+    if (!sound.isWritten) {
+      await sound.finish();
+      onProgress?.(total, total);
+    }
     await muxer.drain();
+    check();
     throwFailure();
   } finally {
     queue.dispose();
-    for (const { picture } of taken) picture.frame({ timestamp: 0, duration: 0 })?.close();
+    discardTaken();
     camera.dispose();
     if (encoder.state !== 'closed') encoder.close();
   }
@@ -181,7 +189,7 @@ function createCamera({ stage, options }: ExportJob, { width, height }: VideoEnc
       }
       const made = createI420Capture(gl, width, height);
       // A driver that refuses a step would give black pictures, not an exception.
-      made.capture().frame({ timestamp: 0, duration: 0 })?.close();
+      made.capture().discard();
       if (gl.getError() === gl.NO_ERROR || gl.isContextLost()) return made;
       made.dispose();
     } catch {
@@ -196,6 +204,7 @@ function createCamera({ stage, options }: ExportJob, { width, height }: VideoEnc
       alpha: 'discard',
     });
     return {
+      discard: () => frame.close(),
       frame(timing) {
         const timed = new VideoFrame(frame, timing);
         frame.close();

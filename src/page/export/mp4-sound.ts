@@ -1,0 +1,71 @@
+/**
+ * The sound of an MP4 film. It stands before all pictures in the file, but is made beside the first of them: a worker
+ * encodes it while the GPU draws, and the encoded pictures wait in memory.
+ */
+import type { Mp4Muxer } from '#core/formats/mp4.ts';
+import { createAacStream } from '#page/sound/aac-encoder.ts';
+import type { ExportJob } from './export-job.ts';
+
+/** Of encoded pictures that wait for the sound. */
+const WAITING_BYTES = 16 * 2 ** 20;
+
+export interface Mp4Sound {
+  /** All of the sound is with the writer. */
+  readonly isWritten: boolean;
+  /** Hands a picture to the writer, as soon as its turn has come. */
+  addPicture: Mp4Muxer['add'];
+  /** Settles when there is room for more pictures; fails once the sound has. */
+  room(): Promise<void>;
+  /** Settles when the sound and every picture so far are with the writer. */
+  finish(): Promise<void>;
+  /** Gives up what is left, and settles when nothing more will be written. */
+  stop(): Promise<void>;
+}
+
+export function startMp4Sound(sound: ExportJob['sound'], muxer: Mp4Muxer): Mp4Sound {
+  const waiting: Parameters<Mp4Muxer['add']>[] = [];
+  let waitingBytes = 0;
+  let state: 'running' | 'written' | 'failed' | 'stopped' = 'running';
+
+  async function write(): Promise<void> {
+    if (sound) {
+      // One stream for all of it: encoders put silence before each new one.
+      const stream = createAacStream();
+      for await (const chunk of sound()) {
+        if (state === 'stopped') return;
+        for (const segment of await stream.push(chunk)) {
+          muxer.audio({ ...segment, continuous: true });
+          await muxer.drain();
+        }
+      }
+      muxer.audio({ ...(await stream.finish()), continuous: true });
+      await muxer.drain();
+    }
+    if (state === 'stopped') return;
+    state = 'written';
+    for (const picture of waiting.splice(0)) muxer.add(...picture);
+  }
+  const written = write();
+  const ended = written.catch(() => {
+    state = 'failed';
+  });
+
+  return {
+    get isWritten() {
+      return state === 'written';
+    },
+    addPicture(picture, info) {
+      if (state === 'written') return muxer.add(picture, info);
+      waiting.push([picture, info]);
+      waitingBytes += picture.byteLength;
+    },
+    async room() {
+      if (state === 'failed' || waitingBytes > WAITING_BYTES) await written;
+    },
+    finish: () => written,
+    stop() {
+      state = 'stopped';
+      return ended;
+    },
+  };
+}

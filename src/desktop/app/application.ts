@@ -5,6 +5,7 @@ import { setLocale, t } from '#core/language/i18n.ts';
 import { controlSocketPath } from '../cli/control-socket.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
 import { errorMessage } from '../service/request-error.ts';
+import { ensurePrivateFolder } from '../service/secrets.ts';
 import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
@@ -54,6 +55,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   const { host, folders, start, socket = controlSocketPath() } = options;
   const version = appVersion();
   const tool = { runtime: process.execPath, script: folders.tool, home: folders.home };
+  await ensurePrivateFolder(folders.userData);
   for (const folder of [folders.logs, folders.ai]) mkdirSync(folder, { recursive: true });
   const log = createMainLog(folders.logs);
   const diagnostics = createDiagnostics(host, folders, version);

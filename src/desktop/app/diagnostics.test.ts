@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createDiagnosticLog } from './diagnostic-log.ts';
 import { createLoadingPerformance } from './loading-performance.ts';
@@ -78,7 +79,7 @@ test('the time of each stage adds up', () => {
 });
 
 test('a double click starts one recording and ends it', async () => {
-  const tracing = { start: vi.fn(async () => {}), stop: vi.fn(async () => {}) };
+  const tracing = { start: vi.fn(async () => {}), stop: async () => Readable.from([]) };
   const saved: string[] = [];
   const trace = createPerformanceTrace(tracing, join(folder, 'traces'), (path) => saved.push(path));
   const answers = await Promise.all([trace.toggle(), trace.toggle()]);

@@ -1,7 +1,7 @@
 /** Which windows look like editors: theirs and those of the panels that they detach. */
 import type { WindowTheme } from '#core/desktop/bridge.ts';
 import type { HostWindow } from '../host/host.ts';
-import { editorBackground } from './window-kinds.ts';
+import { editorBackground, LEAST_PANEL } from './window-kinds.ts';
 
 interface Panel {
   owner: HostWindow;
@@ -41,7 +41,9 @@ export function createEditorChrome(): EditorChrome {
         if (panel) panel.owner.notify('panel-fullscreen', { name: panel.name, full });
         else window.notify('fullscreen', full);
       });
-      panel?.owner.on('closed', () => window.destroy());
+      if (!panel) return;
+      window.keepAtLeast(LEAST_PANEL);
+      panel.owner.on('closed', () => window.destroy());
     },
     windowsOf: (editor) =>
       [...styled.keys()].filter((window) => (styled.get(window)?.owner ?? window) === editor),

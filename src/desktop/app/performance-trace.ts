@@ -1,8 +1,9 @@
 /** Recordings of what the windows' processes do, of half a minute at most. */
-import { mkdir } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { TraceState } from '#core/desktop/bridge.ts';
 import type { Tracing } from '../host/host.ts';
+import { streamWithoutTokens } from '../service/secrets.ts';
 
 const LONGEST_MS = 30_000;
 const CATEGORIES = ['devtools.timeline', 'disabled-by-default-devtools.timeline', 'blink', 'cc', 'gpu', 'v8'];
@@ -43,7 +44,8 @@ export function createPerformanceTrace(
       clearTimeout(limit);
       limit = null;
       const file = join(folder, `drag-${Date.now()}.json`);
-      await tracing.stop(file);
+      // It names every address that a page has asked for.
+      await writeFile(file, streamWithoutTokens(await tracing.stop()));
       path = file;
       onSaved(file);
     }

@@ -134,9 +134,11 @@ async function preview(request: AssetRequest, id?: string): Promise<object> {
   const { route, extension } = VIDEO_FILE.test(asset.src)
     ? { route: `local/frame?${still}`, extension: '.png' }
     : contentOf(asset);
+  const output = optionValue(options, '--output');
+  if (output !== undefined) return fetchFile(request, asset, route, output);
   const folder = join(tmpdir(), 'vbrv-previews', project.projectId);
-  const target = optionValue(options, '--output') ?? join(folder, `${asset.id}-${Date.now()}${extension}`);
-  return fetchFile(request, asset, route, target);
+  // All users of the machine can look into the temporary folder.
+  return fetchFile(request, asset, route, join(folder, `${asset.id}-${Date.now()}${extension}`), 0o600);
 }
 
 async function exportAsset(request: AssetRequest, id?: string): Promise<object> {
@@ -151,11 +153,12 @@ async function fetchFile(
   asset: Asset,
   route: string,
   target: string,
+  mode = 0o666,
 ): Promise<object> {
   const path = resolve(target);
   const content: IncomingMessage = await callService(project, route);
   await mkdir(dirname(path), { recursive: true });
-  await pipeline(content, createWriteStream(path, { flags: 'wx' })).catch(async (error) => {
+  await pipeline(content, createWriteStream(path, { flags: 'wx', mode })).catch(async (error) => {
     if (error.code !== 'EEXIST') await rm(path, { force: true });
     throw error;
   });

@@ -2,18 +2,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '#core/document/checks.ts';
+import type { WindowKind, WindowSize } from './host.ts';
 
 export interface ScreenArea {
   left: number;
   top: number;
   width: number;
   height: number;
-}
-
-interface WindowSize {
-  width: number;
-  height: number;
-  fixed?: boolean;
 }
 
 /** What counts as the screen until a first window has seen the real one. */
@@ -26,7 +21,7 @@ export const USUAL_SCREEN: ScreenArea = { left: 0, top: 0, width: 1920, height: 
 export function writePreferences(
   profile: string,
   screen: ScreenArea,
-  windows: Readonly<Record<string, WindowSize>>,
+  windows: Readonly<Record<string, WindowKind>>,
 ): void {
   const file = join(profile, 'Default', 'Preferences');
   const preferences = readPreferences(file);

@@ -1,18 +1,21 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { browserArguments } from '../../../tools/chromium.mjs';
 import { createChromiumHost } from './chromium-host.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
 import { findChromium } from './find-chromium.mjs';
 import type { Asker, Dialogs, Host, HostApplication, HostWindow } from './host.ts';
+import { BINDING } from './page-script.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'host-'));
 const background = { light: '#ffffff', dark: '#101010' };
 const links: string[] = [];
+const notes: unknown[] = [];
 const run = vi.fn();
 let host: Host;
 
@@ -29,6 +32,7 @@ const application: HostApplication = {
     answers: { language: () => 'ja' },
     requests: {
       double: (_: Asker, value: number) => value * 2,
+      note: (_: Asker, value: unknown) => notes.push(value),
       'group.whoAsks': ({ address }: Asker) => address,
       fail: () => Promise.reject(Object.assign(new Error('Not today'), { code: 'CLOSED' })),
     },
@@ -157,7 +161,55 @@ test('no link leads out of the application', async () => {
   expect(await window.evaluate('location.pathname')).toBe('/page');
 });
 
-test('an empty window that a page opens is its own, and has no bridge', async () => {
+test('no other page in a window can ask the main process', async () => {
+  const file = join(folder, 'dropped.html');
+  writeFileSync(file, '<title>Dropped</title>');
+  const window = await openPage();
+  const { session } = window as ChromiumWindow;
+  const forged = { kind: 'request', value: { id: 1, name: 'note', values: [] }, address: 'app://vimbrel/' };
+  for (const url of [pathToFileURL(file).href, 'data:text/html,<title>Dropped</title>']) {
+    await window.load(url);
+    expect(await window.evaluate('[document.title, typeof vimbrelDesktop]')).toEqual([
+      'Dropped',
+      'undefined',
+    ]);
+    // Even one that got hold of the way to the host.
+    await session.send('Runtime.removeBinding', { name: BINDING });
+    await session.send('Runtime.addBinding', { name: BINDING });
+    await window.evaluate(`${BINDING}(${JSON.stringify(JSON.stringify(forged))})`);
+  }
+  await window.load('app://vimbrel/page');
+  await window.evaluate(`vimbrelDesktop.note('own')`);
+  expect(notes).toEqual(['own']);
+});
+
+test('a window that nobody asked for closes, and its keys do nothing', async () => {
+  const window = await openPage();
+  const { session } = window as ChromiumWindow;
+  const { targetId } = await session.send<{ targetId: string }>('Target.createTarget', {
+    url: 'about:blank',
+  });
+  await eventually(async () => {
+    expect(JSON.stringify(await session.send('Target.getTargets'))).not.toContain(targetId);
+  });
+  const isLeftToBrowser = (code: string) =>
+    window.evaluate(`document.body.dispatchEvent(new KeyboardEvent('keydown',
+      { code: '${code}', ctrlKey: true, bubbles: true, cancelable: true }))`);
+  expect([await isLeftToBrowser('KeyT'), await isLeftToBrowser('KeyC')]).toEqual([false, true]);
+});
+
+test('a window that was made too small grows again', async () => {
+  const window = await openPage();
+  const { session } = window as ChromiumWindow;
+  const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget');
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 780, height: 300 } });
+  await eventually(async () => {
+    const { bounds } = await session.send<{ bounds: object }>('Browser.getWindowBounds', { windowId });
+    expect(bounds).toMatchObject({ width: 780, height: 480 });
+  });
+});
+
+test('an empty window that a page opens is its own: it has the menu, but no bridge', async () => {
   const window = await openPage();
   const opened = new Promise<{ window: HostWindow; name: string }>((resolve) => window.on('popup', resolve));
   await press(
@@ -171,6 +223,10 @@ test('an empty window that a page opens is its own, and has no bridge', async ()
     'Stage',
     'undefined',
   ]);
+  await popup.window.evaluate(
+    `dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyN', ctrlKey: true, shiftKey: true }))`,
+  );
+  await eventually(() => expect(run).toHaveBeenCalledWith(popup.window));
 });
 
 test('closing and reloading wait until the window is let go', async () => {

@@ -119,15 +119,16 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     { sessionId, waitingForDebugger, targetInfo: { targetId, url, openerId } }: NewTarget,
   ): Promise<void> {
     const opener = openerId === undefined ? undefined : windows.get(openerId);
-    if (opener && url && url !== 'about:blank') {
-      // The page's side stops such windows before they open. This one found another way.
+    const isWanted = opener ? !url || url === 'about:blank' : awaited.has(url) || url.startsWith('devtools:');
+    if (!isWanted) {
+      // The browser's own windows, and those of links. The page's side stops most before they open.
       application.onLink(addresses.toApplication(url));
       await devTools.send('Target.closeTarget', { targetId });
       return;
     }
     const script = pageScript({ origins, menu: application.menu, page: opener ? null : application.page });
     const window = await prepareWindow({
-      ...{ devTools, targetId, sessionId, script, onMessage },
+      ...{ devTools, targetId, sessionId, origins, script, onMessage },
       theme: application.theme,
       hidden: awaited.get(url)?.hidden ?? false,
       centerOn: isFirstRun ? memory.screen : null,
@@ -187,7 +188,10 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       const window = await Promise.race([opened, failed]);
       memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });
       if (isFirstRun) await window.centerOn(memory.screen);
-      await window.setBackground(application.windows[kind]!.background);
+      const look = application.windows[kind]!;
+      const least = look.fixed ? look : look.least;
+      if (least) window.keepAtLeast(least);
+      await window.setBackground(look.background);
       return window;
     } finally {
       awaited.delete(address);

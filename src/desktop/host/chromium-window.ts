@@ -7,6 +7,7 @@ import { resolveDroppedFiles } from './dropped-files.ts';
 import type { HostWindow, ProcessUsage, ThemeColors, WindowEvents } from './host.ts';
 import { BINDING } from './page-script.ts';
 import { scalePicture } from './page-side.ts';
+import { windowBounds } from './window-bounds.ts';
 
 /** How long a page may stay silent before it counts as hung. */
 const SILENCE_MS = 15_000;
@@ -21,6 +22,8 @@ export interface WindowSetup {
   hidden: boolean;
   /** Null where its place is known. */
   centerOn: ScreenArea | null;
+  /** Those of the application's own pages. */
+  origins: readonly string[];
   /** What runs at the start of each document. */
   script: string;
   /** Translates an `app://` address. */
@@ -36,6 +39,13 @@ export interface PageMessage {
   address: string;
 }
 
+/** Where a document's scripts run. */
+interface ScriptContext {
+  id: number;
+  origin: string;
+  auxData: { frameId: string; isDefault: boolean };
+}
+
 export interface ChromiumWindow extends HostWindow {
   readonly session: DevToolsSession;
   setTheme(theme: ThemeChoice): void;
@@ -47,28 +57,13 @@ export interface ChromiumWindow extends HostWindow {
   closed(): void;
 }
 
-interface WindowBounds extends ScreenArea {
-  windowState: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
-}
-
-/** In the middle of the screen, and no larger than it. */
-function middleOf(screen: ScreenArea, size: ScreenArea): ScreenArea {
-  const width = Math.min(size.width, screen.width);
-  const height = Math.min(size.height, screen.height);
-  return {
-    left: screen.left + Math.round((screen.width - width) / 2),
-    top: screen.top + Math.round((screen.height - height) / 2),
-    width,
-    height,
-  };
-}
-
 let lastId = 0;
 
 /** The browser halts the new page until this has prepared it. */
 export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow> {
   const { devTools, targetId, sessionId } = setup;
   const session = devTools.session(sessionId);
+  const bounds = await windowBounds(devTools, targetId);
   const id = ++lastId;
   const listeners = new Map<string, ((value: never) => void)[]>();
   let { theme } = setup;
@@ -80,6 +75,8 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
   let isNavigating = false;
   let mayReload = false;
   let onLeave: ((wish: 'close' | 'reload') => void) | null = null;
+  /** Where the window's own document runs, while that is a page of the application. Nobody else is heard. */
+  let ownContext: number | null = null;
   let loaded: (() => void) | null = null;
 
   /** What the page no longer needs to hear when it is gone. */
@@ -105,7 +102,12 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
   }
 
   session.on(({ method, params }) => {
-    if (method === 'Runtime.bindingCalled' && params.name === BINDING) {
+    if (method === 'Runtime.executionContextCreated') {
+      const { id: context, origin, auxData } = params.context as ScriptContext;
+      if (auxData.frameId !== targetId || !auxData.isDefault) return;
+      ownContext = setup.origins.includes(origin) ? context : null;
+    } else if (method === 'Runtime.bindingCalled') {
+      if (params.name !== BINDING || params.executionContextId !== ownContext) return;
       const message = JSON.parse(String(params.payload)) as PageMessage;
       if (message.kind === 'files') droppedFiles.expect();
       else if (message.kind === 'close') window.destroy();
@@ -125,23 +127,17 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       loaded?.();
       // Without a sign of a person in the page the browser closes it without asking.
       if (onLeave) void send('Runtime.evaluate', { expression: '0', userGesture: true });
+    } else if (method === 'Page.frameResized') {
+      bounds.resized();
     } else if (method === 'Inspector.targetCrashed') {
       emit('gone', { reason: 'crashed' });
     }
   });
   const droppedFiles = resolveDroppedFiles(session);
 
-  const { windowId } = await devTools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
-  const setBounds = (bounds: object) => devTools.send('Browser.setWindowBounds', { windowId, bounds });
-  const getBounds = async () =>
-    (await devTools.send<{ bounds: WindowBounds }>('Browser.getWindowBounds', { windowId })).bounds;
-  async function centerOn(screen: ScreenArea): Promise<void> {
-    const bounds = await getBounds();
-    if (bounds.windowState === 'normal') await setBounds(middleOf(screen, bounds));
-  }
-  if (setup.centerOn) await centerOn(setup.centerOn);
+  if (setup.centerOn) await bounds.centerOn(setup.centerOn);
   if (setup.hidden) {
-    await setBounds({ windowState: 'minimized' });
+    await bounds.setState('minimized');
     // The page believes it is seen: it draws frames and seeks in films as if it were.
     await send('Emulation.setFocusEmulationEnabled', { enabled: true });
   }
@@ -182,9 +178,10 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       mayReload = true;
       void send('Page.reload');
     },
-    centerOn,
+    centerOn: bounds.centerOn,
+    keepAtLeast: bounds.keepAtLeast,
     async show() {
-      if ((await getBounds()).windowState === 'minimized') await setBounds({ windowState: 'normal' });
+      if ((await bounds.state()) === 'minimized') await bounds.setState('normal');
       await send('Emulation.setFocusEmulationEnabled', { enabled: false });
       await session.send('Page.bringToFront');
     },
@@ -220,7 +217,7 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
     },
     setBackground: paintBackground,
     toggleFullscreen() {
-      setBounds({ windowState: isFullscreen ? 'normal' : 'fullscreen' }).catch(() => {});
+      bounds.setState(isFullscreen ? 'normal' : 'fullscreen').catch(() => {});
     },
     openDevTools() {
       devTools.send('Target.openDevTools', { targetId }).catch(() => {});

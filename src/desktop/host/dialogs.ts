@@ -10,7 +10,7 @@ const background = { light: '#fafbfc', dark: '#15171b' };
 
 export const dialogWindows = {
   message: { width: 440, height: 200, fixed: true, background },
-  files: { width: 560, height: 420, background },
+  files: { width: 560, height: 420, least: { width: 360, height: 240 }, background },
 } satisfies Record<string, WindowKind>;
 
 type OpenWindow = (kind: keyof typeof dialogWindows, title: string) => Promise<HostWindow>;

@@ -11,12 +11,17 @@ export interface ThemeColors {
   dark: string;
 }
 
-/** What windows of one kind have in common. */
-export interface WindowKind {
+export interface WindowSize {
   width: number;
   height: number;
-  /** Its size is never another one. The sizes and places of other kinds are remembered. */
+}
+
+/** What windows of one kind have in common. */
+export interface WindowKind extends WindowSize {
+  /** It always opens in this size, and stays no smaller. The sizes and places of other kinds are remembered. */
   fixed?: boolean;
+  /** What one that isn't fixed needs at least. */
+  least?: WindowSize;
   /** What shows before the page has painted. */
   background: ThemeColors;
 }
@@ -69,6 +74,8 @@ export interface HostWindow {
   /** A PNG of the page or a part of it, of the given width. A hidden window may take minutes. */
   capture(width: number, area?: Area): Promise<Uint8Array>;
   setBackground(colors: ThemeColors): Promise<void>;
+  /** A window that is made smaller grows again. */
+  keepAtLeast(size: WindowSize): void;
   toggleFullscreen(): void;
   openDevTools(): void;
   /** What the page's process uses, or null when that can't be told. */
@@ -173,7 +180,8 @@ export interface HostApplication {
 
 export interface Tracing {
   start(categories: string[]): Promise<void>;
-  stop(file: string): Promise<void>;
+  /** Gives the recording, which is JSON. */
+  stop(): Promise<AsyncIterable<Buffer>>;
 }
 
 export interface Host {

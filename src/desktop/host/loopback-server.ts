@@ -1,9 +1,9 @@
 /** An HTTP server for this machine's browsers only, which answers as a `fetch` handler does. */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
+import { listenOnLoopback } from '../service/listen-on-loopback.ts';
 
 export interface LoopbackServer {
   readonly port: number;
@@ -18,15 +18,8 @@ export async function serveLoopback(
   const server = createServer((request, response) => {
     answer(respond, request, response).catch(() => response.destroy());
   });
-  await new Promise<void>((done, fail) => {
-    server.once('error', fail);
-    server.listen(port, '127.0.0.1', () => {
-      server.off('error', fail);
-      done();
-    });
-  });
   return {
-    port: (server.address() as AddressInfo).port,
+    port: await listenOnLoopback(server, port),
     close: () =>
       new Promise((done, fail) => {
         server.close((error) => (error ? fail(error) : done()));

@@ -1,7 +1,7 @@
 /** Puts the page's side together as the text that the browser runs at the start of each document. */
 import type { Menu, PageObject } from './host.ts';
 import { showMenu } from './page-menu.ts';
-import { connectWire, offerBridge, watchTitle, watchWindow } from './page-side.ts';
+import { connectWire, offerBridge, silenceBrowser, watchTitle, watchWindow } from './page-side.ts';
 
 /** The name under which the browser lends a page its way to the host, for a moment. */
 export const BINDING = 'vimbrelHostBinding';
@@ -31,12 +31,13 @@ export function pageScript({ origins, menu, page }: ScriptOptions): string {
     answerPath: HOST_PATH,
   };
   // Other origins' pages get nothing, nor do embedded ones.
-  return `if (window === top && ${JSON.stringify([...origins, 'null'])}.includes(origin)
+  return `if (window === top && ${JSON.stringify(origins)}.includes(origin)
     && !globalThis[Symbol.for('vimbrel.host')]) {
   const wire = (${connectWire})(${JSON.stringify(BINDING)});
   ${names ? call(offerBridge, names) : ''}
   ${call(watchTitle)}
   ${call(watchWindow, origins)}
+  ${call(silenceBrowser)}
   ${call(showMenu, entries)}
 } else delete globalThis[${JSON.stringify(BINDING)}];`;
 }

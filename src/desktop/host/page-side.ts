@@ -150,6 +150,27 @@ export function watchWindow(wire: Wire, origins: readonly string[]): void {
   addEventListener('auxclick', followLink);
 }
 
+/** Keeps the browser's own commands out of the window: tabs, history, bookmarks, printing, saving the page. */
+export function silenceBrowser(): void {
+  const silence = (event: Event) => event.preventDefault();
+  const watch = (type: string, isBrowsers: (event: never) => boolean) => {
+    const decide = (event: Event) => {
+      removeEventListener(type, silence);
+      // Added only now, it comes after the page's own listeners, to which a prevented event is one that was taken.
+      if (isBrowsers(event as never)) addEventListener(type, silence);
+    };
+    addEventListener(type, decide, true);
+  };
+  watch('keydown', ({ code, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+    const isCommand = (navigator.platform.startsWith('Mac') ? metaKey : ctrlKey) && !altKey;
+    return /^F[137]$/.test(code) || (isCommand && /^Key[DFGHJNOPSTU]$/.test(code));
+  });
+  // Where there is text, its menu offers to copy and paste.
+  watch('contextmenu', ({ target }: MouseEvent) => {
+    return !(target as Element).matches?.('input, textarea, :read-write') && !String(getSelection());
+  });
+}
+
 export interface PagePicture {
   /** A PNG of the whole page, in Base64. */
   data: string;

@@ -1,5 +1,4 @@
-/** Records what the browser's processes do into a file. */
-import { open } from 'node:fs/promises';
+/** Records what the browser's processes do. */
 import type { DevTools } from './devtools.ts';
 import type { Tracing } from './host.ts';
 
@@ -12,7 +11,7 @@ export function createTracing(devTools: () => Promise<DevTools>): Tracing {
         traceConfig: { recordMode: 'recordContinuously', includedCategories: categories },
       });
     },
-    async stop(file) {
+    async stop() {
       const tools = await devTools();
       const complete = new Promise<string>((resolve) => {
         tools.on(({ method, params }) => {
@@ -20,20 +19,21 @@ export function createTracing(devTools: () => Promise<DevTools>): Tracing {
         });
       });
       await tools.send('Tracing.end');
-      const handle = await complete;
-      const output = await open(file, 'w');
-      try {
-        for (let isEnd = false; !isEnd; ) {
-          const part = await tools.send<{ data: string; base64Encoded?: boolean; eof: boolean }>('IO.read', {
-            handle,
-          });
-          await output.write(Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8'));
-          isEnd = part.eof;
-        }
-      } finally {
-        await output.close();
-        await tools.send('IO.close', { handle });
-      }
+      return readStream(tools, await complete);
     },
   };
+}
+
+async function* readStream(tools: DevTools, handle: string): AsyncIterable<Buffer> {
+  try {
+    for (let isEnd = false; !isEnd; ) {
+      const part = await tools.send<{ data: string; base64Encoded?: boolean; eof: boolean }>('IO.read', {
+        handle,
+      });
+      yield Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8');
+      isEnd = part.eof;
+    }
+  } finally {
+    await tools.send('IO.close', { handle });
+  }
 }

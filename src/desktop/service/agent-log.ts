@@ -7,6 +7,7 @@ import { randomHex } from './digest.ts';
 import { receiveFile } from './http.ts';
 import { createMutationQueue } from './mutation-queue.ts';
 import { RequestError } from './request-error.ts';
+import { withoutTokens } from './secrets.ts';
 import { readIfThere, writeAtomic } from './stored-file.ts';
 
 const IMAGE = /^[0-9a-f]{32}\.(?:png|jpg)$/;
@@ -19,7 +20,7 @@ function clean(entry: Record<string, unknown>): AgentLogEntry {
   const known = typeof time === 'string' && !Number.isNaN(Date.parse(time));
   return {
     time: (known ? new Date(time) : new Date()).toISOString(),
-    text: String(text ?? '').slice(0, MAX_TEXT),
+    text: withoutTokens(String(text ?? '')).slice(0, MAX_TEXT),
     ...(typeof image === 'string' && IMAGE.test(image) && { image }),
     ...(typeof seek === 'number' && Number.isFinite(seek) && seek >= 0 && { seek }),
   };

@@ -3,9 +3,8 @@
  * and tells its editors what happens.
  */
 import { randomBytes } from 'node:crypto';
-import { mkdir, readFile, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
@@ -23,6 +22,7 @@ import { sha } from './digest.ts';
 import { createEventStream } from './event-stream.ts';
 import { listMedia } from './folder-listing.ts';
 import { createFront } from './front.ts';
+import { listenOnLoopback } from './listen-on-loopback.ts';
 import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
@@ -34,6 +34,7 @@ import { errorMessage } from './request-error.ts';
 import { routes } from './routes.ts';
 import { parseSavedDocument } from './saved-document.ts';
 import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
+import { ensurePrivateFolder } from './secrets.ts';
 import { API_VERSION, commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
 import { dropLeftovers, type Storage, stageProject } from './staging.ts';
 import { writeAtomic } from './stored-file.ts';
@@ -115,6 +116,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   signal?.throwIfAborted();
   onProgress({ phase: 'index' });
   const singleFile = options.singleFile ?? /\.vbrv$/i.test(target);
+  await ensurePrivateFolder(cache);
   const staged = await stageProject(await resolveTarget(target), {
     storage: singleFile ? 'archive' : options.stageLegacy ? 'legacy' : 'folder',
     cache,
@@ -154,7 +156,6 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     },
   });
   const store = await createProjectStore({ root, projectPath, archive, log });
-  await mkdir(cache, { recursive: true });
   const cacheDir = join(cache, 'embeddings');
   const vectors = (file: string) => createEmbeddingStore({ root, cacheDir, file });
   const packer = createVectorPacker(queue.mutate, store.packArchive, log, archive !== null);
@@ -207,14 +208,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     for (const timer of timers) clearInterval(timer);
     await service.agents.close();
   };
-  try {
-    await new Promise<void>((resolve, reject) => {
-      server.once('error', reject).listen(options.port ?? 0, '127.0.0.1', resolve);
-    });
-  } catch (error) {
+  const port = await listenOnLoopback(server, options.port).catch(async (error) => {
     await stopWork();
     throw error;
-  }
+  });
 
   async function close(): Promise<void> {
     try {
@@ -233,7 +230,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   let closing: Promise<void> | null = null;
 
   return {
-    base: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${token}/`,
+    base: `http://127.0.0.1:${port}/${token}/`,
     ...{ token, editorAuthorization, projectId, root, projectPath, storage, server },
     packageFile: staged.packageFile,
     sourceFile: staged.sourceFile ?? projectPath,

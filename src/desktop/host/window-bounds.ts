@@ -1,0 +1,73 @@
+/** The place and size of one of the browser's windows. */
+import type { ScreenArea } from './browser-preferences.ts';
+import type { DevTools } from './devtools.ts';
+import type { WindowSize } from './host.ts';
+
+/** A window that somebody is still dragging is left alone. */
+const SETTLE_MS = 400;
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+interface Bounds extends ScreenArea {
+  windowState: WindowState;
+}
+
+export interface WindowBounds {
+  state(): Promise<WindowState>;
+  setState(state: WindowState): Promise<void>;
+  centerOn(screen: ScreenArea): Promise<void>;
+  /** The browser knows no limits. So a window that was made smaller than this grows again once it has come to rest. */
+  keepAtLeast(size: WindowSize): void;
+  /** Its size has changed. */
+  resized(): void;
+}
+
+export async function windowBounds(devTools: DevTools, targetId: string): Promise<WindowBounds> {
+  const { windowId } = await devTools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+  const get = async () =>
+    (await devTools.send<{ bounds: Bounds }>('Browser.getWindowBounds', { windowId })).bounds;
+  async function set(bounds: Partial<Bounds>): Promise<void> {
+    await devTools.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+  let least: WindowSize = { width: 0, height: 0 };
+  let lastTooSmall = '';
+  let timer: NodeJS.Timeout | undefined;
+
+  async function grow(): Promise<void> {
+    const { width, height, windowState } = await get();
+    if (windowState !== 'normal' || (width >= least.width && height >= least.height)) return;
+    // A desktop that tiles its windows puts the same size back, and has the last word.
+    if (lastTooSmall === `${width}x${height}`) return;
+    lastTooSmall = `${width}x${height}`;
+    await set({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
+  }
+
+  return {
+    state: async () => (await get()).windowState,
+    setState: (windowState) => set({ windowState }),
+    async centerOn(screen) {
+      const bounds = await get();
+      if (bounds.windowState === 'normal') await set(middleOf(screen, bounds));
+    },
+    keepAtLeast(size) {
+      least = size;
+    },
+    resized() {
+      clearTimeout(timer);
+      // It may have closed by then.
+      timer = setTimeout(() => grow().catch(() => {}), SETTLE_MS).unref();
+    },
+  };
+}
+
+/** In the middle of the screen, and no larger than it. */
+function middleOf(screen: ScreenArea, size: WindowSize): ScreenArea {
+  const width = Math.min(size.width, screen.width);
+  const height = Math.min(size.height, screen.height);
+  return {
+    left: screen.left + Math.round((screen.width - width) / 2),
+    top: screen.top + Math.round((screen.height - height) / 2),
+    width,
+    height,
+  };
+}

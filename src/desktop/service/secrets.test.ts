@@ -1,0 +1,29 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import { listenOnLoopback } from './listen-on-loopback.ts';
+import { streamWithoutTokens } from './secrets.ts';
+
+test('a stream loses its tokens, wherever its parts end', async () => {
+  const line = (token: string) =>
+    `한글 http://m1x.localhost:4000/${token}/files/a.png #bridge=http%3A%2F%2F127.0.0.1%3A4000%2F${token}%2F`;
+  const bytes = Buffer.from(line('xZlZrWyHw_9f8udla3jm8oo-'));
+  for (let cut = 0; cut <= bytes.length; cut++) {
+    const parts = Readable.from([bytes.subarray(0, cut), bytes.subarray(cut)]);
+    expect(await text(streamWithoutTokens(parts))).toBe(line('[redacted]'));
+  }
+});
+
+test('a port that another program has on the IPv6 address is taken', async ({ skip }) => {
+  const other = createServer().listen(0, '::1');
+  await once(other, 'listening').catch(() => skip('This machine has no IPv6'));
+  const { port } = other.address() as { port: number };
+  const server = createServer((_, response) => response.end('ours'));
+  await expect(listenOnLoopback(server, port)).rejects.toMatchObject({ code: 'EADDRINUSE' });
+  other.close();
+  const free = await listenOnLoopback(server);
+  expect(await (await fetch(`http://[::1]:${free}/`)).text()).toBe('ours');
+  server.close().closeAllConnections();
+});

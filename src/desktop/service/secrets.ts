@@ -1,0 +1,29 @@
+/** Keeps projects, and the tokens that lead to them, from other users and out of logs. */
+import { chmod, mkdir, stat } from 'node:fs/promises';
+
+/** The first part of the path behind a loopback address, also where the address is percent-encoded. */
+const TOKEN = /((?:127\.0\.0\.1|localhost)(?::|%3A)\d+(?:\/|%2F))[\w-]{24}/gi;
+/** Longer than anything that the pattern finds. */
+const OVERLAP = 64;
+
+const STICKY = 0o1000;
+
+export const withoutTokens = (text: string) => text.replace(TOKEN, '$1[redacted]');
+
+/** The same for a stream, whose parts may end in the middle of a token. */
+export async function* streamWithoutTokens(parts: AsyncIterable<Buffer>): AsyncIterable<Buffer> {
+  let held = '';
+  for await (const part of parts) {
+    const text = withoutTokens(held + part.toString('latin1'));
+    held = text.slice(-OVERLAP);
+    yield Buffer.from(text.slice(0, -OVERLAP), 'latin1');
+  }
+  yield Buffer.from(held, 'latin1');
+}
+
+/** Makes a folder of the application's, and closes it to other users where the disk allows that. */
+export async function ensurePrivateFolder(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  // A setting may name a folder that all users share.
+  if (!((await stat(folder)).mode & STICKY)) await chmod(folder, 0o700).catch(() => {});
+}

@@ -2,6 +2,7 @@
 import { constants } from 'node:fs';
 import { copyFile, link, mkdir, open } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { mediaFileName } from '#core/agent/agent-form.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
 import {
   extensionOf,
@@ -80,11 +81,21 @@ export async function manageMedia(
     listed.add(content.src);
     assets.push(libraryEntry(`asset-${content.hash.slice(0, 32)}`, source, item));
   }
-  const withAssets = assets.length ? { ...project, assets } : project;
+  const renamed = (state: StoredProject) => mapSources(withClipNames(state, rename), rename);
   return {
-    project: mapSources(withAssets, rename),
-    history: history && { ...history, entries: history.entries.map((state) => mapSources(state, rename)) },
+    project: renamed(assets.length ? { ...project, assets } : project),
+    history: history && { ...history, entries: history.entries.map(renamed) },
   };
+}
+
+/** A clip without a name is called after its file, which a content name would turn into 64 digits. */
+function withClipNames(state: StoredProject, rename: (source: string) => string): StoredProject {
+  const layers = state.layers?.map((clip) => {
+    const source = fileSource(clip.src);
+    const keepsName = clip.name !== undefined || clip.text || clip.focus || rename(source) === source;
+    return keepsName ? clip : { ...clip, name: mediaFileName(source) };
+  });
+  return { ...state, layers };
 }
 
 function collectReferences(state: StoredProject, references: Map<string, Reference>, nested: boolean): void {

@@ -217,6 +217,15 @@ describe('packages of other tools', () => {
 });
 
 describe('an older project', () => {
+  test('keeps calling its clips after their files, and names a file that is missing', async () => {
+    const layers = [{ src: 'media/beach.png' }, { src: 'media/beach.png', name: 'Mine' }];
+    const plain = workshop.write({ 'project.vimbrel': { layers } }, `${count}/plain`);
+    await expect(workshop.serve(plain, { stageLegacy: true })).rejects.toThrow(/^[^/]+: media\/beach\.png$/);
+    workshop.write({ 'media/beach.png': picture('beach') }, `${count}/plain`);
+    const { project } = await (await workshop.serve(plain, { stageLegacy: true })).read();
+    expect(project.layers).toMatchObject([{ name: 'beach.png' }, { name: 'Mine' }]);
+  });
+
   test('is served from a copy of its own, which follows it when it changes', async () => {
     const original = readFileSync(join(folder, 'project.vimbrel'));
     const first = await workshop.serve(folder, { stageLegacy: true });

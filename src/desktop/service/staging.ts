@@ -15,6 +15,7 @@ import {
   type SavedHistory,
   type StoredProject,
 } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
 import { linkOrCopy, manageMedia } from './content-media.ts';
 import { sha } from './digest.ts';
 import { mapMedia, statSignature } from './media-tasks.ts';
@@ -165,7 +166,9 @@ async function copyProject(document: string, folder: string): Promise<void> {
     const file = await resolveProjectPath(origin, source);
     const copy = await resolveProjectPath(root, source);
     await mkdir(dirname(copy), { recursive: true });
-    await linkOrCopy(file, copy);
+    await linkOrCopy(file, copy).catch((error) => {
+      throw isMissing(error) ? new Error(t('미디어가 없습니다: ') + source) : error;
+    });
   });
   await writeDocuments(root, project, history);
 }

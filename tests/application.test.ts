@@ -171,7 +171,16 @@ test('a project that can not open says why; closing its window cancels the openi
   });
 
   await loading.evaluate('close()');
-  await started.window('launcher');
+  const launcher = await started.window('launcher');
+  // A cancel is nothing to report.
+  const canceled = vi.spyOn(projects, 'open').mockRejectedValueOnce(await opening);
+  started.file = broken;
+  await eventually(async () => {
+    if (!canceled.mock.calls.length) await launcher.evaluate(`document.getElementById('open').click()`);
+    expect(canceled).toHaveBeenCalled();
+  });
+  await request(launcher, 'state()');
+  expect(await launcher.evaluate(`document.getElementById('message').open`)).toBe(false);
   // Nobody has edited a project that is still opening: quitting has nothing to ask.
   const late = projects.open(projectFolder('Late')).catch((error) => error);
   await eventually(() => expect(projects.editors.size).toBe(1));

@@ -7,6 +7,9 @@
 import type { LanguageCode } from '../language/locales.ts';
 import type { MediaPolicyReport, MediaResources } from '../media/adaptive-media.ts';
 
+/** The `code` of a failure that only says that the person cancelled the opening of a project. */
+export const OPEN_CANCELED = 'OPEN_CANCELED';
+
 export type ThemeChoice = 'system' | 'light' | 'dark';
 export type WindowTheme = 'light' | 'dark';
 

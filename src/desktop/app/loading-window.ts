@@ -1,11 +1,9 @@
 /** The small window that shows how far an opening project is, takes its cancelling, and reports its failure. */
 import { basename } from 'node:path';
-import type { LoadingProgress } from '#core/desktop/bridge.ts';
+import { type LoadingProgress, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { HostWindow } from '../host/host.ts';
 import { createLoadingPerformance, type LoadingPerformance } from './loading-performance.ts';
-
-export const OPEN_CANCELED = 'OPEN_CANCELED';
 
 export function openCanceled(): Error {
   return Object.assign(new Error(t('프로젝트 열기를 취소했습니다.')), { code: OPEN_CANCELED });

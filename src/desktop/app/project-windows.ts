@@ -2,13 +2,13 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { EditorLoading } from '#core/desktop/bridge.ts';
+import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { isRecord } from '#core/document/checks.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../service/request-error.ts';
-import { createLoadingWindow, type LoadingWindow, OPEN_CANCELED, openCanceled } from './loading-window.ts';
+import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
 import { projectRootFor } from './project-root.ts';
 import type { RecentProjects } from './recent-projects.ts';

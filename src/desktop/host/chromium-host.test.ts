@@ -202,11 +202,13 @@ test('a window that was made too small grows again', async () => {
   const window = await openPage();
   const { session } = window as ChromiumWindow;
   const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget');
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 780, height: 300 } });
-  await eventually(async () => {
-    const { bounds } = await session.send<{ bounds: object }>('Browser.getWindowBounds', { windowId });
-    expect(bounds).toMatchObject({ width: 780, height: 480 });
-  });
+  for (const _ of ['a drag that rests', 'its end']) {
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 780, height: 300 } });
+    await eventually(async () => {
+      const { bounds } = await session.send<{ bounds: object }>('Browser.getWindowBounds', { windowId });
+      expect(bounds).toMatchObject({ width: 780, height: 480 });
+    });
+  }
 });
 
 test('an empty window that a page opens is its own: it has the menu, but no bridge', async () => {

@@ -5,6 +5,8 @@ import type { WindowSize } from './host.ts';
 
 /** A window that somebody is still dragging is left alone. */
 const SETTLE_MS = 400;
+/** A drag that rested ends by setting its size once more. A desktop that tiles does so forever, and has the last word. */
+const ATTEMPTS = 3;
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -30,15 +32,15 @@ export async function windowBounds(devTools: DevTools, targetId: string): Promis
     await devTools.send('Browser.setWindowBounds', { windowId, bounds });
   }
   let least: WindowSize = { width: 0, height: 0 };
-  let lastTooSmall = '';
+  let tooSmall = { size: '', times: 0 };
   let timer: NodeJS.Timeout | undefined;
 
   async function grow(): Promise<void> {
     const { width, height, windowState } = await get();
     if (windowState !== 'normal' || (width >= least.width && height >= least.height)) return;
-    // A desktop that tiles its windows puts the same size back, and has the last word.
-    if (lastTooSmall === `${width}x${height}`) return;
-    lastTooSmall = `${width}x${height}`;
+    const size = `${width}x${height}`;
+    tooSmall = { size, times: size === tooSmall.size ? tooSmall.times + 1 : 1 };
+    if (tooSmall.times > ATTEMPTS) return;
     await set({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
   }
 

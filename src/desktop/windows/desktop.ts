@@ -1,9 +1,12 @@
 /** What the small windows share: their way to the main process, and their texts. */
-import type { DesktopBridge } from '#core/desktop/bridge.ts';
+import { type DesktopBridge, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import type { LanguageCode } from '#core/language/locales.ts';
 
 /** Every page of the application has it. */
 export const desktop = (globalThis as unknown as { vimbrelDesktop: DesktopBridge }).vimbrelDesktop;
+
+/** Somebody who has cancelled an opening needs no message about it. */
+export const isCanceled = (error: unknown) => (error as { code?: string }).code === OPEN_CANCELED;
 
 export type Texts<Keys extends string> = Record<LanguageCode, Record<Keys, string>>;
 
@@ -18,10 +21,9 @@ export function element<Type extends HTMLElement = HTMLElement>(id: string): Typ
   return document.getElementById(id) as Type;
 }
 
-/** Sets what depends on the language and the system before anything is drawn. */
+/** Sets what depends on the language before anything is drawn. */
 export function markPage(language: LanguageCode): void {
   document.documentElement.lang = language;
-  document.documentElement.dataset.platform = desktop.platform;
 }
 
 /** Fills every element that names a text, a placeholder or a label by its key. */

@@ -4,7 +4,7 @@ import { panels } from '../session/panels.ts';
 import { installBarKeys } from './bar-keys.ts';
 import { installClipNameField } from './clip-name-field.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
-import { installDock } from './dock.ts';
+import { fitAudioHeight, installDock } from './dock.ts';
 import { clearDrop, installTimelineDrops, previewAssetDrop } from './drops.ts';
 import { edgeScroll } from './edge-scroll.ts';
 import { installGrid } from './grid.ts';
@@ -59,6 +59,7 @@ export function installTimeline(): void {
     focusSelection: focusSelectedBar,
     settleZoom: () => stopTimelineZoom(),
     layOut() {
+      fitAudioHeight();
       syncTimelinePanes();
       renderTimelineTicks();
     },

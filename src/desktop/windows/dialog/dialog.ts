@@ -14,7 +14,6 @@ export interface Message {
   detail?: string;
   buttons: string[];
   main: number;
-  cancel: number;
 }
 
 export interface FolderView {
@@ -34,7 +33,7 @@ export interface FolderView {
 /** Where to go on, or what was chosen in the shown folder: "" is the folder itself. */
 export type FileStep = { go: string } | { chosen: string } | null;
 
-function ask({ kind, title, message, detail = '', buttons, main, cancel }: Message): Promise<number> {
+function ask({ kind, title, message, detail = '', buttons, main }: Message): Promise<number> {
   return new Promise((answer) => {
     document.title = title;
     const actions = buttons.map((label, index) => {
@@ -47,9 +46,6 @@ function ask({ kind, title, message, detail = '', buttons, main, cancel }: Messa
       make('main', '', make('h1', '', message), make('p', '', detail)),
       make('footer', '', ...actions),
     );
-    addEventListener('keydown', ({ key }) => {
-      if (key === 'Escape') answer(cancel);
-    });
     actions[main]?.focus();
   });
 }
@@ -119,4 +115,7 @@ function chooseFile(view: FolderView): Promise<FileStep> {
 }
 
 markPage(desktop.language());
+addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') close();
+});
 Object.assign(globalThis, { ask, chooseFile });

@@ -1,7 +1,7 @@
 /** The start window: recent projects, new ones, and the way to all others. */
 import '../windows.css';
 import './launcher.css';
-import { desktop, element, fillTexts, markPage } from '../desktop.ts';
+import { desktop, element, fillTexts, isCanceled, markPage } from '../desktop.ts';
 import { installNewProject } from './new-project.ts';
 import { showRecent } from './recent-list.ts';
 import { type LauncherTexts, launcherTexts } from './texts.ts';
@@ -11,6 +11,7 @@ let texts: LauncherTexts = launcherTexts[language];
 const search = element<HTMLInputElement>('search');
 
 function report(error: unknown): void {
+  if (isCanceled(error)) return;
   const dialog = element<HTMLDialogElement>('message');
   dialog.querySelector('p')!.textContent = (error as Error).message;
   if (!dialog.open) dialog.showModal();
@@ -31,7 +32,9 @@ async function drawCli(): Promise<void> {
   if (!status) return;
   const { installed, onPath } = status;
   const words = document.createElement('span');
-  words.textContent = `${texts.cli} · ${installed ? (onPath ? texts.cliOn : texts.cliPath) : texts.cliOff}`;
+  const standing = document.createElement('span');
+  standing.textContent = installed ? (onPath ? texts.cliOn : texts.cliPath) : texts.cliOff;
+  words.append(`${texts.cli} · `, standing);
   words.className = installed ? 'lit' : '';
   area.replaceChildren(words);
   area.hidden = false;

@@ -1,7 +1,7 @@
 /** The sheet that makes a new project: an empty one of a chosen size, or a template. */
 import type { LauncherState } from '#core/desktop/bridge.ts';
 import type { LanguageCode } from '#core/language/locales.ts';
-import { desktop, element } from '../desktop.ts';
+import { desktop, element, isCanceled } from '../desktop.ts';
 import { type LauncherTexts, presetTexts } from './texts.ts';
 
 export type Tab = 'blank' | 'template';
@@ -110,7 +110,9 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
       await desktop.create({ name: name.value, parent, ...chosen });
       sheet.close();
     } catch (failure) {
-      error.textContent = (failure as Error).message;
+      // The project is there all the same, and its name is taken.
+      if (isCanceled(failure)) sheet.close();
+      else error.textContent = (failure as Error).message;
     }
     create.disabled = false;
   });

@@ -184,6 +184,8 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       if ((await bounds.state()) === 'minimized') await bounds.setState('normal');
       await send('Emulation.setFocusEmulationEnabled', { enabled: false });
       await session.send('Page.bringToFront');
+      // It opened in the size that the last one of its kind was left in.
+      bounds.resized();
     },
     destroy() {
       if (!isClosed) devTools.send('Target.closeTarget', { targetId }).catch(() => {});

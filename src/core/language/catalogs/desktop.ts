@@ -44,10 +44,10 @@ export const desktop: Texts = {
   '프로젝트 폴더를 선택하면 같은 위치에 새 폴더를 만들고 VBRV를 그 안으로 옮깁니다. 현재 폴더를 선택하면 파일 위치를 유지합니다. 기존 안내 파일은 보존합니다.':
     [
       'A project folder is created beside the VBRV file, which moves into it. With the current folder the file stays where it is. Existing instruction files are kept.',
-      'プロジェクトフォルダーを選ぶと、同じ場所に新しいフォルダーを作って VBRV をその中へ移動します。現在のフォルダーを選ぶと、ファイルの場所は変わりません。既存の案内ファイルは残します。',
+      'フォルダーを作成すると、同じ場所の新しいフォルダーへ VBRV を移動します。現在のフォルダーを選ぶと、ファイルの場所は変わりません。既存の案内ファイルは残します。',
     ],
-  '프로젝트 폴더 만들기': ['Create project folder', 'プロジェクトフォルダーを作成'],
-  '현재 폴더 사용': ['Use current folder', '現在のフォルダーを使用'],
+  '프로젝트 폴더 만들기': ['Create project folder', 'フォルダーを作成'],
+  '현재 폴더 사용': ['Use current folder', '現在のフォルダー'],
   '언어 변경은 다음 실행부터 적용됩니다. 지금 재시작할까요?': [
     'The new language applies from the next start. Restart now?',
     '言語の変更は次回の起動から適用されます。今すぐ再起動しますか？',

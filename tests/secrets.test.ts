@@ -96,6 +96,10 @@ test('no log, recording, work file or command line holds a secret', async () => 
     await vimbrelDesktop.recordDiagnostic({ event: 'test', level: 'error', details });
     await vimbrelDesktop.performanceTrace();
   })()`);
+  // The same failure while a project opens.
+  const { projects } = started.application;
+  vi.spyOn(projects, 'open').mockRejectedValueOnce(new Error(`Failed to load ${service.base}files/a.png`));
+  started.application.takeStart({ arguments: ['Diary'], folder: desk.folder });
   await service.request('frame', { time: 0, width: 64 });
   const { diskRevision: revision } = (await (await fetch(`${service.base}revision`)).json()) as {
     diskRevision: string;
@@ -122,6 +126,7 @@ test('no log, recording, work file or command line holds a secret', async () => 
   expect(files.filter(({ text }) => isTelling(text)).map(({ name }) => name)).toEqual([]);
   expect(commandLines.filter(isTelling)).toEqual([]);
   const redacted = files.filter(({ text }) => text.includes('[redacted]')).map(({ name }) => name);
-  for (const log of ['diagnostics.jsonl', 'log.jsonl', 'drag-']) expect(redacted.join()).toContain(log);
+  for (const log of ['main.log', 'diagnostics.jsonl', 'log.jsonl', 'drag-'])
+    expect(redacted.join()).toContain(log);
   expect(files.some(({ name }) => /renders.export-.*json$/.test(name))).toBe(true);
 });

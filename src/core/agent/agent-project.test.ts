@@ -37,6 +37,21 @@ function open(spec: object, used: string[] = []) {
   return normalizeProject(expandAgentProject(spec, { media: given, texts }));
 }
 
+test('a film stays the original of its copy when another clip names it to be played', () => {
+  const [src, originalSrc] = ['copy', 'camera'].map((bytes) =>
+    registerMedia(new Blob([bytes], { type: 'video/mp4' })),
+  ) as [string, string];
+  const given = new Map([
+    ['copy.mp4', film],
+    ['camera.mov', { ...film, src, originalSrc }],
+  ]);
+  const saved = { id: 'saved', name: 'Saved', src: 'copy.mp4', originalSrc: 'camera.mov' };
+  const spec = { layers: [saved, { src: 'camera.mov' }], assets: [saved] };
+  const { layers, assets } = normalizeProject(expandAgentProject(spec, { media: given }));
+  const films = [...layers, ...assets!].filter(({ id }) => !id.endsWith('-audio'));
+  expect(films.map((item) => item.originalSrc)).toEqual([originalSrc, originalSrc, originalSrc]);
+});
+
 test('a picture needs nothing but its name', () => {
   const project = open({ layers: [{ src: 'A.png' }] }, ['A.png']);
   expect(project).toMatchObject({ width: 1280, height: 720, fps: 30, durationInFrames: 150 });

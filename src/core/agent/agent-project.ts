@@ -187,9 +187,7 @@ function expandClip(
     ? picture.dimensions
     : (written.dimensions ?? picture.dimensions ?? UNKNOWN_SIZE);
   const video = picture.video && clipVideo(picture.video, written.video);
-  const originalSrc = written.originalSrc
-    ? (sources.get(written.originalSrc)?.src ?? written.originalSrc)
-    : picture.originalSrc;
+  const originalSrc = written.originalSrc ? untouched(written.originalSrc, sources) : picture.originalSrc;
   const poster = written.poster ?? picture.poster;
   return {
     name: defaultName(written),
@@ -226,6 +224,12 @@ function clipPicture(
     return { src: GROUP_SOURCE, dimensions: dimensions ?? own };
   }
   return sources.get(src);
+}
+
+/** The file itself, also where another clip names it to be played and so has got a copy of it. */
+function untouched(source: string, sources: Sources): string {
+  const medium = sources.get(source);
+  return medium?.originalSrc ?? medium?.src ?? source;
 }
 
 /** Fills and icons can only show pictures that stand still. */
@@ -471,7 +475,7 @@ function expandAsset(asset: AgentAsset, medium: ImportedSource, sources: Sources
     dimensions: asset.dimensions ?? medium.dimensions ?? UNKNOWN_SIZE,
     ...(medium.video && { video: { ...medium.video, ...video, duration: medium.video.duration } }),
     ...(poster && { poster }),
-    ...(originalSrc && { originalSrc: live(originalSrc) }),
+    ...(originalSrc && { originalSrc: untouched(originalSrc, sources) }),
     ...(scene && { scene: mapSources(scene, live) }),
   };
 }

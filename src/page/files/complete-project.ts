@@ -1,5 +1,5 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
-import { expandAgentProject, type ImportedSource, type TextPicture } from '#core/agent/agent-project.ts';
+import { expandAgentProject, type ImportedSource } from '#core/agent/agent-project.ts';
 import type { Layer } from '#core/document/types.ts';
 import { mapSources, type StoredProject } from '#core/formats/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
@@ -7,10 +7,8 @@ import { mediaExtension } from '#core/media/asset-names.ts';
 import type { MediaItem } from '#core/media/media-items.ts';
 import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import { registerFonts } from '../draw/fonts.ts';
-import { renderAgentText } from '../link/text-rasters.ts';
+import { drawTexts, renderAgentText } from '../link/text-rasters.ts';
 import { importMedia } from '../media/import-media.ts';
-
-const DEFAULT_WIDTH = 1280;
 
 /** A complete document comes back as it is. */
 export async function completeSavedProject(document: StoredProject): Promise<StoredProject> {
@@ -22,7 +20,8 @@ export async function completeSavedProject(document: StoredProject): Promise<Sto
   // The sound of a film stands there by the film's name.
   const written = mapSources(document, (source) => source);
   const media = await importSources([...written.layers!, ...(written.assets ?? [])]);
-  const texts = await drawTexts(written, media);
+  const resolve = (source: string) => media.get(source)?.src ?? source;
+  const texts = await drawTexts(written, (clip, width) => renderAgentText(clip, width, resolve));
   const completed: object = expandAgentProject(written, { media, texts });
   return completed;
 }
@@ -47,17 +46,4 @@ async function importSources(
     }
   }
   return media;
-}
-
-async function drawTexts(
-  { layers = [], width = DEFAULT_WIDTH }: StoredProject,
-  media: ReadonlyMap<string, ImportedSource>,
-): Promise<Map<string, TextPicture>> {
-  const texts = new Map<string, TextPicture>();
-  for (const [index, clip] of layers.entries()) {
-    if (!clip.text) continue;
-    const resolve = (source: string) => media.get(source)?.src ?? source;
-    texts.set(clip.id ?? `layer-${index + 1}`, await renderAgentText(clip, width, resolve));
-  }
-  return texts;
 }

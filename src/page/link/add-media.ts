@@ -25,7 +25,8 @@ export async function addToFolder(
   const dot = name.lastIndexOf('.');
   const [written, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
   const safe = written.replace(/[\\/:*?"<>|#%\u0000-\u001f]+/g, '_').trim();
-  const stem = safe.slice(0, LONGEST_STEM) || 'media';
+  // Half an emoji can't be part of an address.
+  const stem = safe.slice(0, LONGEST_STEM).replace(/[\ud800-\udbff]$/, '') || 'media';
   for (let number = 1; number <= MOST_TRIES; number++) {
     const path = `${prefix}${stem}${number === 1 ? '' : `-${number}`}${extension}`;
     if (await create(path)) return path;

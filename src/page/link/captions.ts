@@ -1,32 +1,100 @@
-/** Draws the captions of a document that comes without them. */
+/**
+ * Draws the captions of documents that come without them. The link keeps the picture of each clip, so a reload draws
+ * only those that have changed.
+ */
+import type { TextPicture } from '#core/agent/agent-project.ts';
 import { clone } from '#core/document/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
+import type { StoredProject } from '#core/formats/package.ts';
+import { mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text.ts';
-import { registerFonts } from '../draw/fonts.ts';
+import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
+import { createTextRasterCache } from '../draw/text-raster-cache.ts';
+import { operationPerformance } from '../kit/performance-overlay.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
-import { USUAL_WIDTH } from './load-project.ts';
-import { renderAgentText } from './text-rasters.ts';
+import { diskCachedText, drawTexts, renderAgentText, textRasterSignature } from './text-rasters.ts';
 
-/** A copy that can go live. Captions that the link has drawn before are taken from there. */
-export async function renderBridgeDocument(
-  document: ExchangedProject,
-  { textMedia }: Pick<Bridge, 'textMedia'>,
-): Promise<Project> {
+type Kept = Pick<Bridge, 'textMedia'>;
+
+const fontsKey = (fonts: readonly ProjectFont[] = []) =>
+  JSON.stringify(fonts.map(({ id, src }) => [id, src]));
+
+/** The clip's kept picture while it shows the same. Its text and the fonts name their files by the page's sources. */
+async function keptOrDrawn(
+  { textMedia }: Kept,
+  { id, text }: Pick<Layer, 'id' | 'text'>,
+  { width, fonts }: { width: number; fonts: string },
+  draw: () => Promise<TextPicture>,
+): Promise<TextPicture> {
+  const key = JSON.stringify([normalizeText(text), width, fonts]);
+  const kept = textMedia.get(id);
+  if (kept?.key === key) return kept.media;
+  const media = await draw();
+  textMedia.set(id, { key, media });
+  return media;
+}
+
+export interface CaptionSources {
+  document: StoredProject;
+  /** The document and the steps of its undo history. */
+  documents: readonly StoredProject[];
+  /** Gives the page's source for a file that they name. */
+  resolve(source: string): string;
+}
+
+/** For the states of one opening or reload: equal captions share a picture, and the service keeps each. */
+export async function prepareCaptions(b: Bridge, { document, documents, resolve }: CaptionSources) {
+  const fontsOf = ({ fonts = [] }: StoredProject) =>
+    fonts.map((font) => ({ ...font, src: resolve(font.src) }));
+  const ownFonts = fontsOf(document);
+  await registerFonts(ownFonts);
+  const signature = await textRasterSignature(b.client, b.info, documents);
+  const rasters = createTextRasterCache((clip: Layer, width: number, _fonts: string) =>
+    diskCachedText(b.client, signature, clip, width, resolve),
+  );
+
+  return {
+    async ofDocument(onProgress: (done: number, total: number) => void): Promise<Map<string, TextPicture>> {
+      const texts = (document.layers ?? []).flatMap((clip) => clip.text ?? []);
+      if (!texts.length) return new Map();
+      let done = 0;
+      onProgress(done, texts.length);
+      const began = performance.now();
+      await loadTextFonts(texts);
+      await window.document.fonts.ready;
+      operationPerformance.record('textFontsBatch', performance.now() - began);
+      const fonts = fontsKey(ownFonts);
+      const pictures = await drawTexts(document, async (clip, width) => {
+        const draw = () => rasters.get(clip, width, fonts);
+        const picture = await keptOrDrawn(b, mapGraphicSources(clip, resolve), { width, fonts }, draw);
+        done += 1;
+        onProgress(done, texts.length);
+        return picture;
+      });
+      operationPerformance.record('textPhase', performance.now() - began);
+      return pictures;
+    },
+
+    async ofStep(state: StoredProject): Promise<Map<string, TextPicture>> {
+      const stepFonts = fontsOf(state);
+      // The project may have let go of a font since.
+      await registerFonts(stepFonts.filter(({ id }) => !ownFonts.some((font) => font.id === id)));
+      const fonts = fontsKey(stepFonts);
+      return drawTexts(state, (clip, width) => rasters.get(clip, width, fonts));
+    },
+  };
+}
+
+/** A copy of a merged document that can go live. */
+export async function renderBridgeDocument(document: ExchangedProject, b: Kept): Promise<Project> {
   const copy = clone(document);
   await registerFonts(copy.fonts);
-  const fonts = JSON.stringify((copy.fonts ?? []).map(({ id, src }) => [id, src]));
-  const { width = USUAL_WIDTH } = copy;
-  for (const clip of copy.layers) {
-    if (!clip.text) continue;
-    const key = JSON.stringify([normalizeText(clip.text), width, fonts]);
-    let drawn = textMedia.get(clip.id);
-    if (drawn?.key !== key) {
-      drawn = { key, media: await renderAgentText(clip as Layer, width) };
-      textMedia.set(clip.id, drawn);
-    }
-    Object.assign(clip, drawn.media);
-  }
+  const fonts = fontsKey(copy.fonts);
+  const pictures = await drawTexts(copy, (clip, width) =>
+    keptOrDrawn(b, clip, { width, fonts }, () => renderAgentText(clip, width)),
+  );
+  for (const clip of copy.layers) Object.assign(clip, pictures.get(clip.id));
   return normalizeProject(copy);
 }

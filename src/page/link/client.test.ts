@@ -117,12 +117,19 @@ test('media have connections of their own, and never the proof', async () => {
 test.each([
   ['a:b?.png', 'media', ['media/a_b_.png', 'media/a_b_-2.png']],
   ['.hidden', '', ['.hidden', '.hidden-2']],
+  [`${'a'.repeat(79)}😀.png`, '', [`${'a'.repeat(79)}.png`]],
   [' .jpg', 'in/', ['in/media.jpg', 'in/media-2.jpg']],
 ])('the free names for %s', async (name, folder, tried) => {
   const paths: string[] = [];
   const create = async (path: string) => paths.push(path) === tried.length;
   expect(await addToFolder(name, folder, create)).toBe(tried.at(-1));
   expect(paths).toEqual(tried);
+});
+
+test('a copy that an earlier page has written is used again, but no other file of its name', async () => {
+  const taken = () => new Response(null, { status: 412 });
+  const { client } = connect(taken(), new Response('else'), taken(), new Response('same'));
+  expect(await client.addMedia('a.png', new Blob(['same']), { reuse: true })).toBe('media/a-2.png');
 });
 
 test('files stay in the project', async () => {

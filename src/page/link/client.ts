@@ -21,6 +21,7 @@ import { t } from '#core/language/i18n.ts';
 import type { FrameRequest, FrameStreamRequest, SoundRequest, WaveformPeaks } from '#core/media/types.ts';
 import { addToFolder } from './add-media.ts';
 import { type WatchHandlers, watchEvents } from './event-stream.ts';
+import { sameContent } from './same-content.ts';
 import { mediaBase } from './service-address.ts';
 
 export interface ClientOptions {
@@ -73,6 +74,9 @@ export const isOutdated = (error: unknown) => (error as { changed?: boolean }).c
 /** Whether no answer came. The service may have done what it was asked all the same. */
 export const isUnanswered = (error: unknown) => (error as Error).cause instanceof TypeError;
 
+/** Whether a request failed because what it names isn't there. */
+export const isNotFound = (error: unknown) => (error as { status?: number }).status === 404;
+
 export type BridgeClient = ReturnType<typeof connectBridge>;
 
 /** Sends nothing until an operation is called. */
@@ -106,7 +110,8 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
 
   async function refusal(response: Response): Promise<Error> {
     const text = await response.text().catch(() => '');
-    return new Error(`${t('프로젝트 요청 실패: ')}${response.status} ${text}`);
+    const { status } = response;
+    return Object.assign(new Error(`${t('프로젝트 요청 실패: ')}${status} ${text}`), { status });
   }
 
   async function request(address: string, init?: RequestInit): Promise<Response> {
@@ -130,6 +135,7 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
   const local = (route: string, path: string, query: Query = {}) =>
     `${mediaBase(base, path)}local/${route}?${queryText({ path, ...query })}`;
   const fileUrl = (path: string) => `${mediaBase(base, path)}files/${encodedPath(path)}`;
+  const media = async (path: string) => (await request(fileUrl(path))).blob();
 
   async function saveProject(data: Blob, { version, history, sides }: SaveOptions = {}): Promise<SaveAnswer> {
     const more = [
@@ -241,16 +247,21 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     // The project's files.
     files: () => read<ListedFile[]>(`${base}files`),
     tree: () => read<{ files: ListedFile[]; folders: { path: string }[] }>(`${base}tree`),
-    media: async (path: string) => (await request(fileUrl(path))).blob(),
+    media,
     /** For elements, which read a file in pieces. */
     url: fileUrl,
     probe: (path: string) => read<FileProbe>(`${mediaBase(base, path)}probe/${encodedPath(path)}`),
     async saveMedia(path: string, blob: Blob): Promise<void> {
       await request(`${base}files/${encodedPath(path)}`, { method: 'PUT', body: blob });
     },
-    /** Adds a file under a name that is free, and returns its path. Only folders keep the name. */
-    async addMedia(name: string, blob: Blob, { folder = 'media' } = {}): Promise<string> {
-      if (storage === 'folder') return addToFolder(name, folder, (path) => createFile(path, blob));
+    /**
+     * Adds a file under a name that is free, and returns its path. Only folders keep the name. With `reuse` a file of that
+     * name and the same bytes will do.
+     */
+    async addMedia(name: string, blob: Blob, { folder = 'media', reuse = false } = {}): Promise<string> {
+      const holds = async (path: string) =>
+        (await createFile(path, blob)) || (reuse && sameContent(blob, await media(path)));
+      if (storage === 'folder') return addToFolder(name, folder, holds);
       const address = `${base}media/import?${queryText({ name })}`;
       const { src } = await (await request(address, { method: 'POST', body: blob })).json();
       return src;

@@ -1,17 +1,17 @@
 /** A document that an agent proposes, as the editor would open it, without a change of what is open. */
 import { type AgentProject, mediaRequests } from '#core/agent/agent-form.ts';
-import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { expandAgentProject } from '#core/agent/agent-project.ts';
+import type { Project } from '#core/document/types.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { mediaItems } from '#core/media/media-items.ts';
 import { fileSource, releaseMedia } from '#core/media/media-store.ts';
 import { registerTemporaryFonts } from '../draw/fonts.ts';
 import { session } from '../session/session.ts';
 import type { Bridge } from './bridge.ts';
-import { completeProject, sourceRoles, USUAL_WIDTH } from './load-project.ts';
+import { completeProject, sourceRoles } from './load-project.ts';
 import { bridgeMedia, type MediaCache, type MediaRecord } from './media.ts';
 import { isBridgePath } from './service-address.ts';
-import { renderAgentText } from './text-rasters.ts';
+import { drawTexts, renderAgentText } from './text-rasters.ts';
 
 /** What the caller has to take back, also when building the candidate fails. */
 export interface Temporary {
@@ -60,13 +60,11 @@ export async function comparisonCandidate(
   const known = new Set((session.state.fonts ?? []).map((font) => font.id));
   cleanups.push(await registerTemporaryFonts(fonts, known));
 
-  const texts = new Map<string, TextPicture>();
-  for (const [index, clip] of (proposal.layers as Layer[]).entries()) {
-    if (!clip.text) continue;
-    const picture = await renderAgentText(clip, proposal.width ?? USUAL_WIDTH, resolve);
+  const texts = await drawTexts(proposal as Project, async (clip, width) => {
+    const picture = await renderAgentText(clip, width, resolve);
     sources.add(picture.src);
-    texts.set(clip.id ?? `layer-${index + 1}`, picture);
-  }
+    return picture;
+  });
   const project = completeProject(expandAgentProject(spec, { media, texts }));
   for (const { src } of [...project.layers, ...(project.assets ?? [])])
     if (src.startsWith('blob:')) note(src);

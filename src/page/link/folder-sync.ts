@@ -22,6 +22,7 @@ import { notePaths } from './load-project.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
 import { sameContent } from './same-content.ts';
 import { saveToBridgeNow } from './save.ts';
+import { baseName } from './service-address.ts';
 
 /** Copies that the desktop has made to play them. */
 const PROXY = /[0-9a-f]{64}-proxy\.(?:mp4|webm|m4a)$/;
@@ -30,12 +31,11 @@ const RETRY_MS = 2700;
 
 let retry = 0;
 
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
-
 /** Looks at the folder between the project's saves. */
 export function syncBridgeFiles({ initial = false } = {}): Promise<void> {
   return enqueueBridge(async () => {
-    if (!bridge || bridge.initializing) return;
+    // Until an opening has succeeded, the live document is not the folder's.
+    if (!bridge?.base) return;
     try {
       await syncBridgeFilesNow({ initial });
     } catch (error) {
@@ -58,10 +58,11 @@ interface Rename {
 export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void> {
   const b = bridge;
   if (!b) return;
-  const { files, folders } = await b.client
+  const { files: listed, folders } = await b.client
     .tree()
     .catch(async () => ({ files: await b.client.files(), folders: [] }));
   if (bridge !== b) return;
+  const files = spelledAsLinked(b, listed);
   const paths = folders.map(({ path }) => path).sort(compareNames);
   const hasNewFolders = paths.join('|') !== b.folders.join('|');
   b.folders = paths;
@@ -94,12 +95,20 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   tell({ added, renames, replaced: replaced.map(({ path }) => path), ...removed });
 }
 
-/** At first everything is there already; only what nobody refers to is new. Systems write one name in two ways. */
+const linkedPaths = (b: Bridge) => [...b.paths.values(), ...b.referenced, ...b.saved];
+
+/** Systems write one name in two ways. Each file goes by the one that the project has for it. */
+function spelledAsLinked(b: Bridge, files: readonly ListedFile[]): ListedFile[] {
+  const listed = new Set(files.map(({ path }) => path));
+  const unlisted = linkedPaths(b).filter((path) => !listed.has(path));
+  const spellings = new Map(unlisted.map((path) => [path.normalize('NFC'), path]));
+  return files.map((file) => ({ ...file, path: spellings.get(file.path.normalize('NFC')) ?? file.path }));
+}
+
+/** At first everything is there already; only what nobody refers to is new. */
 function firstLook(b: Bridge, files: readonly ListedFile[]): FolderChanges {
-  const linked = new Set(
-    [...b.paths.values(), ...b.referenced, ...b.saved].map((path) => path.normalize('NFC')),
-  );
-  const added = files.filter(({ path }) => !PROXY.test(path) && !linked.has(path.normalize('NFC')));
+  const linked = new Set(linkedPaths(b));
+  const added = files.filter(({ path }) => !PROXY.test(path) && !linked.has(path));
   return { added, replaced: [], candidates: new Map(), deleted: [] };
 }
 
@@ -191,8 +200,8 @@ function follow(b: Bridge, { from, to, source }: Rename): void {
   const folder = parentFolder(from);
   if (folder) followFolder(folder, parentFolder(to));
   for (const item of items()) {
-    if ((item.src === source || item.originalSrc === source) && item.name === nameOf(from)) {
-      item.name = nameOf(to);
+    if ((item.src === source || item.originalSrc === source) && item.name === baseName(from)) {
+      item.name = baseName(to);
     }
   }
 }
@@ -244,7 +253,9 @@ async function addFresh(
       b.known.delete(path);
       continue;
     }
-    const asset = importedAsset(nameOf(path), media as ImportedFile);
+    // The project knows a converted sound or picture by its copy alone.
+    if (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path)) continue;
+    const asset = importedAsset(baseName(path), media as ImportedFile);
     const sound = soundAsset(asset);
     ensureAssets().push(...(sound ? [sound, asset] : [asset]));
     notePaths(b, media, path);
@@ -260,9 +271,9 @@ interface Outcome extends Removed {
 }
 
 function tell({ added, renames, replaced, free, used, lost }: Outcome): void {
-  const names = (paths: readonly string[]) => paths.map(nameOf).join(', ');
+  const names = (paths: readonly string[]) => paths.map(baseName).join(', ');
   const moves = renames.map(({ from, to }) =>
-    parentFolder(from) === parentFolder(to) ? `${nameOf(from)} → ${nameOf(to)}` : `${from} → ${to}`,
+    parentFolder(from) === parentFolder(to) ? `${baseName(from)} → ${baseName(to)}` : `${from} → ${to}`,
   );
   const notes = [
     added.length && t('작업 폴더에 새 파일이 생겨 에셋에 추가했습니다: {0}', names(added)),

@@ -1,7 +1,7 @@
 /** Joins the page with the project service: what its events lead to, and what the rest of the page asks of the link. */
 import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 import { t } from '#core/language/i18n.ts';
-import { configureLocalMediaResolver, fileSource, SOUND } from '#core/media/media-store.ts';
+import { configureLocalMediaResolver, fileSource } from '#core/media/media-store.ts';
 import { runAgentCommand } from '../agent/run-command.ts';
 import { cancelAgentJob } from '../agent/running-jobs.ts';
 import { listen } from '../kit/elements.ts';
@@ -33,7 +33,11 @@ const hooks: BridgeHooks = {
       noteRevision(b, diskRevision);
       void bridgeChanged();
     },
-    files: () => void syncBridgeFiles(),
+    files() {
+      // It may be the file for want of which the project didn't open.
+      if (b.error) void bridgeChanged();
+      void syncBridgeFiles();
+    },
     command: (command) => void runAgentCommand(command),
     'command-cancel': ({ id }) => cancelAgentJob(id),
     'media-status': (job) => showMediaJob(b, job),
@@ -46,6 +50,7 @@ const hooks: BridgeHooks = {
       if (b.initializing) return;
       // Whatever was announced meanwhile went unheard, and edits may wait since a save that failed.
       void bridgeChanged();
+      void syncBridgeFiles();
       refreshDecisions();
     },
     disconnect() {
@@ -118,7 +123,7 @@ function restoreAdapter(source: string) {
   const path = bridge?.paths.get(source) ?? bridge?.paths.get(fileSource(source));
   if (!bridge || !isBridgePath(path)) return null;
   recordDiagnostic('media.adapter-restored', { path });
-  return localAdapter(bridge.client, path.endsWith(SOUND) ? path.slice(0, -SOUND.length) : path);
+  return localAdapter(bridge.client, fileSource(path));
 }
 
 export function installLink(): void {

@@ -8,26 +8,20 @@ import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { clone } from '#core/document/clone.ts';
 import { localizeProjectNames } from '#core/document/names.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import type { Project } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
-import { graphicSources } from '#core/graphics/graphic-paint.ts';
-import { normalizeText } from '#core/graphics/text.ts';
 import { type MediaProject, mediaItems } from '#core/media/media-items.ts';
 import { fileSource, localMediaFor, registerLocalMedia } from '#core/media/media-store.ts';
 import { fetchAgentMedia } from '../agent/fetch-media.ts';
-import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
-import { createTextRasterCache } from '../draw/text-raster-cache.ts';
-import { operationPerformance } from '../kit/performance-overlay.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import type { Snapshot } from '../session/history-types.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
+import { prepareCaptions } from './captions.ts';
+import { isNotFound } from './client.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
 import { isBridgePath } from './service-address.ts';
-import { diskCachedText, textRasterSignature } from './text-rasters.ts';
-
-export const USUAL_WIDTH = 1280;
 
 export interface LoadedProject {
   project: Project;
@@ -43,92 +37,56 @@ export interface LoadOptions {
   report: (loading: EditorLoading) => void;
 }
 
+/** What each state names, in its own order. */
+type Needs = ReadonlyMap<StoredProject, readonly MediaRequest[]>;
+
 export async function loadProject(b: Bridge, options: LoadOptions): Promise<LoadedProject> {
-  const { document: stored, states, report } = options;
-  const documents = [stored, ...states];
-  const media = await loadMedia(b, options);
-  const resolve = (source: string) => media.get(source)?.src ?? source;
-
+  const { document, report } = options;
+  const needs = needsOf(options);
+  const loaded = await loadMedia(b, needs, options);
+  const resolve = (source: string) => loaded.get(source)?.src ?? source;
   report({ phase: 'layout' });
-  await registerFonts(stored.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
-  const signature = await textRasterSignature(b.client, b.info, documents);
-  const captions = createTextRasterCache((clip: Layer, width: number, fonts: string) => {
-    const kept = b.textMedia.get(clip.id);
-    if (kept?.key === JSON.stringify([normalizeText(clip.text), width, fonts])) return kept.media;
-    return diskCachedText(b.client, signature, clip, width, resolve);
-  });
+  const captions = await prepareCaptions(b, { document, documents: [...needs.keys()], resolve });
 
-  const fontPairs = ({ fonts = [] }: StoredProject) => fonts.map(({ id, src }) => [id, resolve(src)]);
-  async function drawTexts(
-    project: StoredProject,
-    fonts: string,
-    onDrawn: (clip: Layer, picture: TextPicture) => void = () => {},
-  ): Promise<Map<string, TextPicture>> {
-    const { width = USUAL_WIDTH } = project;
-    const texts = new Map<string, TextPicture>();
-    await mapMedia(textClips(project), async (clip) => {
-      const picture = await captions.get(clip, width, fonts);
-      texts.set(clip.id, picture);
-      onDrawn(clip, picture);
-    });
-    return texts;
+  function expand(state: StoredProject, texts: ReadonlyMap<string, TextPicture>): Project {
+    // Only its own: each medium that a state is given joins its library, under an id that depends on their order.
+    const own = (needs.get(state) ?? []).filter(({ src }) => loaded.has(src));
+    const media = new Map(own.map(({ src }) => [src, loaded.get(src)!]));
+    return completeProject(expandAgentProject(state, { media, texts }));
   }
 
-  const drawCaptions = async () => {
-    const clips = textClips(stored);
-    if (!clips.length) return new Map<string, TextPicture>();
-    const total = clips.length;
-    report({ phase: 'text', done: 0, total });
-    const began = performance.now();
-    await loadTextFonts(clips.map((clip) => clip.text!));
-    await document.fonts.ready;
-    operationPerformance.record('textFontsBatch', performance.now() - began);
-    const pictures = (stored.layers ?? []).flatMap(graphicSources);
-    const fonts = JSON.stringify([
-      ...fontPairs(stored),
-      ...pictures.map((source) => ['image', source, resolve(source)]),
-    ]);
-    let done = 0;
-    const texts = await drawTexts(stored, fonts, (clip, picture) => {
-      const key = JSON.stringify([normalizeText(clip.text), stored.width ?? USUAL_WIDTH, fonts]);
-      b.textMedia.set(clip.id, { key, media: picture });
-      done += 1;
-      report({ phase: 'text', done, total });
-    });
-    operationPerformance.record('textPhase', performance.now() - began);
-    return texts;
-  };
-
-  const texts = await drawCaptions();
+  const texts = await captions.ofDocument((done, total) => report({ phase: 'text', done, total }));
   return {
-    project: completeProject(expandAgentProject(stored, { media, texts })),
+    project: expand(document, texts),
     async expandState(state) {
-      const texts = await drawTexts(state, JSON.stringify(fontPairs(state)));
       const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
-      const project = completeProject(expandAgentProject(state, { media, texts }));
+      const project = expand(state, await captions.ofStep(state));
       return { ...project, selectedEffectId: typeof id === 'string' ? id : null };
     },
   };
 }
 
-/** Text clips with the ids that they get where they have none. */
-function textClips({ layers = [] }: StoredProject): Layer[] {
-  return layers
-    .map((clip, index) => (clip.id ? clip : { ...clip, id: `layer-${index + 1}` }))
-    .filter((clip) => clip.text);
+function needsOf({ document, states }: LoadOptions): Needs {
+  const needs = new Map([[document, mediaRequests(document)]]);
+  for (const state of states) {
+    try {
+      needs.set(state, mediaRequests(state));
+    } catch {
+      // A damaged undo step fails when somebody goes back to it.
+    }
+  }
+  return needs;
 }
 
-/** Everything that the documents name, by the source that they name it with. */
+/** Everything that the states name, by the source that they name it with. */
 async function loadMedia(
   b: Bridge,
-  { document, states, report }: LoadOptions,
+  needs: Needs,
+  { document, report }: LoadOptions,
 ): Promise<Map<string, MediaRecord>> {
-  const documents = [document, ...states];
-  const isOriginal = sourceRoles(documents);
-  const requests = new Map<string, MediaRequest>();
-  for (const project of documents)
-    for (const request of requestsOf(project, document)) requests.set(request.src, request);
-  const needed = new Set(mediaRequests(document).map(({ src }) => src));
+  const isOriginal = sourceRoles([...needs.keys()]);
+  const requests = new Map([...needs.values()].flat().map((request) => [request.src, request]));
+  const needed = new Set(needs.get(document)?.map(({ src }) => src));
   const names = new Map(
     [...(document.assets ?? []), ...(document.layers ?? [])].map(({ src, name }) => [src, name]),
   );
@@ -144,12 +102,18 @@ async function loadMedia(
       media.set(src, await loadRequest(b, request, isOriginal(src)));
     } catch (error) {
       // What only an undo step needs keeps nobody from their project; that step says what it lacks.
-      if (needed.has(src)) throw new Error(`${name}: ${(error as Error).message}`, { cause: error });
+      if (needed.has(src)) throw failureOf(name, error as Error);
     }
     done += 1;
     report({ phase: 'media', done, total, file });
   });
   return media;
+}
+
+/** Names the file, once. */
+function failureOf(name: string, error: Error): Error {
+  const prefix = `${name}: `;
+  return error.message.startsWith(prefix) ? error : new Error(prefix + error.message, { cause: error });
 }
 
 /** Tells whether a file only stands behind other media, and is never played itself. */
@@ -163,7 +127,13 @@ export function sourceRoles(documents: readonly MediaProject[]): (source: string
 async function loadRequest(b: Bridge, request: MediaRequest, original: boolean): Promise<MediaRecord> {
   const { src, kind } = request;
   if (kind !== 'file' || !isBridgePath(src)) return fetchAgentMedia(request);
-  const record = await bridgeMedia(b.client, { ...request, original }, { cache: b, interactive: false });
+  const options = { cache: b, interactive: false };
+  const record = await bridgeMedia(b.client, { ...request, original }, options).catch((error) => {
+    // A file that has gone since it was loaded keeps its place: while a reload fails, nothing can be saved.
+    const before = (original && b.originalMedia.get(src)) || b.media.get(src);
+    if (before && isNotFound(error)) return before.media;
+    throw error;
+  });
   notePaths(b, record, src);
   return record;
 }
@@ -172,16 +142,6 @@ async function loadRequest(b: Bridge, request: MediaRequest, original: boolean):
 export function notePaths(b: Pick<Bridge, 'paths'>, record: MediaRecord, path: string): void {
   b.paths.set(record.src, record.sourcePath ?? path);
   if (record.originalSrc) b.paths.set(record.originalSrc, record.originalPath ?? path);
-}
-
-/** An undo step that is damaged names nothing: it fails when somebody goes back to it. */
-function requestsOf(project: StoredProject, document: StoredProject): MediaRequest[] {
-  if (project === document) return mediaRequests(project);
-  try {
-    return mediaRequests(project);
-  } catch {
-    return [];
-  }
 }
 
 /** Brings an expanded document into the form that the live one has, so that the two can be compared. */

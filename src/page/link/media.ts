@@ -2,10 +2,10 @@
  * Turns one file of the project into a medium that the page plays. Films and sounds are streamed from the service, which
  * makes playable copies where needed; pictures, fonts and the rest are read whole.
  */
-import { mediaFileName } from '#core/agent/agent-form.ts';
 import type { ImportedSource } from '#core/agent/agent-project.ts';
 import type { LocalProbe, PreparedMedia } from '#core/desktop/project-service.ts';
 import type { Size } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
 import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
@@ -13,9 +13,9 @@ import { decode } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { BridgeClient } from './client.ts';
 import { chooseLocalFallback } from './fallback-dialog.ts';
-import { queuePoster } from './posters.ts';
+import { keepPoster, queuePoster } from './posters.ts';
 import { sameContent } from './same-content.ts';
-import { isBridgePath } from './service-address.ts';
+import { baseName, isBridgePath } from './service-address.ts';
 
 /** What a document's expansion takes, and where the files behind it lie in the project. */
 export interface MediaRecord extends ImportedSource {
@@ -103,6 +103,7 @@ export async function bridgeMedia(
   if (cached?.id === id) return cached.media;
   const keep = (media: MediaRecord) => {
     known.set(path, { id, media });
+    if (media.poster) keepPoster(media.src, media.poster);
     return media;
   };
 
@@ -118,10 +119,10 @@ export async function bridgeMedia(
       }
     }
   }
-  if (asTheyAre && !font && !PLAIN_PICTURE.test(path)) {
+  if (asTheyAre && !font && !original && !PLAIN_PICTURE.test(path)) {
     throw new Error('Prepare this media through the bridge before comparing');
   }
-  return keep(await wholeMedium(client, path, { font, cache }));
+  return keep(await wholeMedium(client, request, cache));
 }
 
 interface StreamedFile {
@@ -198,6 +199,8 @@ async function playable(file: StreamedFile, { proxy = false } = {}): Promise<Pla
   }
   try {
     const { width, height, poster } = await decode(src);
+    // A browser that can't decode the pictures of a film plays its sound alone, and reports no error.
+    if (!width || !height) throw new Error(t`${baseName(file.path)}: 영상 트랙을 찾지 못했습니다.`);
     return { prepared, src, dimensions: { width, height }, ...(poster && { poster }) };
   } catch (error) {
     if (prepared.proxy) throw error;
@@ -213,13 +216,14 @@ async function playedType({ client, path }: StreamedFile, { proxy, video, alpha 
 
 async function wholeMedium(
   client: BridgeClient,
-  path: string,
-  { font, cache }: { font: boolean; cache: MediaCache },
+  { src: path, font, original }: BridgeMediaRequest,
+  cache: MediaCache,
 ): Promise<MediaRecord> {
   const bytes = await client.media(path);
-  const name = mediaFileName(path);
+  const name = baseName(path);
   const file = new File([bytes], name, { type: bytes.type });
-  if (font) return { src: registerMedia(file) };
+  // An original is never played: its copy is in the project already.
+  if (font || original) return { src: registerMedia(file) };
 
   const held = await heldSource(cache, path, bytes);
   if (held) {
@@ -231,7 +235,9 @@ async function wholeMedium(
   if (made && made !== file) {
     // Converted here: the next page finds the copy in the project.
     const extension = mediaExtension('', made.type) || 'bin';
-    media.sourcePath = await client.addMedia(`${stripExtension(name)}-editing.${extension}`, made);
+    media.sourcePath = await client.addMedia(`${stripExtension(name)}-editing.${extension}`, made, {
+      reuse: true,
+    });
     cache.saved.add(media.sourcePath);
     if (media.originalSrc) media.originalPath = path;
   }

@@ -3,8 +3,10 @@ import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { mergeProject, projectEqual } from '#core/document/project-merge.ts';
 import type { Project } from '#core/document/types.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaItems } from '#core/media/media-items.ts';
+import { fileSource } from '#core/media/media-store.ts';
 import { mayReplaceProject } from '../files/replace-project.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
 import { errorDetails, recordDiagnostic } from '../kit/runtime-diagnostics.ts';
@@ -44,7 +46,7 @@ import { bridgeDocument, type ExchangedProject, hasTypedValue, liveDocument } fr
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject } from './load-project.ts';
-import { startPosters } from './posters.ts';
+import { fillLatePosters, startPosters } from './posters.ts';
 import { prepareDesktopPresentation } from './presentation.ts';
 import { isBridgePath } from './service-address.ts';
 
@@ -227,9 +229,7 @@ function takeOver(b: Bridge, { document, version, incoming }: Arrival): void {
   b.version = version;
   b.appliedRevision = revisionOf(version);
   b.base = incoming;
-  b.referenced = new Set(
-    [...mediaItems(document)].flatMap(({ src, originalSrc }) => [src, originalSrc].filter(isBridgePath)),
-  );
+  b.referenced = new Set([...mediaItems(document)].flatMap(itemSources).map(fileSource).filter(isBridgePath));
   Object.assign(b, { behind: false, initializing: false, error: null, saveError: null });
   panels.agentActivity?.setConnected(true);
 }
@@ -297,6 +297,8 @@ async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boo
   if (gestureRuns() || !projectEqual(liveDocument(), local)) return false;
   session.projectName = name ?? session.projectName;
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
+  // A document that lacked nothing but these would count as a change.
+  fillLatePosters(project);
   const restorePlace = keepPlace();
   applyStep({
     ...project,

@@ -1,6 +1,10 @@
-/** Still pictures of films that could be opened without reading them: made one by one, once the project is on screen. */
+/**
+ * The still pictures of films, which no saved or merged document carries. Those of films that could be opened without
+ * reading them are made one by one, once the project is on screen.
+ */
 import type { Project } from '#core/document/types.ts';
 import { decode } from '../media/decode.ts';
+import { currentEntry } from '../session/history-list.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { bridge } from './bridge.ts';
@@ -9,6 +13,10 @@ const pending = new Set<string>();
 /** By source. They stay as long as the page, so that every document opened later gets them. */
 const late = new Map<string, string>();
 let isRunning = false;
+
+export function keepPoster(source: string, poster: string): void {
+  late.set(source, poster);
+}
 
 export function queuePoster(source: string): void {
   pending.add(source);
@@ -31,8 +39,10 @@ async function makePosters(): Promise<void> {
       () => undefined,
     );
     if (!poster) continue;
-    late.set(source, poster);
+    keepPoster(source, poster);
     for (const { media } of bridge?.media.values() ?? []) if (media.src === source) media.poster = poster;
+    // The undo step too, or the next commit would take the picture for an edit.
+    fillLatePosters(currentEntry() ?? { layers: [] });
     if (fillLatePosters(session.state)) panels.library?.render();
   }
   isRunning = false;

@@ -1,9 +1,11 @@
 /** The files of the linked project as the library uses them: its folders, and the ways in which media get there. */
 import type { Asset } from '#core/document/types.ts';
+import { extensionOf, isPackable } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
-import { soundBase, sourceBlob } from '#core/media/media-store.ts';
+import { releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
+import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
@@ -51,14 +53,24 @@ function connected(): Bridge {
 }
 
 /** Writes a file into the project and makes it ready to play. */
-export async function importIntoProject(file: File, folder: string): Promise<ImportedFile> {
+export async function importIntoProject(chosen: File, folder: string): Promise<ImportedFile> {
   const b = connected();
+  const isTaken = b.info.storage === 'folder' || isPackable(extensionOf(chosen.name));
+  const file = isTaken ? chosen : await packableCopy(chosen);
   const path = await b.client.addMedia(file.name, file, { folder });
   b.saved.add(path);
   const media = await bridgeMedia(b.client, { src: path }, { cache: b });
   notePaths(b, media, path);
   b.referenced.add(path);
   return media as ImportedFile;
+}
+
+/** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */
+async function packableCopy(file: File): Promise<File> {
+  const { src, originalSrc } = await importMedia(file, { onStatus: status });
+  const bytes = await sourceBlob(src);
+  for (const source of [src, originalSrc]) if (source) releaseMedia(source);
+  return new File([bytes], `${stripExtension(file.name)}.${mediaExtension('', bytes.type)}`);
 }
 
 /** Writes the media of assets that only the page has. Says what it wrote, or why it couldn't; never rejects. */

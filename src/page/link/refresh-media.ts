@@ -7,8 +7,8 @@ import { reloadBridgeProject } from './open-project.ts';
 import { isBridgePath } from './service-address.ts';
 
 /** Without paths all of them. */
-export function refreshBridgeMedia(b: Bridge, paths: readonly string[]): Promise<void> {
-  return enqueueBridge(async () => {
+export async function refreshBridgeMedia(b: Bridge, paths: readonly string[]): Promise<void> {
+  await enqueueBridge(async () => {
     if (bridge !== b) throw new Error(CONNECTION_CHANGED);
     if (b.conflicts.length) {
       throw new AgentFailure('Resolve editor conflicts before refreshing media', 'CONFLICT_PENDING');
@@ -24,4 +24,6 @@ export function refreshBridgeMedia(b: Bridge, paths: readonly string[]): Promise
     if (b.error) throw new Error(b.error);
     await syncBridgeFilesNow();
   });
+  // The person was at work, and the reload has stood back.
+  if (b.behind) await b.hooks.lookAgain();
 }

@@ -32,6 +32,8 @@ export function isBridgePath(source: unknown): source is string {
   );
 }
 
+export const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
 /**
  * The service under a host name of the medium's own. Browsers open six connections to a host at most: five films that
  * fill their buffers would otherwise hold up every save. All names below `localhost` mean this computer.

@@ -14,12 +14,16 @@ import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts } from '../draw/fonts.ts';
 import { drawTextCanvas, type TextTiming } from '../draw/text-canvas.ts';
 import { operationPerformance } from '../kit/performance-overlay.ts';
+import { mapMedia } from '../media/media-tasks.ts';
 import type { BridgeClient } from './client.ts';
 import { sha256 } from './hash.ts';
 import { isBridgePath } from './service-address.ts';
 
 /** Rises whenever texts are drawn in another way without a new version of the application. */
 const TEXT_RASTER_VERSION = 1;
+
+/** The canvas width of a document that names none. */
+const USUAL_WIDTH = 1280;
 
 type TextClip = Pick<Layer, 'text'>;
 type MapSource = (source: string) => string;
@@ -51,6 +55,17 @@ export async function renderAgentText(
   for (const [name, milliseconds] of Object.entries(samples)) operationPerformance.record(name, milliseconds);
   if (!picture) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
   return { src: registerMedia(picture), dimensions };
+}
+
+/** The pictures of a document's text clips, several at a time. Clips without an id go by the one that they will get. */
+export async function drawTexts<Clip extends TextClip & { id?: string }>(
+  { layers = [], width = USUAL_WIDTH }: { layers?: readonly Clip[]; width?: number },
+  draw: (clip: Clip & { id: string }, width: number) => Promise<TextPicture>,
+): Promise<Map<string, TextPicture>> {
+  const clips = layers.flatMap((clip, index) =>
+    clip.text ? [{ ...clip, id: clip.id ?? `layer-${index + 1}` }] : [],
+  );
+  return new Map(await mapMedia(clips, async (clip) => [clip.id, await draw(clip, width)] as const));
 }
 
 interface TextDocument {

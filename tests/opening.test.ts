@@ -1,0 +1,135 @@
+/** Projects that are hard to open, and what a reload or a second opening must leave as it is. */
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { afterAll, expect, test, vi } from 'vitest';
+import { HISTORY_FILE, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { picture, type Served } from '#desktop/service/testing/served-project.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+import { clipAt, clipOnDisk, grab, says, serveTwoClips } from './support/two-clips.ts';
+
+const { editor, bench, serve } = serveTwoClips();
+const films = filmFolder();
+afterAll(films.dispose);
+
+const origins = () => ({ origins: [editor.address] });
+const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 60_000 });
+
+function made(name: string, ...args: string[]): Uint8Array {
+  films.ffmpeg(...args, name);
+  return films.read(name);
+}
+/** The browser of these tests can't decode its pictures, and plays its sound. */
+const phoneFilm = (name: string, seconds: number) =>
+  made(
+    name,
+    ...[...testPicture('30', seconds), ...testTone(seconds)],
+    ...['-c:v', 'libx265', '-x265-params', 'log-level=none', '-tag:v', 'hvc1', '-pix_fmt', 'yuv420p'],
+  );
+const scan = (name: string) => made(name, ...testPicture('1', 1), '-frames:v', '1');
+
+/** Moves "b", and gives the document once that is saved. */
+async function edit(page: Page, service: Served): Promise<StoredProject> {
+  const { x } = clipOnDisk(service, 'b')!.placement;
+  await (await grab(page, 'b'))(-30, 0);
+  await page.mouse.up();
+  await eventually(() => expect(clipOnDisk(service, 'b')!.placement.x).toBeLessThan(x));
+  return onDisk(service);
+}
+
+/** As another program would. Waits until the page has taken it in. */
+async function rewrite(page: Page, service: Served, change: (document: StoredProject) => object) {
+  await page.locator('#status').evaluate((line) => line.replaceChildren());
+  writeFileSync(join(service.root, PROJECT_FILE), JSON.stringify(change(onDisk(service))));
+  await says(page, '외부 변경을 반영했습니다.');
+}
+
+const names = (items: StoredProject['assets']) => items?.map(({ name }) => name);
+
+test('a folder of awkward files opens once all are there, and is saved whatever becomes of them', async () => {
+  const film = 'media/여행 #1.mov';
+  const layers = [
+    { ...clipAt('film', -300), src: film },
+    { ...clipAt('scan', 0), src: 'media/scan?.tiff' },
+    clipAt('b', 300),
+  ];
+  const files = { [film.normalize('NFD')]: phoneFilm('a.mov', 1), 'media/scan?.tiff': scan('a.tiff') };
+  const service = await bench.open({ [PROJECT_FILE]: { layers }, ...files }, 'awkward', origins());
+  const path = (name: string) => join(service.root, name.normalize('NFD'));
+  const page = await openServed(editor, service);
+  await says(page, '프로젝트를 열지 못했습니다: b.png: ');
+  writeFileSync(path('media/b.png'), picture('b'));
+  await says(page, '에 연결했습니다.');
+  const { assets } = await edit(page, service);
+  expect(clipOnDisk(service, 'film')).toMatchObject({
+    src: expect.stringMatching(/-proxy\.mp4$/),
+    originalSrc: film,
+  });
+  expect(readdirSync(path('media')).filter((name) => name.includes('editing'))).toHaveLength(1);
+
+  writeFileSync(path(film), phoneFilm('b.mov', 0.5));
+  await eventually(() => expect(clipOnDisk(service, 'film')!.video!.duration).toBeLessThan(0.7));
+  await page.close();
+
+  const again = await openServed(editor, service);
+  rmSync(path(film));
+  await rewrite(again, service, (document) => ({ ...document, name: 'Renamed' }));
+  expect(names((await edit(again, service)).assets)).toEqual(names(assets));
+  expect(clipOnDisk(service, 'film')!.originalSrc).toBe(film);
+});
+
+test('a package takes what the web editor takes, and its undo history brings no deleted asset back', async () => {
+  const file = join(bench.folder, 'Package.vbrv');
+  await (await serve()).exportFile(file);
+  const service = await bench.serve(file, origins());
+  const page = await openServed(editor, service);
+  scan('scan.tiff');
+  phoneFilm('phone.mov', 1);
+  await page.click('#importAssets');
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('menuitem', { name: '파일' }).click(),
+  ]);
+  await chooser.setFiles([films.path('scan.tiff'), films.path('phone.mov')]);
+  await eventually(() => expect(onDisk(service).assets).toHaveLength(5));
+  await rewrite(page, service, ({ layers, assets, ...rest }) => ({
+    ...rest,
+    layers: layers!.slice(1),
+    assets: assets!.slice(1),
+  }));
+  await page.locator('#assets [aria-label$=": phone.mov"] img[src^="data:image/jpeg"]').waitFor();
+  const { assets } = await edit(page, service);
+  await page.close();
+
+  // Nor does a damaged step keep the project from opening.
+  const history = JSON.parse(readFileSync(join(service.root, HISTORY_FILE), 'utf8'));
+  history.entries[0] = { layers: [null], fonts: 5 };
+  writeFileSync(join(service.root, HISTORY_FILE), JSON.stringify(history));
+  const again = await openServed(editor, service);
+  expect(names((await edit(again, service)).assets)).toEqual(names(assets));
+});
+
+test('a caption is drawn once, whatever is opened or reloaded', async () => {
+  const caption = (content: string) => ({ id: content, text: { content } });
+  const filled = { type: 'star', paint: { fills: [{ id: 'fill', type: 'image', src: 'media/b.png' }] } };
+  const layers = [caption('one'), caption('two'), { id: 'star', shape: filled }];
+  const files = { [PROJECT_FILE]: { layers }, 'media/b.png': picture('b') };
+  const service = await bench.open(files, 'captions', origins());
+  const before = `
+    window.drawn = 0;
+    const { toDataURL } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.toDataURL = function (...args) {
+      window.drawn += 1;
+      return toDataURL.apply(this, args);
+    };`;
+  const page = await openServed(editor, service, { before });
+  expect(await page.evaluate('drawn')).toBe(2);
+  await rewrite(page, service, () => ({ layers: [...layers, caption('three')] }));
+  expect(await page.evaluate('drawn')).toBe(3);
+
+  const cache = join(bench.folder, 'cache/text-rasters');
+  const kept = () => readdirSync(cache, { recursive: true }).filter((name) => `${name}`.endsWith('.png'));
+  await eventually(() => expect(existsSync(cache) && kept()).toHaveLength(3));
+  expect(await (await openServed(editor, service, { before })).evaluate('drawn')).toBe(0);
+});

@@ -7,6 +7,7 @@ import { comparisonStateHash } from '../link/exchanged-document.ts';
 import { prepareDesktopPresentation } from '../link/presentation.ts';
 import { dirty } from '../session/history.ts';
 import { panels, type TimelineSearchAction } from '../session/panels.ts';
+import { session } from '../session/session.ts';
 import { type AgentRun, answerCommand, startRun } from './agent-run.ts';
 import { wantedNames } from './command-values.ts';
 import { compareProposal } from './compare.ts';
@@ -48,7 +49,8 @@ function failureOf(error: Error & { code?: unknown; diagnostic?: unknown }): Age
 const OPERATIONS: Record<Exclude<AgentOp, 'cancel-export'>, (run: AgentRun) => Promise<unknown>> = {
   state: tellState,
   async wait(run) {
-    await prepareDesktopPresentation();
+    // A stage that plays has no picture to wait for: its films come and go.
+    if (!session.playing) await prepareDesktopPresentation();
     const { revision } = run.args;
     const requested = revision === undefined ? {} : { requestedRevision: revision };
     return answerCommand(run, { ready: true, mediaReady: true, ...requested });

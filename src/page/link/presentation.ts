@@ -35,13 +35,20 @@ export async function prepareDesktopPresentation(): Promise<void> {
 async function mediaShown(id: string, image: StageView['image']): Promise<void> {
   if ('decode' in image) return image.decode();
   if (!isVideo(image)) return;
+  // The person may move on meanwhile, and the stage lets go of the film.
+  const released = new AbortController();
+  const { signal } = released;
+  image.addEventListener('emptied', () => image.getAttribute('src') || released.abort(), { signal });
   try {
-    if (image.seeking && !image.error) await waitVideo(image, 'seeked');
-    if (image.error || image.readyState < HAVE_CURRENT_DATA) await waitVideo(image, 'loadeddata');
+    if (image.seeking && !image.error) await waitVideo(image, 'seeked', { signal });
+    if (image.error || image.readyState < HAVE_CURRENT_DATA) await waitVideo(image, 'loadeddata', { signal });
   } catch (error) {
+    if (signal.aborted) return;
     const clip = session.state.layers.find((layer) => layer.id === id) ?? { id, src: '' };
     const { media = mediaState(image) } = error as { media?: object };
     throw videoFrameError(error, clip, 'preview', { media });
+  } finally {
+    released.abort();
   }
 }
 

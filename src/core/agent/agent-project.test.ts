@@ -127,6 +127,15 @@ test('a text keeps its font size wherever it is moved; a subtitle sits low', () 
   expect(subtitle!.placement.y).toBe(0.45 * 720 - 40);
 });
 
+test.each([
+  ['longer', { width: 200, height: 80 }, 1],
+  ['the same', caption.dimensions, 0.5],
+  ['of an unknown size', undefined, 0.5],
+])('a saved text whose words became %s keeps the size of its letters', (_, dimensions, scale) => {
+  const saved = { id: 'title', text: { content: 'New words' }, dimensions, placement: { x: 7, scale: 0.5 } };
+  expect(open({ layers: [saved] }).layers[0]!.placement).toMatchObject({ x: 7, scale });
+});
+
 describe('effect ranges on a clip', () => {
   const range = { at: 1, duration: 2, effect: 'shake' };
   const clip = (effects: object[], timing = { start: 1, end: 9 }) => ({

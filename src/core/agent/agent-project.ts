@@ -19,7 +19,7 @@ import type { Effect, TimeRange } from '../effects/types.ts';
 import { mapSources, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { normalizeText } from '../graphics/text.ts';
-import { placementForText } from '../graphics/text-placement.ts';
+import { placementForText, redrawnPlacement } from '../graphics/text-placement.ts';
 import { t } from '../language/i18n.ts';
 import { SOUND, soundOf } from '../media/media-store.ts';
 import {
@@ -201,7 +201,7 @@ function expandClip(
     ...(originalSrc && { originalSrc }),
     ...(poster && { poster }),
     placement: written.text
-      ? { ...textPlace(written.text, dimensions!, canvas), ...written.placement }
+      ? { ...textPlace(written.text, dimensions!, canvas), ...redrawnPlacement(written, dimensions!, canvas) }
       : (written.placement ?? { x: 0, y: 0, scale: 1 }),
     ...(video && { video }),
     timing: clipTiming(written.timing, video),

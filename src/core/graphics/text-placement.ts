@@ -136,3 +136,19 @@ export function resizeTextBox<L extends Pick<Layer, 'placement' | 'dimensions' |
     },
   };
 }
+
+/**
+ * The placement of a stored text whose picture came out in another size than the clip tells, as when an agent has changed
+ * its words. A scale belongs to the size it was stored with, so it follows, and the letters stay as large as they were.
+ */
+export function redrawnPlacement<Written extends Partial<Placement> | undefined>(
+  { placement, dimensions }: { placement?: Written; dimensions?: Size | undefined },
+  drawn: Size,
+  canvas: Size,
+): Written | undefined {
+  if (!placement?.scale || !dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return placement;
+  const change = fitScale(dimensions, canvas) / fitScale(drawn, canvas);
+  return change === 1
+    ? placement
+    : { ...placement, scale: within(placement.scale * change, MIN_SCALE, MAX_SCALE) };
+}

@@ -1,7 +1,9 @@
 /** The sizes at which clips are drawn, which saved documents leave out: without them clips can't be placed. */
 import type { ClipState } from '#core/agent/types.ts';
+import { canvasConfig } from '#core/document/canvas.ts';
 import type { Size } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
+import { redrawnPlacement } from '#core/graphics/text-placement.ts';
 import type { OpenProject } from './open-projects.ts';
 import { sendCommand } from './service-client.ts';
 
@@ -15,6 +17,8 @@ export async function fillClipSizes(document: StoredProject, project: OpenProjec
   const files = new Map(document.assets?.map(({ src, dimensions }) => [src, dimensions]));
   for (const clip of document.layers ?? []) {
     const size = drawn.get(clip.id) ?? (clip.text ? undefined : files.get(clip.src));
-    if (size && (clip.text || !clip.dimensions)) clip.dimensions = size;
+    if (!size || (clip.dimensions && !clip.text)) continue;
+    if (clip.placement) clip.placement = redrawnPlacement(clip, size, canvasConfig(document))!;
+    clip.dimensions = size;
   }
 }

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createVideoProject } from '#desktop/app/new-project.ts';
+import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
@@ -133,6 +134,20 @@ test('projects of a command line open once each, and only editors may ask for th
   await eventually(() => expect(window.isClosed).toBe(true));
   expect(readJson(service.projectPath).layers).toEqual([]);
   expect(started.questions).toHaveLength(3);
+  void started.application.quit();
+  await started.application.ended;
+});
+
+test('opening a project whose page has crashed brings its editor back', async () => {
+  const target = projectFolder('Crashes');
+  const started = await desk.start(target);
+  const { window, service } = await started.application.projects.open(target);
+  const gone = new Promise((resolve) => window.on('gone', resolve));
+  (window as ChromiumWindow).session.send('Page.crash').catch(() => {});
+  await gone;
+  await eventually(() => expect(service.hasEditor()).toBe(false));
+  expect((await started.control('POST', '/open', { target })).status).toBe(200);
+  expect(await service.request('wait', { latest: true })).toMatchObject({ result: { ready: true } });
   void started.application.quit();
   await started.application.ended;
 });

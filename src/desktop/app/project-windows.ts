@@ -17,6 +17,7 @@ const READY_MS = 180_000;
 const SAVE_MS = 8000;
 const THUMBNAIL_MS = 3000;
 const THUMBNAIL_WIDTH = 320;
+const REVIVE_PAUSE_MS = 100;
 const LONGEST_FILE = 300;
 /** What stands before the name in the title of a window with unsaved changes. */
 const UNSAVED = '• ';
@@ -87,6 +88,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   const editors = new Map<string, Editor>();
   const opening = new Map<string, Opening>();
   const loadingWindows = new Map<string, LoadingWindow>();
+  /** Those whose page has crashed, until a new one gives a sign of life. */
+  const crashed = new WeakSet<Editor>();
 
   const isNoneLeft = () => editors.size === 0 && loadingWindows.size === 0;
 
@@ -99,10 +102,20 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     }
     const known = editors.get(root);
     if (known) {
+      if (crashed.has(known)) await revive(known);
       await known.window.show();
       return known;
     }
     return begin(root);
+  }
+
+  /** A crashed page answers nothing, not even the wish to show it. */
+  async function revive({ window, service }: Editor): Promise<void> {
+    window.reload();
+    for (const end = Date.now() + READY_MS; !service.hasEditor(); await wait(REVIVE_PAUSE_MS)) {
+      if (window.isClosed) throw openCanceled();
+      if (Date.now() > end) throw tooSlow();
+    }
   }
 
   function begin(root: string): Promise<Editor> {
@@ -160,10 +173,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       editor = { window, service, root, loading, name, loaded: false, closing: null, relocated: false };
       admit(editor, settle);
       loading.signal.throwIfAborted();
-      timer = setTimeout(
-        () => settle(new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'))),
-        READY_MS,
-      );
+      timer = setTimeout(() => settle(tooSlow()), READY_MS);
       const address = `app://vimbrel/edit/#bridge=${encodeURIComponent(service.base)}`;
       await Promise.all([window.load(address), ready]);
       if (loading.signal.aborted || window.isClosed) throw openCanceled();
@@ -194,8 +204,12 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   function admit(editor: Editor, settle: Opening['settle']): void {
     const { window, service, root } = editor;
     editors.set(root, editor);
-    window.on('gone', () => settle(new Error('Editor process stopped while opening the project')));
+    window.on('gone', () => {
+      crashed.add(editor);
+      settle(new Error('Editor process stopped while opening the project'));
+    });
     window.on('title', (title) => {
+      crashed.delete(editor);
       editor.name = /^(?:• )?(.*) · VIMBREL/s.exec(title)?.[1] ?? editor.name;
     });
     window.holdOpen((wish) => {
@@ -316,6 +330,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     },
   };
 }
+
+const tooSlow = () => new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'));
 
 /** Of a page that can't be asked to save. One that is just connecting anew may hold changes, and its title says so. */
 const holdsNothing = ({ window, service }: Editor) =>

@@ -93,6 +93,7 @@ test('a package takes what the web editor takes, and its undo history brings no 
   ]);
   await chooser.setFiles([films.path('scan.tiff'), films.path('phone.mov')]);
   await eventually(() => expect(onDisk(service).assets).toHaveLength(5));
+  expect(await page.locator('.bridge-progress').textContent()).toMatch(/^phone\.mov · /);
   await rewrite(page, service, ({ layers, assets, ...rest }) => ({
     ...rest,
     layers: layers!.slice(1),

@@ -90,6 +90,8 @@ async function loadMedia(
   const names = new Map(
     [...(document.assets ?? []), ...(document.layers ?? [])].map(({ src, name }) => [src, name]),
   );
+  for (const { src, originalSrc, name } of document.assets ?? [])
+    b.progress.setName(originalSrc ?? src, name);
 
   const media = new Map<string, MediaRecord>();
   const total = requests.size;

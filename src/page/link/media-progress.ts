@@ -14,10 +14,13 @@ const PHASES = localized(
   }),
 );
 const DONE: ReadonlySet<string> = new Set(['ready', 'audio-recovered']);
+const BY_CONTENT = /^media\/[0-9a-f]{64}/;
 const HIDE_MS = 1500;
 
 export interface MediaProgress {
   update(status: MediaJobStatus): void;
+  /** What the person calls a file of a package, whose path is a row of digits. */
+  setName(path: string, name: string): void;
   close(): void;
 }
 
@@ -36,6 +39,7 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
   cancel.addEventListener('click', () => void client.cancel().catch(() => {}));
   panel.append(label, bar, cancel);
   document.body.append(panel);
+  const names = new Map<string, string>();
   let hiding = 0;
 
   return {
@@ -43,7 +47,7 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
       clearTimeout(hiding);
       panel.hidden = false;
       const text = Object.hasOwn(PHASES, phase) ? PHASES[phase] : phase;
-      label.textContent = [path, text, error].filter(Boolean).join(' · ');
+      label.textContent = [path && (names.get(path) ?? path), text, error].filter(Boolean).join(' · ');
       if (typeof progress === 'number' && Number.isFinite(progress)) bar.value = progress;
       else bar.removeAttribute('value');
       cancel.textContent = t('처리 취소');
@@ -53,6 +57,9 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
           panel.hidden = true;
         }, HIDE_MS);
       }
+    },
+    setName(path, name) {
+      if (BY_CONTENT.test(path)) names.set(path, name);
     },
     close() {
       clearTimeout(hiding);

@@ -59,6 +59,7 @@ export async function importIntoProject(chosen: File, folder: string): Promise<I
   const file = isTaken ? chosen : await packableCopy(chosen);
   const path = await b.client.addMedia(file.name, file, { folder });
   b.saved.add(path);
+  b.progress.setName(path, chosen.name);
   const media = await bridgeMedia(b.client, { src: path }, { cache: b });
   notePaths(b, media, path);
   b.referenced.add(path);

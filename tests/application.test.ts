@@ -147,7 +147,7 @@ test('opening a project whose page has crashed brings its editor back', async ()
   await gone;
   await eventually(() => expect(service.hasEditor()).toBe(false));
   expect((await started.control('POST', '/open', { target })).status).toBe(200);
-  expect(await service.request('wait', { latest: true })).toMatchObject({ result: { ready: true } });
+  expect(await service.request('state', {})).toMatchObject({ result: { ready: true, project: 'Crashes' } });
   void started.application.quit();
   await started.application.ended;
 });

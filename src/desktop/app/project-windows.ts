@@ -116,6 +116,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       if (window.isClosed) throw openCanceled();
       if (Date.now() > end) throw tooSlow();
     }
+    await service.request('wait', { latest: true });
   }
 
   function begin(root: string): Promise<Editor> {

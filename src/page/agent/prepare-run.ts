@@ -97,17 +97,18 @@ async function catchUp({ b, op, args }: AgentRun): Promise<void> {
   }
 }
 
-/** Waits for the jobs that are there now. */
+/** Waits for the project to open, and for the jobs that are there now. */
 async function waitForBridgeQueue(b: Bridge): Promise<void> {
   const started = performance.now();
   let isDone = false;
   const done = bridgeQueue.then(() => {
     isDone = true;
   });
-  while (!isDone) {
+  while (!isDone || b.initializing) {
     if (bridge !== b) throw new Error(CONNECTION_CHANGED);
     if (b.error) throw new Error(b.error);
     if (performance.now() - started > QUEUE_MS) throw new Error('Timed out waiting for project changes');
-    await Promise.race([done, new Promise((resolve) => setTimeout(resolve, PAUSE_MS))]);
+    const pause = new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    await (isDone ? pause : Promise.race([done, pause]));
   }
 }

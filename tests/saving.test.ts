@@ -139,6 +139,7 @@ test('saves that are slow, refused or never answered lose nothing and bring noth
   await nudge(page);
   await says(page, 'ENOSPC');
   await isSavedAt(service, 303);
+  await says(page, '저장됨');
   expect(await conflictsOf(service)).toEqual([]);
 });
 

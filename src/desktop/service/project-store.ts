@@ -9,7 +9,7 @@ import { randomHex, sha } from './digest.ts';
 import { statSignature } from './media-tasks.ts';
 import { archiveStatSignature } from './package-reader.ts';
 import { packFolder } from './packing.ts';
-import { errorMessage } from './request-error.ts';
+import { errorMessage, RequestError } from './request-error.ts';
 import { createRevisions } from './revisions.ts';
 import { writeMarker } from './source-marker.ts';
 import { readIfThere, writeAtomic } from './stored-file.ts';
@@ -48,6 +48,9 @@ interface PlannedWrite {
   backedUp?: boolean;
   written?: boolean;
 }
+
+/** Whoever asked for the change can make it again, from what the disk has now. */
+class OutdatedWrite extends RequestError {}
 
 /** Changes in the same instant may leave a file's times alone. */
 const SETTLED_MS = 1000;
@@ -106,7 +109,9 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
         if (archive) await writeBack(archive, { project, history });
       } catch (error) {
         await restore(plan);
-        throw new Error(`Project save failed: ${errorMessage(error)}`);
+        throw error instanceof OutdatedWrite
+          ? error
+          : new Error(`Project save failed: ${errorMessage(error)}`);
       }
       const revision = revisions.remember(bytes);
       seen = { revision, signature: '' };
@@ -197,13 +202,20 @@ async function writePlan(plan: readonly PlannedWrite[], safety: { durable: boole
     write.backedUp = true;
   }
   for (const write of plan) {
-    if (write.bytes) await writeAtomic(write.file, write.bytes, safety);
+    if (write.bytes)
+      await writeAtomic(write.file, write.bytes, { ...safety, beforeMove: () => checkUntouched(write) });
     else await rm(write.file, { force: true });
     write.written = true;
   }
   for (const write of plan) {
     if (!(await holdsOurs(write))) throw new Error('The project changed during save');
   }
+}
+
+/** Backups and a long undo history take their time, in which another program may have written what this save would replace. */
+async function checkUntouched({ file, previous }: PlannedWrite): Promise<void> {
+  const found = await readIfThere(file);
+  if (found && !previous?.equals(found)) throw new OutdatedWrite(412, 'The project changed on disk');
 }
 
 /** Whether a file still is as this save left it. */

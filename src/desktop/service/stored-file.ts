@@ -6,12 +6,12 @@ import { isMissing } from './request-error.ts';
 
 /**
  * Replaces a file in one step. A durable file's bytes are on the disk before the old ones are gone, so that it also
- * survives a power cut; what can be made again does without that wait.
+ * survives a power cut; what can be made again does without that wait. `beforeMove` may fail, which keeps the old file.
  */
 export async function writeAtomic(
   file: string,
   data: string | Uint8Array,
-  { durable = false }: { durable?: boolean } = {},
+  { durable = false, beforeMove }: { durable?: boolean; beforeMove?: () => Promise<void> } = {},
 ): Promise<void> {
   const temporary = `${file}.${randomHex(4)}.tmp`;
   try {
@@ -22,6 +22,7 @@ export async function writeAtomic(
     } finally {
       await output.close();
     }
+    await beforeMove?.();
     await rename(temporary, file);
     if (durable) await syncFolder(dirname(file));
   } catch (error) {

@@ -1,5 +1,6 @@
 /** Several writers change one project at random. `WRITER_STEPS` asks for more changes from each of them. */
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { normalizeProject } from '#core/document/project.ts';
@@ -8,6 +9,7 @@ import { randomSource } from '#core/document/testing.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { sha } from './digest.ts';
 import { packFolder } from './packing.ts';
+import { createProjectStore } from './project-store.ts';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 
 const STEPS = Number(process.env.WRITER_STEPS ?? 15);
@@ -186,3 +188,17 @@ test.each(['folder', 'archive'])(
   },
   30_000 + STEPS * 1500,
 );
+
+test('a save that is under way gives way to what another program has written since it began', async () => {
+  const root = workshop.write({ 'project.vimbrel': { layers: [] } }, 'overtaken');
+  const projectPath = join(root, 'project.vimbrel');
+  const store = await createProjectStore({ root, projectPath, archive: null, log() {} });
+  const project = { name: 'saved', layers: [] };
+  const saving = store.persist({
+    ...{ project, bytes: Buffer.from(JSON.stringify(project)), previous: readFileSync(projectPath) },
+    history: { index: 0, meta: [], entries: [project] },
+  });
+  writeFileSync(projectPath, 'theirs');
+  await expect(saving).rejects.toMatchObject({ status: 412 });
+  expect([readFileSync(projectPath, 'utf8'), readdirSync(root)]).toEqual(['theirs', ['project.vimbrel']]);
+});

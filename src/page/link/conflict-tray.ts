@@ -3,6 +3,7 @@
  * meanwhile: what the person had stays until they choose.
  */
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { conflictValue } from './conflict-value.ts';
 
@@ -68,7 +69,7 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
     const frames = element('div', 'conflict-frames');
     const pictures = [t('내 편집 (적용 중)'), other].map((caption) => {
       const figure = element('figure');
-      const image = element('img');
+      const image = Object.assign(element('img'), { alt: '' });
       const text = element('figcaption', '', caption);
       const area = element('div', 'conflict-frame');
       area.append(image);
@@ -142,6 +143,8 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
   const stopFollowing = onLocaleChange(render);
   return {
     update(next) {
+      // Each outside change asks again: the button that a person is about to press stays the same one.
+      if (projectEqual(next, conflicts)) return;
       conflicts = next;
       for (const id of previews.keys()) {
         if (!next.some(({ key }) => id.startsWith(`${key}\n`))) previews.delete(id);

@@ -3,11 +3,12 @@ import type { ConflictChoice, StoredConflict } from '#core/desktop/project-servi
 import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt, withValueAt } from '#core/document/project-merge.ts';
+import type { Project } from '#core/document/types.ts';
+import { mapSources } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { frameLabel } from '../agent/sheet-frames.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { dirty } from '../session/history.ts';
 import { panels } from '../session/panels.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { snapshot } from '../session/snapshot.ts';
@@ -16,7 +17,7 @@ import { bridge, enqueueBridge } from './bridge.ts';
 import { renderBridgeDocument } from './captions.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
 import { liveDocument } from './exchanged-document.ts';
-import { saveToBridgeNow } from './save.ts';
+import { hasUnsaved, saveToBridgeNow } from './save.ts';
 
 let tray: ConflictTray | null = null;
 
@@ -57,11 +58,17 @@ export function conflictLabel({ path, entityName }: StoredConflict): string {
 }
 
 async function conflictPreview({ path, theirs }: StoredConflict): Promise<ConflictPreview> {
-  if (!bridge) throw new Error('No project service');
+  const b = bridge;
+  if (!b) throw new Error('No project service');
   const mine = normalizeProject(snapshot());
-  const proposed = await renderBridgeDocument(withValueAt(liveDocument(), path, theirs), {
+  // The other side names media by their paths.
+  const document = mapSources(
+    withValueAt(liveDocument(), path, theirs) as Project,
+    (file) => b.media.get(file)?.media.src ?? file,
+  );
+  const proposed = await renderBridgeDocument(document, {
     // The live document's captions stay as they are.
-    textMedia: new Map(bridge.textMedia),
+    textMedia: new Map(b.textMedia),
   });
   const frame = previewFrame(path);
   const pictures = [];
@@ -91,7 +98,7 @@ async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice)
   try {
     await enqueueBridge(async () => {
       // The service decides on the document as it is now.
-      if (dirty()) await saveToBridgeNow();
+      if (hasUnsaved(b)) await saveToBridgeNow();
       await b.client.resolveConflict(conflict.key, choice);
     });
   } catch (error) {

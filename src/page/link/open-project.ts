@@ -266,6 +266,8 @@ async function reload(b: Bridge): Promise<void> {
   b.info = await b.client.info();
   const { document, version, incoming } = await readIncoming(b);
   if (bridge !== b) return;
+  // Whatever kept the document from loading is over, also when the merge has to wait.
+  b.error = null;
   b.behind = true;
   if (!(await mergeIntoLive(b, incoming))) return;
   takeOver(b, { document, version, incoming });

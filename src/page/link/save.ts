@@ -96,6 +96,8 @@ export async function saveToBridgeNow({ whole = false } = {}): Promise<void> {
     // Only then does the page know what is its own on the disk: else an edit that was undone since would come back.
     if (b.unanswered?.version === b.version) await deliver(b, b.unanswered.save);
     await deliver(b, await prepareSave(b, { whole }));
+    // The status line may still say the opposite.
+    if (b.saveError) status(t('저장됨'));
     b.saveError = null;
   } catch (error) {
     saveFailed(b, error as Error);

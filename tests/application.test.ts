@@ -126,11 +126,26 @@ test('projects of a command line open once each, and only editors may ask for th
   expect(window.isClosed).toBe(false);
   saving.mockRestore();
 
-  // An edit right before somebody presses the close button twice.
+  // An edit whose save has to wait: no reload drops it while the page connects anew, nor does closing twice.
   expect(readJson(service.projectPath).layers).toHaveLength(1);
+  let release = () => {};
+  void service.withProjectLock(
+    () =>
+      new Promise<void>((resolve) => {
+        release = resolve;
+      }),
+  );
   await window.evaluate(`document.body.dispatchEvent(
     new KeyboardEvent('keydown', { key: 'Delete', code: 'Delete', bubbles: true })); 0`);
-  await Promise.all([projects.close(one), projects.close(one)]);
+  await eventually(() => expect(window.title).toMatch(/^• /));
+  const reload = vi.spyOn(window, 'reload');
+  const connected = vi.spyOn(service, 'hasEditor').mockReturnValue(false);
+  await projects.reload(one);
+  expect(reload).not.toHaveBeenCalled();
+  connected.mockRestore();
+  const closing = Promise.all([projects.close(one), projects.close(one)]);
+  release();
+  await closing;
   await eventually(() => expect(window.isClosed).toBe(true));
   expect(readJson(service.projectPath).layers).toEqual([]);
   expect(started.questions).toHaveLength(3);

@@ -1,0 +1,83 @@
+/** The application as it is shipped ends in every way that it can, while somebody edits. */
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { afterAll, expect, test, vi } from 'vitest';
+import { packFolder } from '#desktop/service/packing.ts';
+import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { builtApplication, type MainProcess } from './support/main-process.ts';
+import { twoClips } from './support/two-clips.ts';
+
+vi.setConfig({ testTimeout: 300_000 });
+
+const { start } = builtApplication();
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+const shownX = async (page: Page) => Number(await page.inputValue('#x'));
+
+async function moveTo(page: Page, x: number): Promise<void> {
+  await page.fill('#x', String(x));
+  await page.keyboard.press('Enter');
+}
+
+interface Edits {
+  /** The place that the service has confirmed. */
+  saved: number;
+  last: number;
+}
+
+/** Moves the selected clip pixel by pixel until the service has saved twice. How soon it does is `saving.test.ts`'s matter. */
+async function editWithoutPause(page: Page): Promise<Edits> {
+  const base = decodeURIComponent(await page.evaluate(() => location.hash.slice('#bridge='.length)));
+  let last = await shownX(page);
+  const saved = new Set([last]);
+  while (saved.size < 3) {
+    await moveTo(page, ++last);
+    const { layers } = await (await fetch(`${base}project`)).json();
+    saved.add(layers[1].placement.x);
+  }
+  return { saved: Math.max(...saved), last };
+}
+
+const endings = {
+  async 'a killed page'({ page, killPages, signal }: MainProcess): Promise<Edits> {
+    const edits = await editWithoutPause(page);
+    await killPages();
+    await signal('SIGKILL');
+    return edits;
+  },
+  async 'a killed main process'({ page, signal }: MainProcess): Promise<Edits> {
+    const edits = await editWithoutPause(page);
+    await signal('SIGKILL');
+    return edits;
+  },
+  async 'quitting twice while a number is typed'({ page, signal }: MainProcess): Promise<Edits> {
+    await editWithoutPause(page);
+    await page.fill('#x', '-50');
+    await Promise.all([signal('SIGTERM'), signal('SIGINT')]);
+    return { saved: -50, last: -50 };
+  },
+};
+
+test.each<[string, ...(keyof typeof endings)[]]>([
+  ['folder', 'a killed page', 'a killed main process'],
+  ['package', 'a killed main process', 'quitting twice while a number is typed'],
+])('a %s outlasts %s and %s', async (kind, ...names) => {
+  const folder = workshop.write(twoClips, kind);
+  const target = kind === 'folder' ? folder : join(workshop.folder, 'Film.vbrv');
+  if (kind === 'package') await packFolder(folder, target, { contentAddressed: true });
+  async function open(): Promise<MainProcess> {
+    const application = await start(target);
+    await application.page.click('[data-group="basic"]');
+    return application;
+  }
+
+  let application = await open();
+  for (const name of names) {
+    const { saved, last } = await endings[name](application);
+    application = await open();
+    const x = await shownX(application.page);
+    expect(x).toBeGreaterThanOrEqual(saved);
+    expect(x).toBeLessThanOrEqual(last);
+  }
+});

@@ -2,7 +2,7 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
 import type { Project } from '#core/document/types.ts';
-import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
+import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, bridgeJobs, bridgeQueue, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
 import { refreshBridgeMedia } from '../link/refresh-media.ts';
@@ -54,14 +54,6 @@ export async function settledProject(): Promise<Project> {
   await panels.sound?.refreshDucks();
   await gesturesEnded();
   return project();
-}
-
-async function gesturesEnded(): Promise<void> {
-  while (gestureRuns()) {
-    await gestureIdle();
-    // The release has yet to reach whoever makes an undo step of it.
-    await new Promise((resolve) => setTimeout(resolve));
-  }
 }
 
 /** The service holds up every save until it has this answer, so nothing may be waited for. */

@@ -9,6 +9,15 @@ export function gestureIdle(): Promise<void> {
   return pressed.size ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
 }
 
+/** Resolves when no gesture runs, and the last one is an undo step. */
+export async function gesturesEnded(): Promise<void> {
+  while (gestureRuns()) {
+    await gestureIdle();
+    // The release has yet to reach whoever makes an undo step of it.
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
 export function gestureRuns(): boolean {
   return pressed.size > 0;
 }

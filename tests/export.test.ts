@@ -144,3 +144,41 @@ test('a person exports the project from the dialog and gets a file', async () =>
   const [picture] = await Promise.all([own.waitForEvent('download'), own.click('#exportStart')]);
   expect(picture.suggestedFilename()).toBe('vimbrel_frame_0000.png');
 });
+
+test('a closed tab and a full disk leave no file behind', async () => {
+  const context = await editor.newContext();
+  // An export stands still before its end, until `goOn` is called.
+  const before = `delete window.showSaveFilePicker;
+    const { flush } = VideoEncoder.prototype;
+    VideoEncoder.prototype.flush = function () {
+      return new Promise((resolve) => { window.goOn = resolve; }).then(() => flush.call(this));
+    };`;
+  const staged = (page: Page) =>
+    page.evaluate(async () => {
+      const root = await navigator.storage.getDirectory();
+      const names: string[] = [];
+      for await (const name of (await root.getDirectoryHandle('vimbrel-download')).keys()) names.push(name);
+      return names;
+    });
+  async function start(page: Page): Promise<void> {
+    await page.click('#render');
+    await page.check('input[value=mp4]');
+    await page.click('#exportStart');
+    await page.waitForFunction('Boolean(window.goOn)', null, { timeout: 120_000 });
+    expect(await staged(page)).not.toEqual([]);
+  }
+
+  const closed = await editor.open({ before }, context);
+  await start(closed);
+  await closed.close();
+  const page = await editor.open({ before }, context);
+  await expect.poll(() => staged(page), { timeout: 30_000 }).toEqual([]);
+
+  await start(page);
+  const browser = await context.newCDPSession(page);
+  await browser.send('Storage.overrideQuotaForOrigin', { origin: editor.address, quotaSize: 1 });
+  await page.evaluate('goOn()');
+  await page.getByText('출력 실패 · 브라우저 저장 공간이 부족합니다.').waitFor();
+  await page.locator('#cancelExport').waitFor({ state: 'hidden' });
+  expect(await staged(page)).toEqual([]);
+});

@@ -53,6 +53,14 @@ test('makes a transparent QuickTime film with plain sound', () => {
     },
   ]);
   expect(Number(format.duration)).toBe(1.5);
+  // FFmpeg is lenient where QuickTime players are not: brand, component types, and data references as aliases.
+  const file = Buffer.from(films.read('film.mov')).toString('latin1');
+  expect(file.slice(0, 12)).toBe('\0\0\0\x14ftypqt  ');
+  const index = file.slice(file.lastIndexOf('moov'));
+  const handlers = [...index.matchAll(/hdlr.{4}(.{8})/gs)].map(([, kind]) => kind);
+  expect(handlers).toEqual(['mhlrvide', 'dhlralis', 'mhlrsoun', 'dhlralis']);
+  expect(index.match(/dref.{12}alis/gs)).toHaveLength(2);
+  expect(index).toContain('colrnclc\0\x01\0\x01\0\x01');
   expect(films.pictures('film.mov')).toEqual(films.pictures('source.mov'));
   films.ffmpeg('-i', 'film.mov', '-f', 's16le', 'back.pcm');
   expect(films.read('back.pcm')).toEqual(films.read('tone.pcm'));

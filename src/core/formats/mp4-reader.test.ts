@@ -1,7 +1,14 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { filmFolder, testPicture } from '../../../tests/support/films.ts';
 import { box, fullBox, joined, u16, u32, zeros } from './iso-boxes.ts';
-import { boxes, codecOf, parseVideoTrack, readVideoTrack, type VideoTrack } from './mp4-reader.ts';
+import {
+  boxes,
+  claimsTooMuch,
+  codecOf,
+  parseVideoTrack,
+  readVideoTrack,
+  type VideoTrack,
+} from './mp4-reader.ts';
 
 const films = filmFolder();
 beforeAll(() => {
@@ -113,4 +120,14 @@ test('a file without an index, and one cut short, are told apart', async () => {
   expect(await read(u32(4, 0))).toEqual({ unsupported: 'damaged file' });
   const many = joined(Array.from({ length: 100_000 }, () => box('free')));
   expect(await read(many)).toEqual({ unsupported: 'no moov' });
+});
+
+test('plain sound may have more samples than its file has bytes; pictures may not', async () => {
+  const claims = (bytes: Uint8Array<ArrayBuffer>) =>
+    claimsTooMuch(async (at, length) => bytes.slice(at, at + length), bytes.length);
+  films.ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'pcm_u8', '-movflags', '+faststart', 'sound.mov');
+  expect(await claims(films.read('sound.mov').slice(0, 5000))).toBe(false);
+  expect(await claims(films.read('plain.mp4'))).toBe(false);
+  const tables = [fullBox('stsz', 0, 0, u32(1, 5000)), fullBox('stts', 0, 0, u32(1, 5000, 1))];
+  expect(await claims(joined([movie(...tables, runs, chunks)]))).toBe(true);
 });

@@ -43,7 +43,11 @@ type Codec = Pick<VideoTrack, 'codec' | 'description'>;
 const VISUAL = 78;
 /** Ten hours at 60 pictures a second. A damaged file may claim billions. */
 const MOST_SAMPLES = 2 ** 21;
+/** The same for all tracks of a file together: a day of such a film with its sound. */
+const MOST_CLAIMED = 10_000_000;
 const LARGEST_INDEX = 2 ** 28;
+/** The letters of 'soun'. */
+const SOUND = 0x736f756e;
 const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
 
 /** So many boxes are looked at one by one before the end of the file is searched for the index. */
@@ -79,13 +83,54 @@ export function boxes(bytes: Uint8Array, start: number, end: number): BoxReferen
   return found;
 }
 
-/** Finds the index without reading any media. */
 export async function readVideoTrack(read: ReadBytes, size: number): Promise<VideoTrack | UnsupportedTrack> {
+  const index = await readIndex(read, size);
+  return 'unsupported' in index ? index : parseVideoTrack(index);
+}
+
+/**
+ * Whether the tracks of a file claim more samples than it can hold. A browser believes them, and its page dies of the
+ * memory that their list takes. False for files of other kinds.
+ */
+export async function claimsTooMuch(read: ReadBytes, size: number): Promise<boolean> {
+  const index = await readIndex(read, size);
+  if ('unsupported' in index) return false;
+  const view = viewOf(index);
+  const field = (box: BoxReference | undefined, at: number) =>
+    box && box.start + at + 4 <= box.end ? view.getUint32(box.start + at) : 0;
+  let claimed = 0;
+  for (const movie of boxes(index, 0, index.length)) {
+    for (const track of boxes(index, movie.start, movie.end)) {
+      const table = boxAt(index, track, 'mdia', 'minf', 'stbl');
+      const times = boxAt(index, table, 'stts');
+      // Plain sound counts each tick of its clock as a sample; players list only its chunks.
+      const isSound = field(boxAt(index, track, 'mdia', 'hdlr'), 8) === SOUND;
+      if (isSound && field(times, 4) === 1 && field(times, 12) === 1) continue;
+      claimed += field(boxAt(index, table, 'stsz'), 8);
+    }
+  }
+  return claimed > Math.min(size, MOST_CLAIMED);
+}
+
+/** The first box of each type inside the one before. */
+function boxAt(
+  bytes: Uint8Array,
+  box: BoxReference | undefined,
+  ...path: string[]
+): BoxReference | undefined {
+  let found = box;
+  for (const type of path)
+    found = found && boxes(bytes, found.start, found.end).find((inner) => inner.type === type);
+  return found;
+}
+
+/** Finds the `moov` box without reading any media. */
+async function readIndex(read: ReadBytes, size: number): Promise<Uint8Array<ArrayBuffer> | UnsupportedTrack> {
   let window = { start: 0, bytes: new Uint8Array(0) };
   for (let at = 0, hops = 0; at + 8 <= size; hops++) {
     if (hops === NEAR_BOXES) {
-      const track = await readLastIndex(read, at, size);
-      if (track) return track;
+      const index = await readLastIndex(read, at, size);
+      if (index) return index;
     }
     if (at < window.start || at + 16 > window.start + window.bytes.length) {
       const length = Math.min(hops < NEAR_BOXES ? 16 : WINDOW, size - at);
@@ -97,7 +142,7 @@ export async function readVideoTrack(read: ReadBytes, size: number): Promise<Vid
     if (boxSize < head) return DAMAGED;
     if (typeAt(view, 4) === 'moov') {
       if (at + boxSize > size || boxSize > LARGEST_INDEX) return DAMAGED;
-      return parseVideoTrack(await read(at, boxSize));
+      return read(at, boxSize);
     }
     at += boxSize;
   }
@@ -105,7 +150,11 @@ export async function readVideoTrack(read: ReadBytes, size: number): Promise<Vid
 }
 
 /** A streamed film has a box for each picture and its index last: found from the end in one read. */
-async function readLastIndex(read: ReadBytes, from: number, size: number): Promise<VideoTrack | null> {
+async function readLastIndex(
+  read: ReadBytes,
+  from: number,
+  size: number,
+): Promise<Uint8Array<ArrayBuffer> | null> {
   const length = Math.min(TAIL, size - from);
   const bytes = await read(size - length, length);
   const view = viewOf(bytes);
@@ -113,8 +162,8 @@ async function readLastIndex(read: ReadBytes, from: number, size: number): Promi
   for (let at = bytes.length - 8; at >= 0; at--) {
     if (bytes[at + 4] !== 0x6d || view.getUint32(at + 4) !== moov) continue;
     if (view.getUint32(at) !== bytes.length - at) continue;
-    const track = parseVideoTrack(bytes.subarray(at));
-    return track.unsupported === undefined ? track : null;
+    const movie = { type: 'moov', start: at + 8, end: bytes.length };
+    return boxAt(bytes, movie, 'trak', 'mdia') ? bytes.subarray(at) : null;
   }
   return null;
 }
@@ -133,11 +182,7 @@ export function parseVideoTrack(bytes: Uint8Array<ArrayBuffer>): VideoTrack | Un
 function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTrack {
   const view = viewOf(bytes);
   const inside = (box: BoxReference) => boxes(bytes, box.start, box.end);
-  const child = (box: BoxReference | undefined, ...path: string[]) => {
-    let found = box;
-    for (const type of path) found = found && inside(found).find((candidate) => candidate.type === type);
-    return found;
-  };
+  const child = (box: BoxReference | undefined, ...path: string[]) => boxAt(bytes, box, ...path);
   const timeScaleOf = (header: BoxReference) =>
     view.getUint32(header.start + (view.getUint8(header.start) === 1 ? 20 : 12));
 

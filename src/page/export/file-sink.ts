@@ -1,4 +1,5 @@
 /** Where an export's bytes go while it runs: a file that the person picked, or a download. */
+import { t } from '#core/language/i18n.ts';
 import { holdEntry, type PrivateFolder, privateFolder, removeEntry } from '#page/media/private-disk.ts';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
@@ -48,17 +49,24 @@ export function writeBlocked(error: unknown): boolean {
 }
 
 export async function downloadSink(name: string, type: string): Promise<Sink> {
-  const staged = await stageFile('vimbrel-download');
+  const staged = await stageFile('vimbrel-download').catch(tellFullDisk);
   if (!staged) return memorySink(name, type);
   return {
-    write: (bytes) => staged.stream.write(bytes),
+    write: (bytes) => staged.stream.write(bytes).catch(tellFullDisk),
     abort: staged.discard,
     async close() {
-      await staged.stream.close();
+      await staged.stream.close().catch(tellFullDisk);
       const file = await staged.handle.getFile();
       return { name, url: URL.createObjectURL(file.slice(0, file.size, type)) };
     },
   };
+}
+
+/** The browser's own words for it speak of quotas, and in English. */
+function tellFullDisk(cause: Error): never {
+  throw cause.name === 'QuotaExceededError'
+    ? new Error(t('브라우저 저장 공간이 부족합니다.'), { cause })
+    : cause;
 }
 
 function memorySink(name: string, type: string): Sink {

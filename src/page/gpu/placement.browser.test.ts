@@ -77,3 +77,19 @@ describe('corner pins', () => {
     }
   });
 });
+
+test('a panorama that is longer than any texture is drawn all the same', () => {
+  const size = { width: 40, height: 10 };
+  const { draw, compositor } = frameTester(size);
+  const { gl } = compositor;
+  const panorama = new OffscreenCanvas(gl.getParameter(gl.MAX_TEXTURE_SIZE) + 100, 4);
+  const context = panorama.getContext('2d', { willReadFrequently: true })!;
+  context.fillStyle = 'red';
+  context.fillRect(0, 0, panorama.width / 2, 4);
+  const drawn = draw([clip('a', size)], { a: { element: panorama } });
+  expect([drawn.at(10, 5), drawn.at(30, 5)]).toEqual([
+    [255, 0, 0, 255],
+    [0, 0, 0, 0],
+  ]);
+  compositor.dispose();
+});

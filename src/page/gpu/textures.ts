@@ -1,5 +1,6 @@
 /** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
 import type { Size } from '#core/document/types.ts';
+import { blankCanvas, contextOf } from '#page/draw/canvas.ts';
 import type { Device } from './device.ts';
 import {
   elementSize,
@@ -91,8 +92,22 @@ export function createTextures(device: Device): Textures {
     return entry;
   }
 
+  const fits = ({ width, height }: Size) => Math.max(width, height) <= device.maxSize;
+
+  /** A panorama may be longer than any texture: a smaller copy stands in for it. */
+  function fitting(element: FrameElement): FrameElement {
+    const size = elementSize(element);
+    if (fits(size) || isRawFrame(element) || isPlanarFrame(element)) return element;
+    const scale = device.finest(size);
+    const copy = blankCanvas(Math.ceil(size.width * scale), Math.ceil(size.height * scale));
+    const context = contextOf(copy);
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(element, 0, 0, copy.width, copy.height);
+    return copy;
+  }
+
   function upload(entry: Entry): void {
-    const { element } = entry;
+    const element = fitting(entry.element);
     const size = elementSize(element);
     if (!isPlanarFrame(element) || size.width !== entry.size.width || size.height !== entry.size.height) {
       dropPlanes(entry);
@@ -161,7 +176,7 @@ export function createTextures(device: Device): Textures {
       if (entry) entry.uploaded = false;
     },
     preload(id, image, bitmap) {
-      if (entries.get(id)?.uploaded || !isLoaded(image)) return false;
+      if (entries.get(id)?.uploaded || !isLoaded(image) || !fits(bitmap)) return false;
       const entry = add(id, image, false);
       gl.activeTexture(gl.TEXTURE0);
       gl.bindTexture(gl.TEXTURE_2D, entry.texture);

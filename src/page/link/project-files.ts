@@ -5,6 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
 import { releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
+import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
 import { status } from '../session/status.ts';
@@ -55,6 +56,7 @@ function connected(): Bridge {
 /** Writes a file into the project and makes it ready to play. */
 export async function importIntoProject(chosen: File, folder: string): Promise<ImportedFile> {
   const b = connected();
+  await refuseHostileFile(chosen);
   const isTaken = b.info.storage === 'folder' || isPackable(extensionOf(chosen.name));
   const file = isTaken ? chosen : await packableCopy(chosen);
   const path = await b.client.addMedia(file.name, file, { folder });

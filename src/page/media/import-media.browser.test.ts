@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { u32 } from '#core/formats/iso-boxes.ts';
 import { forgetMedia, mediaBlob, mediaType } from '#core/media/media-store.ts';
 import { importMedia } from './import-media.ts';
 import { installMediaResources } from './media-resources.ts';
@@ -59,6 +60,28 @@ test.each([
   ['broken.mp3', 'audio/mpeg', 'broken.mp3: Could not read the audio file.'],
 ])('%s says what is wrong', async (name, type, message) => {
   await expect(importMedia(new File(['nothing'], name, { type }))).rejects.toThrow(message);
+});
+
+/** A film in which one track, the first or the second, claims a hundred million samples of a byte. */
+async function boastingFilm(track: 0 | 1): Promise<Uint8Array<ArrayBuffer>> {
+  const film = await make('a.mp4', 'video/mp4', ...tone, '-f', 'lavfi', '-i', 'color=s=32x20:d=1');
+  const bytes = new Uint8Array(await film.arrayBuffer());
+  const sizes = [...new TextDecoder('latin1').decode(bytes).matchAll(/stsz/g)][track]!.index;
+  bytes.set(u32(1, 1e8), sizes + 8);
+  return bytes;
+}
+const DAMAGED = 'The file is damaged and cannot be imported.';
+const vastDrawing = '<svg xmlns="http://www.w3.org/2000/svg" width="16000" height="16000"/>';
+
+test.each([
+  ['pictures.mp4', 'video/mp4', () => boastingFilm(0), DAMAGED],
+  ['sound.mov', 'video/quicktime', () => boastingFilm(1), DAMAGED],
+  ['sound.m4a', 'audio/mp4', () => boastingFilm(1), DAMAGED],
+  ['itself.mp4', 'video/mp4', () => 'ffconcat version 1.0\nfile in.mp4\n', DAMAGED],
+  ['vast.svg', 'image/svg+xml', () => vastDrawing, 'The image is too large'],
+])('the hostile file %s is refused before anything opens it', async (name, type, content, message) => {
+  const file = new File([await content()], name, { type });
+  await expect(importMedia(file)).rejects.toThrow(`${name}: ${message}`);
 });
 
 test('a conversion server is asked first, and the page helps itself where that fails', async () => {

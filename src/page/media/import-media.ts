@@ -5,11 +5,13 @@ import { fileEnding, importRoute } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, type ImportOptions } from './browser-import.ts';
 import { decode } from './decode.ts';
+import { refuseHostileFile } from './hostile-files.ts';
 import { importPicture } from './import-picture.ts';
 import { importSound } from './import-sound.ts';
 
 /** Fails with a message for the person. */
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
+  await refuseHostileFile(file);
   const ending = fileEnding(file.name);
   switch (importRoute(file)) {
     case 'sound':

@@ -18,6 +18,10 @@ export const importing: Texts = {
     '{0} · 透明動画に変換中… {1}%',
   ],
   '{0} · 편집용으로 변환 중… {1}%': ['{0} · Converting for editing… {1}%', '{0} · 編集用に変換中… {1}%'],
+  '{0}: 손상된 파일이라 가져올 수 없습니다.': [
+    '{0}: The file is damaged and cannot be imported.',
+    '{0}: ファイルが破損しているため読み込めません。',
+  ],
   '{0}: 영상 트랙을 찾지 못했습니다.': [
     '{0}: No video track found.',
     '{0}: 映像トラックが見つかりませんでした。',

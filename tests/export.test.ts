@@ -147,11 +147,15 @@ test('a person exports the project from the dialog and gets a file', async () =>
 
 test('a closed tab and a full disk leave no file behind', async () => {
   const context = await editor.newContext();
-  // An export stands still before its end, until `goOn` is called.
+  // An export stands still after its first bytes, until `goOn` is called.
   const before = `delete window.showSaveFilePicker;
-    const { flush } = VideoEncoder.prototype;
-    VideoEncoder.prototype.flush = function () {
-      return new Promise((resolve) => { window.goOn = resolve; }).then(() => flush.call(this));
+    const { write } = FileSystemWritableFileStream.prototype;
+    const gate = Promise.withResolvers();
+    let writes = 0;
+    FileSystemWritableFileStream.prototype.write = async function (bytes) {
+      if (++writes > 1) window.goOn = gate.resolve;
+      if (writes > 1) await gate.promise;
+      return write.call(this, bytes);
     };`;
   const staged = (page: Page) =>
     page.evaluate(async () => {

@@ -122,12 +122,26 @@ test('a file without an index, and one cut short, are told apart', async () => {
   expect(await read(many)).toEqual({ unsupported: 'no moov' });
 });
 
-test('plain sound may have more samples than its file has bytes; pictures may not', async () => {
+test('an index claims too much with more samples than bytes, except of plain sound, or with chunks past the end', async () => {
   const claims = (bytes: Uint8Array<ArrayBuffer>) =>
     claimsTooMuch(async (at, length) => bytes.slice(at, at + length), bytes.length);
-  films.ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'pcm_u8', '-movflags', '+faststart', 'sound.mov');
-  expect(await claims(films.read('sound.mov').slice(0, 5000))).toBe(false);
-  expect(await claims(films.read('plain.mp4'))).toBe(false);
-  const tables = [fullBox('stsz', 0, 0, u32(1, 5000)), fullBox('stts', 0, 0, u32(1, 5000, 1))];
-  expect(await claims(joined([movie(...tables, runs, chunks)]))).toBe(true);
+  films.ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'pcm_u8', 'sound.mov');
+  const sound = films.read('sound.mov');
+  sound.set(u32(1e8), Buffer.from(sound).lastIndexOf('stsz') + 12);
+  expect([await claims(sound), await claims(films.read('plain.mp4'))]).toEqual([false, false]);
+
+  const tables = (count: number) => [
+    fullBox('stsz', 0, 0, u32(1, count)),
+    fullBox('stts', 0, 0, u32(1, count, 1)),
+  ];
+  const cases: [samples: number, places: Uint8Array, isTooMuch: boolean][] = [
+    [2, chunks, false],
+    [5000, chunks, true],
+    [2, fullBox('stco', 0, 0, u32(2, 100, 5000)), true],
+    [2, fullBox('co64', 0, 0, u32(2, 0, 100, 0, 200)), false],
+    [2, fullBox('co64', 0, 0, u32(2, 0, 100, 1, 0)), true],
+  ];
+  for (const [samples, places, isTooMuch] of cases) {
+    expect(await claims(joined([movie(...tables(samples), runs, places)]))).toBe(isTooMuch);
+  }
 });

@@ -89,8 +89,8 @@ export async function readVideoTrack(read: ReadBytes, size: number): Promise<Vid
 }
 
 /**
- * Whether the tracks of a file claim more samples than it can hold. A browser believes them, and its page dies of the
- * memory that their list takes. False for files of other kinds.
+ * Whether the tracks of a file claim more than it holds. A browser believes them: its page dies of the memory that
+ * millions of samples take, and where a film was cut short it shows a wrong picture. False for files of other kinds.
  */
 export async function claimsTooMuch(read: ReadBytes, size: number): Promise<boolean> {
   const index = await readIndex(read, size);
@@ -102,6 +102,12 @@ export async function claimsTooMuch(read: ReadBytes, size: number): Promise<bool
   for (const movie of boxes(index, 0, index.length)) {
     for (const track of boxes(index, movie.start, movie.end)) {
       const table = boxAt(index, track, 'mdia', 'minf', 'stbl');
+      const [short, long] = [boxAt(index, table, 'stco'), boxAt(index, table, 'co64')];
+      const chunks = field(short ?? long, 4);
+      const lastChunk = short
+        ? field(short, 4 + chunks * 4)
+        : field(long, chunks * 8) * 2 ** 32 + field(long, 4 + chunks * 8);
+      if (lastChunk > size) return true;
       const times = boxAt(index, table, 'stts');
       // Plain sound counts each tick of its clock as a sample; players list only its chunks.
       const isSound = field(boxAt(index, track, 'mdia', 'hdlr'), 8) === SOUND;

@@ -267,6 +267,16 @@ test('pictures that are ready before the sound still stand behind it, in their o
   expect(progress.mock.lastCall).toEqual([60, 60]);
 });
 
+test('a film whose pictures are damaged fails the export by its name', async () => {
+  const bytes = new Uint8Array(await (await numberedFilm({ frames: 30, fps: '30' })).arrayBuffer());
+  const { start, end } = boxes(bytes, 0, bytes.length).find(({ type }) => type === 'mdat')!;
+  const src = registerMedia(new Blob([bytes.fill(0, start, end)], { type: 'video/mp4' }));
+  await expect(exported(project([filmClip({}, { src, name: 'Holiday' })]))).rejects.toMatchObject({
+    message: expect.stringMatching(/^Holiday: ./),
+    diagnostic: { layerId: 'film' },
+  });
+});
+
 test('a graphics context lost in the middle costs no picture', async () => {
   const of = project([filmClip()], { durationInFrames: 60 });
   let context: WebGL2RenderingContext | null = null;

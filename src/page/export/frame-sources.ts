@@ -42,7 +42,13 @@ export async function seekVideos(
     } catch (error) {
       const { diagnostic, media } = error as Partial<ProjectError & { media: object }>;
       const src = clip.player?.currentSrc || id;
-      throw videoFrameError(error, { id, src }, 'frame', { ...diagnostic, ...(media && { media }) });
+      const failure = videoFrameError(error, { id, src }, 'frame', {
+        ...diagnostic,
+        ...(media && { media }),
+      });
+      if (failure.name === 'AbortError') throw failure;
+      // A film may be damaged anywhere, and the person has to know which one it is.
+      throw Object.assign(failure, { message: `${clip.layer.name}: ${failure.message}` });
     }
   };
   await adaptiveMap(times, prepare, { policy, ...(signal && { signal }) });

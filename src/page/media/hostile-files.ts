@@ -1,4 +1,4 @@
-/** Keeps files out that would bring the page down, before the browser or FFmpeg opens them. */
+/** Keeps files out that would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
 import { claimsTooMuch } from '#core/formats/mp4-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { importRoute } from '#core/media/import-kinds.ts';

@@ -119,7 +119,7 @@ export async function seekVideo(
 }
 
 /** When the picture that an element shows begins. */
-function shownTime(video: HTMLVideoElement): number | 'none' | 'unknown' {
+export function shownTime(video: HTMLVideoElement): number | 'none' | 'unknown' {
   if (typeof VideoFrame !== 'function') return 'unknown';
   try {
     const frame = new VideoFrame(video);

@@ -53,7 +53,7 @@ export function setPlaying(on: boolean): void {
   if (on) panels.library?.takeStage();
   previewPerformance.ui(now, 0, on);
   queueMicrotask(() => panels.presentation?.syncBar());
-  panels.media?.playbackChanged(now);
+  panels.media?.playbackChanged();
   if (on) {
     panels.sound?.resume();
     const { start, end } = outputFrames();
@@ -88,6 +88,7 @@ export function advance(now: number): boolean {
     session.frame = next;
   } else if (panels.transport?.loops() ?? true) {
     session.frame = start + ((next - start) % (after - start));
+    panels.media?.playbackChanged();
   } else {
     session.frame = after - 1;
     setPlaying(false);
@@ -103,6 +104,9 @@ function picturesLoading(): boolean {
     return image !== undefined && 'complete' in image && !image.complete;
   });
 }
+
+/** A busy page gets its animation frames late, stamped with when they were due. Milliseconds. */
+const STALE_STAMP = 8;
 
 let overlay: PerformanceOverlay | null = null;
 let lastTick: number | null = null;
@@ -123,17 +127,20 @@ function tick(now: number): void {
   if (lastTick !== null) operationPerformance.record('uiFrameInterval', now - lastTick);
   lastTick = now;
   const began = performance.now();
+  const time = Math.max(now, began - STALE_STAMP);
 
   const held = session.playing && (panels.media?.waiting || picturesLoading());
   panels.transport?.showHeld(held);
   if (held) {
     // Held time never becomes frames, so the clips start together.
-    session.last = now;
+    session.last = time;
     draw();
   } else {
-    const moved = session.playing && advance(now);
+    const moved = session.playing && advance(time);
     if (moved) draw();
     const cost = performance.now() - began;
+    // Films go on meanwhile: an animation frame later they would be ahead of everything else in the picture.
+    if (moved) panels.stage?.flushPreview();
     previewPerformance.ui(now, cost, session.playing);
     overlay?.(now, cost, session.playing);
   }

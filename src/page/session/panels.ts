@@ -33,6 +33,8 @@ export interface StageHandle {
   rebuildViews(): void;
   scheduleDraw(): void;
   schedulePreview(): void;
+  /** Renders the GPU picture that was asked for now, not in the next animation frame. */
+  flushPreview(): void;
   /** Pictures and fonts that the document's texts and shapes are drawn with. */
   prepareGraphics(project: Project): Promise<unknown>;
   /** Forgets what was kept of the document before: past poses of moving pictures. */
@@ -86,12 +88,12 @@ export interface EffectGuidesHandle {
 export interface MediaHandle {
   /** `localFrame` counts from the clip's start; `live` clips are on screen or heard now. */
   sync(clip: Layer, view: StageView, localFrame: number, live: boolean): void;
-  /** Starts the clips whose start was held back, once nothing blocks them. */
+  /** Ends a frame: those that play are kept together, and those held back start once nothing blocks them. */
   flushStarts(): void;
   /** Forgets who waits to start; every drawn frame asks anew. */
   clearWaits(): void;
-  /** Playback started or stopped at this time of the page's clock. */
-  playbackChanged(now: number): void;
+  /** Playback started, stopped, or goes on from another place. */
+  playbackChanged(): void;
   /** A clip that must start now can't yet: the playback clock holds. */
   readonly waiting: boolean;
 }

@@ -42,7 +42,10 @@ export interface StageView {
   settle: number;
   rest?: number;
   metaWait?: boolean;
+  /** The target that the paused element was last sent to. */
   parkedAt?: number | null;
+  /** Timer of the start of a clip that is about to begin. */
+  cue?: number;
   startedAt: number;
   playAt: number;
   waitingAt: number;
@@ -51,6 +54,10 @@ export interface StageView {
   startSeeked: boolean;
   wasPlaying: boolean;
   playPending?: boolean;
+  /** The element's time, in seconds, at the frame before. */
+  lastTime?: number | undefined;
+  /** By which part of its speed the element runs faster, to get level with the others. */
+  pace?: number;
   /** Seconds of media time that the element runs ahead to make up for the pitch processor's delay. */
   ahead: number;
 }

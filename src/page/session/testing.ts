@@ -52,6 +52,7 @@ export function blindStage(hasGpu = true): StageHandle {
     rebuildViews: nothing,
     scheduleDraw: nothing,
     schedulePreview: nothing,
+    flushPreview: nothing,
     prepareGraphics: () => Promise.resolve(),
     forgetPast: nothing,
     hasGpu,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, WAV } from '#core/document/testing.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { advance } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
@@ -19,6 +20,11 @@ class FakeMedia extends EventTarget {
   readyState = 0;
   isConnected = true;
   error = null;
+  ended = false;
+  /** Milliseconds that it still needs to set off. */
+  delay = 0;
+  /** How fast its own clock runs. */
+  clock = 1;
   seeks: number[] = [];
   private source = '';
   private time = 0;
@@ -43,6 +49,14 @@ class FakeMedia extends EventTarget {
   /** Plays to a time, without a seek. */
   reach(time: number) {
     this.time = time;
+  }
+  /** Lets so many milliseconds pass. Any seek is over then. */
+  run(milliseconds: number) {
+    if (this.seeking) return this.endSeek();
+    if (this.paused) return;
+    const running = Math.max(0, milliseconds - this.delay);
+    this.delay -= milliseconds - running;
+    this.time += (running / 1000) * this.playbackRate * this.clock;
   }
   endSeek() {
     this.seeking = false;
@@ -71,6 +85,7 @@ function open(clips: Layer[], more: object = {}): void {
   installClipMedia();
   panels.stage = { draw, schedulePreview() {} } as never;
   views.clear();
+  session.views = views;
   for (const clip of session.state.layers) {
     const image = new FakeMedia() as unknown as HTMLVideoElement;
     const fresh = { moved: 0, settle: 0, startedAt: 0, playAt: 0, waitingAt: 0, lastSeek: 0, ahead: 0 };
@@ -82,6 +97,7 @@ function open(clips: Layer[], more: object = {}): void {
 /** What each redraw does for the clips; `frame` is the playhead. */
 function redraw(frame: number): void {
   const handle = panels.media!;
+  session.frame = frame;
   handle.clearWaits();
   for (const clip of session.state.layers) {
     const { start, end } = clip.timing!;
@@ -92,8 +108,9 @@ function redraw(frame: number): void {
 }
 
 function play(frame: number): void {
-  panels.media!.playbackChanged(performance.now());
+  panels.media!.playbackChanged();
   session.playing = true;
+  session.last = performance.now();
   redraw(frame);
 }
 
@@ -103,6 +120,29 @@ function pass(milliseconds: number): void {
 
 /** Lets the elements answer that they play. */
 const started = () => new Promise((resolve) => setImmediate(resolve));
+
+/** Plays on with the real clock, on a page that gets an animation frame every `interval` milliseconds. */
+async function playFor(seconds: number, interval = 16): Promise<void> {
+  for (let passed = 0; passed < seconds * 1000; passed += interval) {
+    for (let step = 0; step < interval; step += 4) {
+      pass(4);
+      for (const id of views.keys()) media(id).run(4);
+    }
+    await started();
+    const isHeld = panels.media!.waiting;
+    if (isHeld) session.last = performance.now();
+    if (isHeld || advance(performance.now())) redraw(session.frame);
+  }
+}
+
+/** By how many frames a clip's element is off the playhead. */
+function framesOff(id: string): number {
+  const { timing, video } = layer(id);
+  const playhead = session.frame / FPS + (performance.now() - session.last) / 1000;
+  const played = (playhead - timing!.start) * video!.speed;
+  const due = video!.start + (video!.loop ? played % (video!.end - video!.start) : played);
+  return (Math.abs(media(id).currentTime - due) / video!.speed) * FPS;
+}
 
 const film = (start: number, end: number, video: Partial<VideoSettings> = {}, id = 'clip') =>
   testClip(id, { trackId: id, timing: { start, end }, video: { muted: false, ...video } });
@@ -133,6 +173,18 @@ test('a stopped film follows the playhead with one seek, once that rests', () =>
   expect(media().seeks).toEqual([2]);
 });
 
+test('a step of one frame shows that frame; a film that can stand only near it is moved once', () => {
+  open([film(0, 20)]);
+  for (const frame of [60, 60, 61, 61]) {
+    redraw(frame);
+    media().endSeek();
+    pass(300);
+  }
+  media().reach(2.02);
+  redraw(61);
+  expect(media().seeks).toEqual([2, 2.03]);
+});
+
 test('only films near the playhead hold their file, and the next ones wait on their first frame', () => {
   open([film(0, 2), film(4, 6, { start: 3 }, 'next'), film(9, 12, {}, 'later')]);
   redraw(30);
@@ -155,10 +207,13 @@ test('a clip that still seeks holds the clock, and all start together', async ()
   media().currentTime = 5;
   play(150);
   expect(panels.media!.waiting).toBe(true);
-  expect(media().play).not.toHaveBeenCalled();
+  media('other').endSeek();
+  redraw(150);
+  const plays = () => [media(), media('other')].map(({ play }) => play.mock.calls.length);
+  expect(plays()).toEqual([0, 0]);
   media().endSeek();
   redraw(150);
-  expect(media().play).toHaveBeenCalledTimes(1);
+  expect(plays()).toEqual([1, 1]);
   // Until they really play.
   expect(panels.media!.waiting).toBe(true);
   await started();
@@ -179,9 +234,11 @@ test('playing sound is moved only when it is clearly off, and past the time that
   views.get('clip')!.seekCost = 200;
   media().reach(2.2);
   pass(1000);
+  session.last = performance.now();
   redraw(30);
   expect(media().seeks).toEqual([]);
-  media().reach(1.6);
+  media().reach(1.2);
+  session.last = performance.now();
   redraw(30);
   expect(media().seeks).toEqual([2.4]);
   media().endSeek();
@@ -189,6 +246,89 @@ test('playing sound is moved only when it is clearly off, and past the time that
   pass(700);
   redraw(30);
   expect(media().seeks).toHaveLength(1);
+});
+
+const long = { duration: 100, end: 100, loop: false };
+const music = (end = 70) => ({ ...film(0, end, long, 'music'), src: WAV });
+
+test.each([
+  ['a film', {}, 16],
+  ['a silent film', { muted: true }, 16],
+  ['a fast film', { speed: 1.5 }, 16],
+  ['a slow film', { speed: 0.5 }, 16],
+  ['a film on a slow page', {}, 200],
+  ['a silent film on a slow page', { muted: true }, 200],
+])(
+  '%s that sets off late is brought level with the music, which is never touched',
+  async (_, video, interval) => {
+    open([film(0, 65, { ...long, ...video }), music()], { durationInFrames: 2100 });
+    media().delay = 130;
+    // A sound card's clock is not the page's.
+    Object.assign(media('music'), { delay: 50, clock: 0.998 });
+    redraw(0);
+    play(0);
+    await playFor(2, interval);
+    const rates = new Set<number>();
+    for (let second = 2; second < 60; second++) {
+      expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+      await playFor(1, interval);
+      rates.add(media('music').playbackRate);
+    }
+    expect([media().seeks, media('music').seeks, [...rates]]).toEqual([[], [], [1]]);
+  },
+);
+
+test('the next clip is under way when the playhead reaches it, unless it will not be shown', async () => {
+  const next = (id: string) => film(2, 4, { ...long, start: 30 }, id);
+  open([film(0, 2, long), next('next'), next('hidden'), music()]);
+  session.state.tracks!.find(({ id }) => id === 'hidden')!.visible = false;
+  media('next').delay = 20;
+  redraw(0);
+  play(0);
+  await playFor(1.9);
+  expect(media('next').play).not.toHaveBeenCalled();
+  while (session.frame < 59) await playFor(0.004, 4);
+  await playFor(0.028, 4);
+  expect([session.frame, media('next').paused, media('hidden').paused]).toEqual([59, false, true]);
+  await playFor(0.1);
+  expect(framesOff('next')).toBeLessThan(0.3);
+  expect([media().paused, media('next').seeks, media('next').playbackRate]).toEqual([true, [30], 1]);
+});
+
+test('a clip that was about to begin stays still when playback stops', async () => {
+  open([film(1, 4, long)]);
+  redraw(0);
+  play(0);
+  await playFor(0.9);
+  session.playing = false;
+  redraw(session.frame);
+  pass(1000);
+  expect(media().play).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['the output', film(0, 20, long), { output: { start: 0, end: 0.5 } }],
+  ['a clip', film(0, 20, { ...long, end: 0.5, loop: true }), {}],
+])('where %s repeats, each pass starts with one seek', async (_, clip, more) => {
+  open([clip, music(20)], more);
+  redraw(0);
+  play(0);
+  await playFor(1.9);
+  expect(media().seeks).toHaveLength(3);
+  expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+});
+
+test('the playhead leaves a sound that stands still behind, and one that has ended does not begin again', async () => {
+  open([music(20)]);
+  redraw(0);
+  play(0);
+  await playFor(1);
+  media('music').clock = 0;
+  await playFor(0.3);
+  expect(session.frame).toBeGreaterThan(36);
+  Object.assign(media('music'), { ended: true, paused: true });
+  await playFor(0.1);
+  expect(media('music').play).toHaveBeenCalledTimes(1);
 });
 
 test('a film played backwards is stepped in silence', () => {

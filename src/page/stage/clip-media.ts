@@ -1,15 +1,19 @@
 /** Keeps the media element of each film and sound in step with the playhead: what it loads, plays, and sounds like. */
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { groupActive } from '#core/document/group-model.ts';
 import { isAudioSource, videoPreviewTime, videoSample } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
+import { sampleLayer } from '#core/effects/sampling.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
 import { clipFxBars, trackAudible } from '#core/sound/clip-sound.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { elementTime, releaseVideo } from '../media/video-lifecycle.ts';
+import { outputFrames } from '../session/output-range.ts';
 import { panels } from '../session/panels.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import type { PreviewMixer } from '../sound/preview-mixer.ts';
+import { keepPace, leads, notePace } from './media-pace.ts';
 import {
   aim,
   correct,
@@ -21,18 +25,34 @@ import {
   park,
   step,
 } from './media-position.ts';
-import { clearStarts, clearWaits, flushStarts, isStartHeld, startOrHold } from './media-starts.ts';
+import {
+  clearStarts,
+  clearWaits,
+  cueStart,
+  flushStarts,
+  isOpening,
+  isStartHeld,
+  startOrHold,
+} from './media-starts.ts';
 
 /** Clips that begin within so many seconds are loaded, and wait on their first frame. */
 const PREROLL = 5;
+/** Those that begin within so many seconds are wired to the mixer, and have their start set. */
+const CUE = 0.5;
 
 /** What is known of a clip's playing, while it doesn't. */
-const RESTING = { wasPlaying: false, startedAt: 0, playAt: 0, waitingAt: 0, startSeeked: false };
+const RESTING = {
+  ...{ wasPlaying: false, startedAt: 0, playAt: 0, waitingAt: 0, startSeeked: false },
+  ...{ pace: 0, lastTime: undefined },
+} satisfies Partial<StageView>;
 
 export function installClipMedia(): void {
   panels.media = {
     sync: syncVideo,
-    flushStarts,
+    flushStarts() {
+      keepPace();
+      flushStarts();
+    },
     clearWaits,
     playbackChanged: clearStarts,
     get waiting() {
@@ -44,6 +64,7 @@ export function installClipMedia(): void {
 /** `localFrame` counts from the clip's start; a `live` clip is on screen or heard now. */
 export function syncVideo(clip: Layer, view: StageView, localFrame: number, live: boolean): void {
   if (!clip.video) return;
+  clearTimeout(view.cue);
   const soon = localFrame < 0 && localFrame >= -PREROLL * session.state.fps;
   const isSound = isAudioSource(clip.src);
   if (!live && !soon) {
@@ -52,20 +73,27 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     return;
   }
   const moment = { ...momentOf(clip, view, localFrame, live), soon, isSound };
-  const { media, plays, stepped } = moment;
+  const { media, plays, cued, stepped } = moment;
+  // A clip that repeats starts anew with each pass.
+  const isStart = plays && (!view.wasPlaying || moment.target < (view.target ?? 0));
+  const mustWait = isOpening() && (isStart || cued);
+  if ((mustWait || !(plays || cued)) && !media.paused) media.pause();
+  if (isStart || !plays) Object.assign(view, RESTING, plays && { playAt: moment.now });
   load(moment);
   park(moment);
   playSound(moment);
-  if (!plays && !media.paused) media.pause();
-  const isStart = plays && !view.wasPlaying;
   view.wasPlaying = plays;
   aim(moment);
   if (plays) {
-    correct(moment, isStart);
+    correct(moment, { isOpening: isOpening(), isLeader: leads(view) });
+    notePace(moment);
     start(moment);
     return;
   }
-  Object.assign(view, RESTING);
+  if (cued) {
+    const begins = session.last - (localFrame / session.state.fps + view.ahead / clip.video.speed) * 1000;
+    cueStart(view, media, begins - moment.now);
+  }
   if (live && !moment.ended && clip.visible !== false) {
     if (!session.playing) followPlayhead(moment);
     else if (stepped) step(moment);
@@ -83,21 +111,39 @@ function momentOf(
   const { fps } = session.state;
   // A clip that is away stays on its first frame.
   const frame = live ? Math.max(0, localFrame) : 0;
-  const { ended } = videoSample(frame, fps, video);
+  const { ended, time, clipFrames } = videoSample(frame, fps, video);
   const stepped = video.reverse === true || video.freeze !== undefined;
+  const runs = session.playing && clip.visible !== false && !ended && !stepped;
+  const now = performance.now();
+  const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
   return {
     clip,
     video,
     view,
     media: view.image as HTMLMediaElement,
-    now: performance.now(),
+    now,
     clipTime: frame / fps,
     live,
     ended,
     stepped,
     target: elementTime(videoPreviewTime(frame, fps, video)),
-    plays: session.playing && live && clip.visible !== false && !ended && !stepped,
+    position: time + ((now - session.last) / 1000) * video.speed,
+    framesLeft: Math.min(clipLeft, clipFrames - (frame % clipFrames)),
+    plays: runs && live,
+    cued: runs && !live && beginsNext(clip, localFrame),
   };
+}
+
+/** Whether playback is about to reach a clip's first frame, and will show it there. */
+function beginsNext(clip: Layer, localFrame: number): boolean {
+  const { state } = session;
+  const first = session.frame - localFrame;
+  return (
+    localFrame >= -CUE * state.fps &&
+    first < outputFrames().end &&
+    sampleLayer(first, state.durationInFrames, state.fps, clip, state.tracks).active &&
+    groupActive(state, clip, first / state.fps, { audio: isAudioSource(clip.src) })
+  );
 }
 
 /** Elements are written only where something changes: some browsers start over at any write. */
@@ -146,6 +192,7 @@ function release(view: StageView): void {
   clearTimeout(view.settle);
   Object.assign(view, {
     target: undefined,
+    parkedAt: null,
     framed: false,
     metaWait: false,
     wasPlaying: false,
@@ -157,14 +204,14 @@ function release(view: StageView): void {
 const refused = new WeakSet<HTMLMediaElement>();
 
 function playSound(moment: MediaMoment): void {
-  const { clip, video, view, media, live, ended, stepped, plays, clipTime } = moment;
-  const isSilent = video.muted || stepped || clip.visible === false || !live || ended;
+  const { clip, video, view, media, live, ended, stepped, plays, cued, clipTime } = moment;
+  const isSilent = video.muted || stepped || clip.visible === false || !(live || cued) || ended;
   const muted = isSilent || !trackAudible(session.state, clip);
   write(media, 'muted', muted);
-  write(media, 'playbackRate', video.speed);
+  write(media, 'playbackRate', video.speed * (1 + (view.pace ?? 0)));
 
   const mixer = panels.sound?.mixer;
-  if (mixer && plays && !muted && !mixer.has(clip.id) && !refused.has(media)) {
+  if (mixer && (plays || cued) && !muted && !mixer.has(clip.id) && !refused.has(media)) {
     if (!mixer.attach(clip.id, media, clipTrackId(clip))) refused.add(media);
   }
   const level = video.volume * clipGain(video, clipTime, clipEnd(clip, sceneSeconds()) - clipStart(clip));
@@ -177,10 +224,7 @@ function playSound(moment: MediaMoment): void {
     write(media, 'volume', Math.max(0, Math.min(1, level)));
   }
 
-  const ahead = plays && mixer ? mixer.delay(clip.id) * video.speed : 0;
-  // The processor came, or went, while the clip plays: it needs another start, or it would stay late.
-  if (plays && view.wasPlaying && ahead !== view.ahead) view.startSeeked = false;
-  view.ahead = ahead;
+  view.ahead = (plays || cued) && mixer ? mixer.delay(clip.id) * video.speed : 0;
 }
 
 /** Only sounds have a pitch curve and effects; a film's own sound keeps neither. */
@@ -194,7 +238,7 @@ function setProcessors({ clip, video, clipTime, plays }: MediaMoment, mixer: Pre
 
 /** A clip whose first seek or first data is still to come holds the playback clock. */
 function start({ view, media, isSound }: MediaMoment): void {
-  if (media.error) return;
+  if (media.error || media.ended) return;
   const isReady = media.readyState >= (isSound ? HAVE_CURRENT_DATA : HAVE_FUTURE_DATA);
-  startOrHold(view, media, !view.startSeeked && (media.seeking || !isReady));
+  startOrHold(view, media, (isOpening() || !view.startSeeked) && (media.seeking || !isReady));
 }

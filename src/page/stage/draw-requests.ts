@@ -4,17 +4,19 @@ import { draw, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { positionRetainedPreview, renderPreview, stagePreview } from './preview.ts';
 
-/** A request made while the work runs counts for the next frame. */
-function oncePerFrame(run: () => void): () => void {
-  let pending = false;
-  return () => {
-    if (pending) return;
-    pending = true;
-    requestAnimationFrame(() => {
-      pending = false;
-      run();
-    });
-  };
+/** A request made while the work runs counts for the next frame. `flush` does now what was asked for. */
+function oncePerFrame(run: () => void): { (): void; flush(): void } {
+  let pending: number | null = null;
+  function flush(): void {
+    if (pending === null) return;
+    cancelAnimationFrame(pending);
+    pending = null;
+    run();
+  }
+  function request(): void {
+    pending ??= requestAnimationFrame(flush);
+  }
+  return Object.assign(request, { flush });
 }
 
 export const scheduleDraw = oncePerFrame(draw);
@@ -30,6 +32,8 @@ const queuePreview = oncePerFrame(() => {
   renderPreview();
   panels.effectGuides?.drawMoveGhost();
 });
+
+export const flushPreview = queuePreview.flush;
 
 export function schedulePreview(): void {
   if (!stagePreview()) return;

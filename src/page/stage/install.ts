@@ -7,7 +7,7 @@ import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
 import { drawStage } from './draw.ts';
-import { scheduleDraw, schedulePreview } from './draw-requests.ts';
+import { flushPreview, scheduleDraw, schedulePreview } from './draw-requests.ts';
 import { refreshStageBox } from './geometry.ts';
 import { installOverlays } from './overlays.ts';
 import { installPointer } from './pointer.ts';
@@ -25,6 +25,7 @@ export function installStage(): void {
     rebuildViews,
     scheduleDraw,
     schedulePreview,
+    flushPreview,
     prepareGraphics,
     forgetPast,
     get hasGpu() {

@@ -1,7 +1,8 @@
 /**
  * Moves a clip's media element to where the playhead wants it. A seek is dear: it breaks off what a streamed file is
  * loading, and long films take most of a second for one. So an element at rest moves only once the playhead rests
- * too, the next clips wait on their first frame, and one that plays is corrected only when it is clearly off.
+ * too, the next clips wait on their first frame, and one that plays is corrected only when it is clearly off;
+ * what is less is left to `media-pace.ts`.
  */
 import type { Layer, VideoSettings } from '#core/document/types.ts';
 import { draw } from '../session/refresh.ts';
@@ -24,12 +25,13 @@ const REDRAW_MARGIN = 20;
 const MAX_SEEK_COST = 1500;
 
 // Seconds.
-const AUDIO_DRIFT = 0.35;
-const VIDEO_DRIFT = 0.12;
-const AUDIO_START_DRIFT = 0.08;
-const VIDEO_START_DRIFT = 0.03;
-const RESTING_DRIFT = 0.05;
-const PROXY_DRIFT = 0.001;
+export const SOUND_DRIFT = 0.35;
+const FILM_DRIFT = 0.12;
+/** While the clock waits for all to start, a seek makes nobody late. */
+const OPENING_DRIFT = 0.03;
+const SOUND_START_DRIFT = 0.08;
+/** Further off, an element may show the picture next to the one that the export takes. */
+const RESTING_DRIFT = 0.001;
 const SAME_TARGET = 0.0005;
 
 /** A clip and its element at the frame that is drawn. */
@@ -52,7 +54,18 @@ export interface MediaMoment {
   stepped: boolean;
   /** The element's time, in seconds, that matches the frame. */
   target: number;
+  /** The same for this very moment of playback, which lies between two frames. */
+  position: number;
+  /** Until the element has to stop or jump. */
+  framesLeft: number;
   plays: boolean;
+  /** It plays in a moment, and its element may be under way already. */
+  cued: boolean;
+}
+
+/** By how many seconds of the timeline an element that plays is early (+) or late (−). */
+export function offsetOf({ view, media, video, position }: MediaMoment): number {
+  return (media.currentTime - position - view.ahead) / video.speed;
 }
 
 function seek(media: HTMLMediaElement, view: StageView, time: number): void {
@@ -64,6 +77,7 @@ function seek(media: HTMLMediaElement, view: StageView, time: number): void {
     return;
   }
   view.lastSeek = began;
+  view.parkedAt = null;
   const measure = () => {
     const cost = Math.min(MAX_SEEK_COST, performance.now() - began);
     view.seekCost = view.seekCost === undefined ? cost : (view.seekCost + cost) / 2;
@@ -71,16 +85,17 @@ function seek(media: HTMLMediaElement, view: StageView, time: number): void {
   media.addEventListener('seeked', measure, { once: true });
 }
 
+/** One seek for each target: a film may be unable to stand exactly there. */
+function rest({ view, media, target }: MediaMoment): void {
+  if (view.parkedAt === target || media.seeking || media.readyState < HAVE_METADATA) return;
+  if (Math.abs(media.currentTime - target) > RESTING_DRIFT) seek(media, view, target);
+  view.parkedAt = target;
+}
+
 /** The next clips wait on their first frame, so that the seek to it is over when they start. */
-export function park({ clip, view, media, target, live, soon }: MediaMoment): void {
-  if (live) view.parkedAt = null;
-  if (live || !soon || clip.visible === false || !media.paused) return;
-  if (Math.abs(media.currentTime - target) <= RESTING_DRIFT) {
-    view.parkedAt = target;
-  } else if (view.parkedAt !== target && !media.seeking && media.readyState >= HAVE_METADATA) {
-    seek(media, view, target);
-    view.parkedAt = target;
-  }
+export function park(moment: MediaMoment): void {
+  const { clip, media, live, soon } = moment;
+  if (!live && soon && clip.visible !== false && media.paused) rest(moment);
 }
 
 /** Remembers where the playhead wants the element, and when that last changed. */
@@ -97,7 +112,8 @@ function redrawAt(delay: number): number {
 }
 
 /** While stopped: the element follows once the playhead rests, and is in place when playback starts. */
-export function followPlayhead({ view, media, target, now }: MediaMoment): void {
+export function followPlayhead(moment: MediaMoment): void {
+  const { view, media, now } = moment;
   if (now - view.moved < REST) {
     clearTimeout(view.rest);
     view.rest = redrawAt(REST + REDRAW_MARGIN);
@@ -109,8 +125,8 @@ export function followPlayhead({ view, media, target, now }: MediaMoment): void 
       if (!session.playing) draw();
     };
     media.addEventListener('loadedmetadata', redraw, { once: true });
-  } else if (!media.seeking && Math.abs(media.currentTime - target) > RESTING_DRIFT) {
-    seek(media, view, target);
+  } else {
+    rest(moment);
   }
 }
 
@@ -130,7 +146,7 @@ export function moveProxy({ view, target, now }: MediaMoment): void {
   if (
     proxy.readyState >= HAVE_CURRENT_DATA &&
     !proxy.seeking &&
-    Math.abs(proxy.currentTime - target) > PROXY_DRIFT
+    Math.abs(proxy.currentTime - target) > RESTING_DRIFT
   ) {
     try {
       proxy.currentTime = target;
@@ -144,33 +160,34 @@ export function moveProxy({ view, target, now }: MediaMoment): void {
   }
 }
 
+export interface Correction {
+  /** The clock waits until every element is under way. */
+  isOpening: boolean;
+  /** The playhead follows this element. */
+  isLeader: boolean;
+}
+
 /** While it plays: one seek where it starts, if it has to, and then only where it has clearly drifted away. */
-export function correct({ view, media, video, target, now, isSound }: MediaMoment, isStart: boolean): void {
-  const stalled = view.waitingAt > 0 && now - view.waitingAt <= WAIT_GRACE;
+export function correct(moment: MediaMoment, { isOpening, isLeader }: Correction): void {
+  const { view, media, video, target, position, now, isSound } = moment;
+  const stalled = view.startSeeked && view.waitingAt > 0 && now - view.waitingAt <= WAIT_GRACE;
   const hasData = media.readyState >= (isSound ? HAVE_METADATA : HAVE_CURRENT_DATA);
   if (media.seeking || !hasData || stalled) return;
-  const wanted = target + view.ahead;
-  const drift = Math.abs(media.currentTime - wanted);
-  if (isStart) {
-    view.startSeeked = false;
-    view.playAt = now;
-  }
-  if (!view.startSeeked) {
-    // The pitch processor's delay alone lies within what a sound may be off.
-    const tolerance = isSound && !view.ahead ? AUDIO_START_DRIFT : VIDEO_START_DRIFT;
-    if (drift > tolerance) seek(media, view, wanted);
-    view.startSeeked = true;
+  const isFirst = !view.startSeeked;
+  view.startSeeked = true;
+  if (isFirst && isOpening) {
+    const wanted = target + view.ahead;
+    if (Math.abs(media.currentTime - wanted) > OPENING_DRIFT * video.speed) seek(media, view, wanted);
     return;
   }
-  const since = view.startedAt || view.playAt;
   const { seekCost = 0 } = view;
-  if (
-    since > 0 &&
-    now - since > RESYNC_GRACE &&
-    now - view.lastSeek > Math.max(RESYNC_INTERVAL, 2 * seekCost) &&
-    drift > (isSound ? AUDIO_DRIFT : VIDEO_DRIFT)
-  ) {
+  const isSteady =
+    now - (view.startedAt || view.playAt) > RESYNC_GRACE &&
+    now - view.lastSeek > Math.max(RESYNC_INTERVAL, 2 * seekCost);
+  const soundDrift = isFirst && media.paused ? SOUND_START_DRIFT : SOUND_DRIFT;
+  const tolerance = isSound || (isLeader && !isFirst) ? soundDrift : FILM_DRIFT;
+  if ((isFirst || isSteady) && Math.abs(offsetOf(moment)) > tolerance) {
     // Playback goes on while the element seeks.
-    seek(media, view, wanted + (Math.min(MAX_SEEK_COST, seekCost) / 1000) * video.speed);
+    seek(media, view, position + view.ahead + (seekCost / 1000) * video.speed);
   }
 }

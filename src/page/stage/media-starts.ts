@@ -5,8 +5,10 @@ import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
+import { HAVE_FUTURE_DATA } from './media-position.ts';
 
-const HAVE_FUTURE_DATA = 3;
+/** Milliseconds that an element takes from `play` to its first sound. */
+const SETTING_OFF = 20;
 
 /** Elements whose clip must start but that aren't under way. Every drawn frame asks anew. */
 const waits = new Map<HTMLMediaElement, StageView>();
@@ -16,7 +18,9 @@ const held = new Set<StageView>();
  * Playback has just begun, and the clock waits until the elements really play: a busy browser takes a while for that,
  * by which all sound would stay late. Later on it would hold up those that play already.
  */
-let isOpening = false;
+let opening = false;
+
+export const isOpening = () => opening;
 
 export function isStartHeld(): boolean {
   // What has begun since the last frame was drawn has also played since.
@@ -30,14 +34,15 @@ export function clearWaits(): void {
   waits.clear();
 }
 
-/** Playback starts or stops. */
+/** Playback starts, stops, or goes on from another place. */
 export function clearStarts(): void {
   waits.clear();
   held.clear();
-  isOpening = true;
+  opening = true;
+  for (const view of session.views.values()) view.wasPlaying = false;
 }
 
-const isStarting = (view: StageView) => isOpening && view.playPending === true;
+const isStarting = (view: StageView) => opening && view.playPending === true;
 
 /** Until the mixer runs, elements would stand still while the playhead goes on. */
 const isMixerWaking = () => panels.sound?.mixer.waking ?? false;
@@ -48,8 +53,20 @@ export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading:
   if (isWaiting || isStarting(view)) waits.set(media, view);
   else waits.delete(media);
   if (!media.paused || view.playPending) return;
-  if (isWaiting) held.add(view);
+  if (isWaiting || opening) held.add(view);
   else startMedia(view, media, performance.now());
+}
+
+/**
+ * Starts the element of a clip that begins in so many milliseconds, between two drawn frames: the frame that shows the
+ * clip would be too late for that.
+ */
+export function cueStart(view: StageView, media: HTMLMediaElement, delay: number): void {
+  view.cue = setTimeout(() => {
+    const isReady = media.paused && !media.seeking && media.readyState >= HAVE_FUTURE_DATA;
+    if (isReady && !view.playPending && !opening && !isStartHeld())
+      startMedia(view, media, performance.now());
+  }, delay - SETTING_OFF);
 }
 
 export function flushStarts(): void {
@@ -61,7 +78,7 @@ export function flushStarts(): void {
     }
     held.clear();
   }
-  if (!waits.size) isOpening = false;
+  if (!waits.size) opening = false;
 }
 
 function stillWaiting(): boolean {
@@ -74,9 +91,12 @@ function stillWaiting(): boolean {
 }
 
 function startMedia(view: StageView, media: HTMLMediaElement, now: number): void {
+  // One that has reached its file's end a moment before the playhead would begin again.
+  if (media.ended) return;
   view.playPending = true;
   view.playAt = now;
-  if (isOpening) waits.set(media, view);
+  view.parkedAt = null;
+  if (opening) waits.set(media, view);
   media
     .play()
     .catch((error: unknown) => {

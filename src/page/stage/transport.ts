@@ -27,6 +27,7 @@ export function installTransport(): void {
   control('restart').addEventListener('click', () => {
     session.frame = playheadBounds().min;
     session.last = performance.now();
+    panels.media?.playbackChanged();
     draw();
   });
   control('prev').addEventListener('click', () => stepFrame(-1));

@@ -14,6 +14,7 @@ import { session } from '../session/session.ts';
 import type { MediaElement, StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
 import { resyncAfterSeek } from './draw-requests.ts';
+import { keepPictureFresh } from './fresh-pictures.ts';
 import { outsideNote } from './outside-note.ts';
 import { stagePreview } from './preview.ts';
 import { attachProxy, queueProxies } from './proxies.ts';
@@ -27,6 +28,7 @@ export function rebuildViews(): void {
   for (const [id, view] of before) {
     clearTimeout(view.settle);
     clearTimeout(view.rest);
+    clearTimeout(view.cue);
     releaseVideo(view.proxy);
     const clip = clips.get(id);
     if (!clip || !isReusable(view, clip)) releaseMedia(view.image);
@@ -160,6 +162,7 @@ function setUpMedia(view: StageView, clip: Layer): void {
   image.onplaying = () => {
     view.startedAt = performance.now();
     view.waitingAt = 0;
+    if ('videoWidth' in image && stagePreview()) keepPictureFresh(image);
   };
   image.onwaiting = () => {
     view.waitingAt = performance.now();

@@ -109,6 +109,8 @@ test('a turn with Shift goes in steps of 15°', async () => {
   expect(turn).toContain('rotate(90deg)');
   await page.click('#undo');
   await expect.poll(() => page.locator(CAT).getAttribute('style')).toContain('rotate(0deg)');
+  await page.click('#redo');
+  await expect.poll(() => page.locator(CAT).getAttribute('style')).toContain('rotate(90deg)');
 });
 
 test('several clips move, scale and align as one piece', async () => {
@@ -141,6 +143,10 @@ test('a group is cropped at its edge, moves as one and dissolves', async () => {
   await page.click('[data-group="basic"]');
   await page.click('#groupToggle');
   const GROUP = '.group-layer.placement';
+  await page.locator(`${GROUP} > .group-frame`).waitFor();
+  await page.click('#undo');
+  await expect.poll(() => page.locator(GROUP).count()).toBe(0);
+  await page.click('#redo');
   await page.locator(`${GROUP} > .group-frame`).waitFor();
   const whole = await boxOf(page, GROUP);
   const dog = await boxOf(page, DOG);

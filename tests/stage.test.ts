@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { writePackage } from '#desktop/service/package-writer.ts';
 import { serveEditor } from './support/editor.ts';
+import { filmFolder } from './support/films.ts';
 
 const editor = serveEditor();
 
@@ -55,6 +58,70 @@ test('the sample project is drawn, plays at its own rate and loops in the output
   const stopped = await frame(page);
   await page.waitForTimeout(200);
   expect(await frame(page)).toBe(stopped);
+});
+
+/** The share of the canvas in which the stage clearly differs from a picture. */
+function unlikeStage(page: Page, picture: Buffer): Promise<number> {
+  return page.evaluate(async (base64) => {
+    const exported = new Image();
+    exported.src = `data:image/png;base64,${base64}`;
+    await exported.decode();
+    const stage = document.querySelector<HTMLCanvasElement>('.gl-preview')!;
+    const whole = stage.getBoundingClientRect();
+    const { x, y, width, height } = document.querySelector('.canvas-frame')!.getBoundingClientRect();
+    const pixels = (source: CanvasImageSource, ...area: [number, number, number, number]) => {
+      const context = new OffscreenCanvas(160, 90).getContext('2d')!;
+      context.imageSmoothingQuality = 'high';
+      context.fillRect(0, 0, 160, 90);
+      context.drawImage(source, ...area, 0, 0, 160, 90);
+      return context.getImageData(0, 0, 160, 90).data;
+    };
+    const shown = pixels(stage, x - whole.x, y - whole.y, width, height);
+    const wanted = pixels(exported, 0, 0, exported.width, exported.height);
+    return shown.filter((value, at) => Math.abs(value - wanted[at]!) > 32).length / (160 * 90 * 3);
+  }, picture.toString('base64'));
+}
+
+test('a saved and reopened project shows on the stage what it exports, frame by frame', async () => {
+  const films = filmFolder();
+  onTestFinished(films.dispose);
+  // Each of its pictures has other colours than the one before.
+  const colourful = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=3,hue=h=n*100'];
+  films.ffmpeg(...colourful, '-colorspace', 'bt709', 'film.mp4');
+  const float = [{ start: 0, end: 2, effect: { preset: 'float' } }];
+  const layers = [
+    { src: 'film.mp4', video: { start: 0.5 }, placement: { x: -60, y: 0, scale: 1, rotation: 10 } },
+    { src: 'cat.png', placement: { x: 180, y: 40, scale: 0.6 }, effects: float },
+    { text: { content: 'Caption' }, placement: { x: -100, y: -120, scale: 1 } },
+  ].map((clip) => ({ ...clip, timing: { start: 0, end: 2 } }));
+  films.write('cat.png', [Buffer.from(await (await fetch(`${editor.address}/image-effects/assets/cat.png`)).arrayBuffer())]);
+  films.write('project.vimbrel', [Buffer.from(JSON.stringify({ width: 640, height: 360, layers }))]);
+  const items = ['project.vimbrel', 'film.mp4', 'cat.png'].map((name) => ({ name, file: films.path(name) }));
+  await writePackage(films.path('written.vbrv'), items);
+
+  // Nobody can answer the browser's own picker here, so files come as downloads.
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  const downloaded = async (action: Promise<void>) => (await Promise.all([page.waitForEvent('download'), action]))[0];
+  const open = async (name: string) => {
+    await page.setInputFiles('#load', films.path(name));
+    await page.getByText(`${name}을(를) 열었습니다.`).waitFor();
+  };
+  await open('written.vbrv');
+  await (await downloaded(page.keyboard.press('Control+s'))).saveAs(films.path('saved.vbrv'));
+  await page.reload();
+  await open('saved.vbrv');
+
+  await page.fill('#frameNumber', '20');
+  let before: Buffer | undefined;
+  for (let step = 0; step < 2; step++) {
+    await page.click('#next');
+    await page.click('#render');
+    await page.check('input[value=frame-png]');
+    const picture = readFileSync(await (await downloaded(page.click('#exportStart'))).path());
+    await expect.poll(() => unlikeStage(page, picture), { timeout: 20_000 }).toBeLessThan(0.01);
+    if (before) expect(await unlikeStage(page, before)).toBeGreaterThan(0.1);
+    before = picture;
+  }
 });
 
 test('a press selects a clip; beside them all nothing is selected', async () => {

@@ -25,14 +25,8 @@ export async function decode(source: string): Promise<DecodedMedia> {
   return { width: image.naturalWidth, height: image.naturalHeight };
 }
 
-async function decodeVideo(source: string): Promise<DecodedMedia> {
-  const video = createVideo();
-  try {
-    await waitVideo(video, 'loadeddata', {
-      action() {
-        video.src = mediaUrl(source);
-      },
-    });
+function decodeVideo(source: string): Promise<DecodedMedia> {
+  return withVideo(source, async (video) => {
     await waitVideo(video, 'seeked', {
       action() {
         video.currentTime = FIRST_PICTURE;
@@ -40,6 +34,18 @@ async function decodeVideo(source: string): Promise<DecodedMedia> {
     });
     const { videoWidth: width, videoHeight: height } = video;
     return { width, height, poster: posterOf(video) };
+  });
+}
+
+async function withVideo<T>(source: string, read: (video: HTMLVideoElement) => T | Promise<T>): Promise<T> {
+  const video = createVideo();
+  try {
+    await waitVideo(video, 'loadeddata', {
+      action() {
+        video.src = mediaUrl(source);
+      },
+    });
+    return await read(video);
   } catch (error) {
     recordDiagnostic('media.poster-error', { media: mediaState(video) }, 'error');
     throw error;
@@ -56,7 +62,23 @@ function posterOf(video: HTMLVideoElement): string {
   return canvas.toDataURL('image/jpeg', POSTER_QUALITY);
 }
 
-/** Fails unless the medium of every clip can be read. A document is only opened after that. */
+/**
+ * Fails unless the medium of every clip can be read. A document is only opened after that, so this reads no more than it
+ * must: of a picture its size, of a film its first frame.
+ */
 export async function checkMedia({ layers }: Pick<Project, 'layers'>): Promise<void> {
-  await Promise.all([...new Set(layers.map((clip) => clip.src))].map(decode));
+  const sources = [...new Set(layers.map((clip) => clip.src))].filter((source) => !isAudioSource(source));
+  await Promise.all(
+    sources.map((source) => (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source))),
+  );
+}
+
+function checkPicture(source: string): Promise<unknown> {
+  return new Promise((resolve) => {
+    const image = new Image();
+    image.onload = resolve;
+    // Only decoding says what is wrong.
+    image.onerror = () => resolve(image.decode());
+    image.src = source;
+  });
 }

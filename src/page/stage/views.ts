@@ -143,8 +143,8 @@ function setUpMedia(view: StageView, clip: Layer): void {
   image.crossOrigin = 'anonymous';
   image.draggable = false;
   image.ariaLabel = clip.name;
-  // A film is given its source when the playhead comes near it.
-  if (mediaKind(clip) !== 'video' && image.getAttribute('src') !== mediaSrc) image.src = mediaSrc;
+  // Films and sounds get their source when the playhead comes near: a file of this machine loads whatever the hint.
+  if (mediaKind(clip) === 'img' && image.getAttribute('src') !== mediaSrc) image.src = mediaSrc;
   requestPitchedCopy(clip);
   if (!('play' in image)) {
     image.alt = clip.name;

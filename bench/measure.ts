@@ -14,10 +14,7 @@ export function measure(name: string, work: () => unknown, duration = 600): Meas
     work();
     times.push(performance.now() - start);
   }
-  times.sort((a, b) => a - b);
-  const median = times[times.length >> 1]!;
-  console.log(`  ${name.padEnd(48)} ${median.toFixed(3).padStart(9)} ms`);
-  return { median };
+  return printMedian(name, times);
 }
 
 /** The same for work that waits, such as for a disk. It runs `times` times, after one run that doesn't count. */
@@ -33,8 +30,12 @@ export async function measureAsync(
     await work();
     taken.push(performance.now() - start);
   }
-  taken.sort((a, b) => a - b);
-  const median = taken[taken.length >> 1]!;
+  return printMedian(name, taken);
+}
+
+/** For milliseconds that were taken elsewhere, such as in a page. */
+export function printMedian(name: string, times: readonly number[]): Measurement {
+  const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;
   console.log(`  ${name.padEnd(48)} ${median.toFixed(3).padStart(9)} ms`);
   return { median };
 }

@@ -94,14 +94,17 @@ test('a saved and reopened project shows on the stage what it exports, frame by 
     { src: 'cat.png', placement: { x: 180, y: 40, scale: 0.6 }, effects: float },
     { text: { content: 'Caption' }, placement: { x: -100, y: -120, scale: 1 } },
   ].map((clip) => ({ ...clip, timing: { start: 0, end: 2 } }));
-  films.write('cat.png', [Buffer.from(await (await fetch(`${editor.address}/image-effects/assets/cat.png`)).arrayBuffer())]);
+  films.write('cat.png', [
+    Buffer.from(await (await fetch(`${editor.address}/image-effects/assets/cat.png`)).arrayBuffer()),
+  ]);
   films.write('project.vimbrel', [Buffer.from(JSON.stringify({ width: 640, height: 360, layers }))]);
   const items = ['project.vimbrel', 'film.mp4', 'cat.png'].map((name) => ({ name, file: films.path(name) }));
   await writePackage(films.path('written.vbrv'), items);
 
   // Nobody can answer the browser's own picker here, so files come as downloads.
   const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
-  const downloaded = async (action: Promise<void>) => (await Promise.all([page.waitForEvent('download'), action]))[0];
+  const downloaded = async (action: Promise<void>) =>
+    (await Promise.all([page.waitForEvent('download'), action]))[0];
   const open = async (name: string) => {
     await page.setInputFiles('#load', films.path(name));
     await page.getByText(`${name}을(를) 열었습니다.`).waitFor();

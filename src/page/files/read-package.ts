@@ -27,6 +27,9 @@ import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { fingerprintBlob, mapMedia } from '#page/media/media-tasks.ts';
 
+/** Most media are small, and reading them is mostly waiting. Large ones queue for the checksum workers anyway. */
+const READ_AT_ONCE = 32;
+
 export interface OpenedPackage {
   project: StoredProject;
   history: SavedHistory | null;
@@ -118,7 +121,7 @@ async function loadMedia(
   read: (name: string, type?: string) => Promise<Blob>,
 ): Promise<Map<string, string>> {
   const media = new Map<string, string>();
-  await mapMedia(sources, async (source) => {
+  const load = async (source: string) => {
     if (zipEntryName(entries, source) === undefined) {
       if (isForeignSource(source)) return;
       throw new Error(`Missing project media: ${source}`);
@@ -126,6 +129,7 @@ async function loadMedia(
     const type = packedMediaType(source);
     if (!type) throw new Error(t('지원하지 않는 프로젝트 미디어 형식입니다.'));
     media.set(source, registerMedia(await read(source, type)));
-  });
+  };
+  await mapMedia(sources, load, { limit: READ_AT_ONCE });
   return media;
 }

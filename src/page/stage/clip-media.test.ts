@@ -15,6 +15,7 @@ class FakeMedia extends EventTarget {
   muted = false;
   volume = 1;
   playbackRate = 1;
+  preservesPitch = true;
   paused = true;
   seeking = false;
   readyState = 0;
@@ -252,37 +253,43 @@ const long = { duration: 100, end: 100, loop: false };
 const music = (end = 70) => ({ ...film(0, end, long, 'music'), src: WAV });
 
 test.each([
-  ['a film', {}, 16],
-  ['a silent film', { muted: true }, 16],
-  ['a fast film', { speed: 1.5 }, 16],
-  ['a slow film', { speed: 0.5 }, 16],
-  ['a film on a slow page', {}, 200],
-  ['a silent film on a slow page', { muted: true }, 200],
-])(
-  '%s that sets off late is brought level with the music, which is never touched',
-  async (_, video, interval) => {
-    open([film(0, 65, { ...long, ...video }), music()], { durationInFrames: 2100 });
-    media().delay = 130;
-    // A sound card's clock is not the page's.
-    Object.assign(media('music'), { delay: 50, clock: 0.998 });
-    redraw(0);
-    play(0);
-    await playFor(2, interval);
-    const rates = new Set<number>();
-    for (let second = 2; second < 60; second++) {
-      expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
-      await playFor(1, interval);
-      rates.add(media('music').playbackRate);
-    }
-    expect([media().seeks, media('music').seeks, [...rates]]).toEqual([[], [], [1]]);
-  },
-);
+  { name: 'a film', video: {}, late: 90, level: 3, pitch: 'within 1%' },
+  { name: 'a film that is far off', video: {}, late: 300, level: 2, pitch: 'within 1%', seeks: 1 },
+  { name: 'a film on a slow page', video: {}, late: 90, level: 3, pitch: 'within 1%', interval: 200 },
+  { name: 'a silent film', video: { muted: true }, late: 150, level: 1 },
+  { name: 'a silent film on a slow page', video: { muted: true }, late: 150, level: 2, interval: 200 },
+  { name: 'a fast film', video: { speed: 1.5 }, late: 150, level: 2, pitch: 'kept' },
+  { name: 'a film barely slowed', video: { speed: 0.95 }, late: 150, level: 4, pitch: 'kept' },
+])('$name that sets off late gets level with the music, which is never touched', async (played) => {
+  const { video, late, level, pitch, seeks = 0, interval = 16 } = played;
+  open([film(0, 65, { ...long, ...video }), music()], { durationInFrames: 2100 });
+  media().delay = late;
+  // A sound card's clock is not the page's.
+  Object.assign(media('music'), { delay: 50, clock: 0.998 });
+  redraw(0);
+  play(0);
+  const heard = new Set<string>();
+  for (let fifth = 0; fifth < 300; fifth++) {
+    await playFor(0.2, interval);
+    if (fifth >= level * 5) expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+    expect(media('music').playbackRate).toBe(1);
+    const { muted, preservesPitch, playbackRate } = media();
+    // Keeping the pitch clicks where the rate leaves or passes 1.
+    const isKept =
+      Math.sign(playbackRate - 1) === Math.sign(layer('clip').video!.speed - 1) && playbackRate !== 1;
+    if (muted) continue;
+    if (preservesPitch) heard.add(isKept ? 'kept' : 'clicks');
+    else heard.add(Math.abs(playbackRate - 1) < 0.0101 ? 'within 1%' : 'wrong');
+  }
+  expect([...heard]).toEqual(pitch ? [pitch] : []);
+  expect([media().seeks.length, media('music').seeks.length]).toEqual([seeks, 0]);
+});
 
 test('the next clip is under way when the playhead reaches it, unless it will not be shown', async () => {
   const next = (id: string) => film(2, 4, { ...long, start: 30 }, id);
   open([film(0, 2, long), next('next'), next('hidden'), music()]);
   session.state.tracks!.find(({ id }) => id === 'hidden')!.visible = false;
-  media('next').delay = 20;
+  media('next').delay = 8;
   redraw(0);
   play(0);
   await playFor(1.9);
@@ -316,6 +323,25 @@ test.each([
   await playFor(1.9);
   expect(media().seeks).toHaveLength(3);
   expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+});
+
+test('a film whose seek was quicker than thought waits until it is due', async () => {
+  open([film(0, 20, { ...long, end: 2, loop: true }), music(20)]);
+  views.get('clip')!.seekCost = 110;
+  redraw(0);
+  play(0);
+  await playFor(2.3);
+  expect(media().seeks).toEqual([expect.closeTo(0.11, 1)]);
+  expect(framesOff('clip')).toBeLessThan(0.5);
+  expect(media().paused).toBe(false);
+});
+
+test('a sound of one frame that repeats does not hurry the playhead', async () => {
+  open([sound({ end: 1 / FPS, loop: true })]);
+  redraw(0);
+  play(0);
+  await playFor(2);
+  expect(session.frame).toBeLessThanOrEqual(60);
 });
 
 test('the playhead leaves a sound that stands still behind, and one that has ended does not begin again', async () => {

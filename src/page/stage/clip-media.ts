@@ -22,6 +22,7 @@ import {
   HAVE_FUTURE_DATA,
   type MediaMoment,
   moveProxy,
+  offsetOf,
   park,
   step,
 } from './media-position.ts';
@@ -111,10 +112,11 @@ function momentOf(
   const { fps } = session.state;
   // A clip that is away stays on its first frame.
   const frame = live ? Math.max(0, localFrame) : 0;
-  const { ended, time, clipFrames } = videoSample(frame, fps, video);
+  const { ended, startFrame, clipFrames } = videoSample(frame, fps, video);
   const stepped = video.reverse === true || video.freeze !== undefined;
   const runs = session.playing && clip.visible !== false && !ended && !stepped;
   const now = performance.now();
+  const inPass = frame % clipFrames;
   const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
   return {
     clip,
@@ -127,8 +129,8 @@ function momentOf(
     ended,
     stepped,
     target: elementTime(videoPreviewTime(frame, fps, video)),
-    position: time + ((now - session.last) / 1000) * video.speed,
-    framesLeft: Math.min(clipLeft, clipFrames - (frame % clipFrames)),
+    position: startFrame / fps + (inPass / fps + (now - session.last) / 1000) * video.speed,
+    framesLeft: Math.min(clipLeft, clipFrames - inPass),
     plays: runs && live,
     cued: runs && !live && beginsNext(clip, localFrame),
   };
@@ -147,7 +149,7 @@ function beginsNext(clip: Layer, localFrame: number): boolean {
 }
 
 /** Elements are written only where something changes: some browsers start over at any write. */
-function write<Key extends 'preload' | 'muted' | 'playbackRate' | 'volume'>(
+function write<Key extends 'preload' | 'muted' | 'playbackRate' | 'preservesPitch' | 'volume'>(
   media: HTMLMediaElement,
   key: Key,
   value: HTMLMediaElement[Key],
@@ -208,6 +210,7 @@ function playSound(moment: MediaMoment): void {
   const isSilent = video.muted || stepped || clip.visible === false || !(live || cued) || ended;
   const muted = isSilent || !trackAudible(session.state, clip);
   write(media, 'muted', muted);
+  write(media, 'preservesPitch', video.speed !== 1);
   write(media, 'playbackRate', video.speed * (1 + (view.pace ?? 0)));
 
   const mixer = panels.sound?.mixer;
@@ -224,7 +227,10 @@ function playSound(moment: MediaMoment): void {
     write(media, 'volume', Math.max(0, Math.min(1, level)));
   }
 
-  view.ahead = (plays || cued) && mixer ? mixer.delay(clip.id) * video.speed : 0;
+  const ahead = (plays || cued) && mixer ? mixer.delay(clip.id) * video.speed : 0;
+  // The processor came, or went, while the clip plays: it needs another start, or it would stay late.
+  if (plays && view.wasPlaying && ahead !== view.ahead) view.startSeeked = false;
+  view.ahead = ahead;
 }
 
 /** Only sounds have a pitch curve and effects; a film's own sound keeps neither. */
@@ -236,9 +242,13 @@ function setProcessors({ clip, video, clipTime, plays }: MediaMoment, mixer: Pre
   if (plays && bars.length) mixer.setFxClock(clip.id, clipTime);
 }
 
-/** A clip whose first seek or first data is still to come holds the playback clock. */
-function start({ view, media, isSound }: MediaMoment): void {
+/** A clip whose first seek or first data is still to come holds the playback clock. One that is early waits. */
+function start(moment: MediaMoment): void {
+  const { view, media, isSound } = moment;
   if (media.error || media.ended) return;
   const isReady = media.readyState >= (isSound ? HAVE_CURRENT_DATA : HAVE_FUTURE_DATA);
-  startOrHold(view, media, (isOpening() || !view.startSeeked) && (media.seeking || !isReady));
+  const isLoading = media.seeking || !isReady;
+  const early = isOpening() || isLoading || !media.paused ? 0 : offsetOf(moment) * 1000;
+  if (early > 0) cueStart(view, media, early);
+  else startOrHold(view, media, isLoading && (isOpening() || !view.startSeeked));
 }

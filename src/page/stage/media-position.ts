@@ -25,11 +25,12 @@ const REDRAW_MARGIN = 20;
 const MAX_SEEK_COST = 1500;
 
 // Seconds.
-export const SOUND_DRIFT = 0.35;
-const FILM_DRIFT = 0.12;
+/** So far the playhead goes along with the sound that leads. */
+export const LEADER_DRIFT = 0.35;
+const DRIFT = 0.12;
 /** While the clock waits for all to start, a seek makes nobody late. */
 const OPENING_DRIFT = 0.03;
-const SOUND_START_DRIFT = 0.08;
+const SOUND_START_DRIFT = 0.05;
 /** Further off, an element may show the picture next to the one that the export takes. */
 const RESTING_DRIFT = 0.001;
 const SAME_TARGET = 0.0005;
@@ -78,6 +79,7 @@ function seek(media: HTMLMediaElement, view: StageView, time: number): void {
   }
   view.lastSeek = began;
   view.parkedAt = null;
+  view.lastTime = undefined;
   const measure = () => {
     const cost = Math.min(MAX_SEEK_COST, performance.now() - began);
     view.seekCost = view.seekCost === undefined ? cost : (view.seekCost + cost) / 2;
@@ -184,10 +186,15 @@ export function correct(moment: MediaMoment, { isOpening, isLeader }: Correction
   const isSteady =
     now - (view.startedAt || view.playAt) > RESYNC_GRACE &&
     now - view.lastSeek > Math.max(RESYNC_INTERVAL, 2 * seekCost);
-  const soundDrift = isFirst && media.paused ? SOUND_START_DRIFT : SOUND_DRIFT;
-  const tolerance = isSound || (isLeader && !isFirst) ? soundDrift : FILM_DRIFT;
-  if ((isFirst || isSteady) && Math.abs(offsetOf(moment)) > tolerance) {
+  let tolerance = isLeader && !isFirst ? LEADER_DRIFT : DRIFT;
+  // One that hasn't begun, or whose pitch processor has just come, is moved unheard.
+  if (isFirst && isSound && (media.paused || view.ahead)) tolerance = SOUND_START_DRIFT;
+  const offset = offsetOf(moment);
+  if ((isFirst || isSteady) && Math.abs(offset) > tolerance) {
     // Playback goes on while the element seeks.
     seek(media, view, position + view.ahead + (seekCost / 1000) * video.speed);
+  } else if (!isOpening && view.lastTime === undefined && offset > OPENING_DRIFT) {
+    // A seek that was quicker than thought has left it early. Its sound has only just set in, so it may as well wait.
+    media.pause();
   }
 }

@@ -7,8 +7,8 @@ import type { StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
 import { HAVE_FUTURE_DATA } from './media-position.ts';
 
-/** Milliseconds that an element takes from `play` to its first sound. */
-const SETTING_OFF = 20;
+/** Milliseconds that pass from a timer's time until an element runs. */
+const SETTING_OFF = 8;
 
 /** Elements whose clip must start but that aren't under way. Every drawn frame asks anew. */
 const waits = new Map<HTMLMediaElement, StageView>();
@@ -58,8 +58,8 @@ export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading:
 }
 
 /**
- * Starts the element of a clip that begins in so many milliseconds, between two drawn frames: the frame that shows the
- * clip would be too late for that.
+ * Starts an element that is due in so many milliseconds, between two drawn frames: the next one would be too late. Each
+ * drawn frame calls it off, and asks anew.
  */
 export function cueStart(view: StageView, media: HTMLMediaElement, delay: number): void {
   view.cue = setTimeout(() => {

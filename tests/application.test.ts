@@ -2,8 +2,10 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createVideoProject } from '#desktop/app/new-project.ts';
+import type { Editor } from '#desktop/app/project-windows.ts';
 import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
@@ -165,6 +167,29 @@ test('opening a project whose page has crashed brings its editor back', async ()
   expect(await service.request('state', {})).toMatchObject({ result: { ready: true, project: 'Crashes' } });
   void started.application.quit();
   await started.application.ended;
+});
+
+test('a project that is closing has written its last before it opens again, and before the application ends', async () => {
+  const target = await createVideoProject({ parent: join(desk.folder, 'again'), name: 'Again' });
+  const started = await desk.start(target);
+  const { projects } = started.application;
+  /** Lets the service write on after its window has closed. */
+  function closeSlowly({ service }: Editor) {
+    const { close } = service;
+    return vi.spyOn(service, 'close').mockImplementation(() => wait(3000).then(close));
+  }
+
+  const first = await projects.open(target);
+  const firstClosing = closeSlowly(first);
+  void projects.close(first);
+  const second = await projects.open(target);
+  expect([first.window.isClosed, second.window.isClosed]).toEqual([true, false]);
+  expect(firstClosing).toHaveResolved();
+
+  const secondClosing = closeSlowly(second);
+  void started.application.quit();
+  await started.application.ended;
+  expect(secondClosing).toHaveResolved();
 });
 
 test('a project that can not open says why; closing its window cancels the opening', async () => {

@@ -178,6 +178,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     isEnding = true;
     try {
       await control?.close();
+      await projects.drain();
       await host.stop();
       await diagnostics.flush();
     } finally {

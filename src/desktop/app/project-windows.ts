@@ -66,6 +66,8 @@ export interface ProjectWindows {
   open(target: string): Promise<Editor>;
   /** Saves and closes. False when saving fails and the person keeps the window. */
   close(editor: Editor): Promise<boolean>;
+  /** Settles once the projects of closed windows have written their last, or take too long for it. */
+  drain(): Promise<void>;
   /** Saves, and loads the editor's page anew. */
   reload(editor: Editor): Promise<void>;
   /** Asks the editor's page to save. False when that fails or takes too long. */
@@ -90,11 +92,15 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   const loadingWindows = new Map<string, LoadingWindow>();
   /** Those whose page has crashed, until a new one gives a sign of life. */
   const crashed = new WeakSet<Editor>();
+  /** By project root: services that still write though their window has closed. */
+  const draining = new Map<string, Promise<void>>();
 
   const isNoneLeft = () => editors.size === 0 && loadingWindows.size === 0;
 
   async function open(target: string): Promise<Editor> {
     const root = await projectRootFor(target);
+    // A window that is closing goes first, unless the person keeps it.
+    await editors.get(root)?.closing?.catch(() => {});
     const running = opening.get(root);
     if (running) {
       await running.loading.window?.show();
@@ -153,7 +159,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     let editor: Editor | null = null;
     let timer: NodeJS.Timeout | undefined;
     try {
-      await Promise.race([loading.present(), ready]);
+      // Two services must never write one project.
+      await Promise.race([Promise.all([loading.present(), draining.get(root)]), ready]);
       loading.signal.throwIfAborted();
       service = await startProjectService({
         ...options.service,
@@ -220,7 +227,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     window.on('closed', () => {
       settle(openCanceled());
       if (editors.get(root) === editor) editors.delete(root);
-      service.close().catch((error) => log(`service: ${errorMessage(error)}`));
+      const closed = service.close().catch((error) => log(`service: ${errorMessage(error)}`));
+      draining.set(root, closed);
+      void closed.then(() => draining.get(root) === closed && draining.delete(root));
       if (editor.loaded && !editor.relocated) remember(editor);
       if (isNoneLeft()) options.onNoneLeft();
     });
@@ -249,8 +258,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       editor.closing = null;
     };
     editor.closing ??= prepareClosing(editor).then(
-      (isFree) => {
-        if (isFree) editor.window.destroy();
+      async (isFree) => {
+        if (isFree) await destroy(editor.window);
         else keep();
         return isFree;
       },
@@ -310,6 +319,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return editors.size + loadingWindows.size;
     },
     ...{ open, close, reload, save, editorOf },
+    async drain() {
+      await Promise.race([Promise.all(draining.values()), wait(SAVE_MS, undefined, { ref: false })]);
+    },
     loadingOf: (window) => [...loadingWindows.values()].find((loading) => loading.window === window),
     report(window, news) {
       const editor = editorOf(window);
@@ -330,6 +342,15 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return true;
     },
   };
+}
+
+/** Settles once the window is gone. */
+function destroy(window: HostWindow): Promise<void> {
+  return new Promise((resolve) => {
+    if (window.isClosed) return resolve();
+    window.on('closed', () => resolve());
+    window.destroy();
+  });
 }
 
 const tooSlow = () => new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'));

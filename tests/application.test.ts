@@ -11,8 +11,6 @@ import type { HostWindow } from '#desktop/host/host.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-
 let desk: Desk;
 beforeAll(async () => {
   desk = await createDesk();

@@ -8,8 +8,6 @@ import type { Editor } from '#desktop/app/project-windows.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-
 let desk: Desk;
 let started: StartedApplication;
 let editor: Editor;

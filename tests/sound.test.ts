@@ -1,8 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
 import { serveEditor } from './support/editor.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 const editor = serveEditor();
 const PATIENT = { timeout: 20_000 };
 

@@ -169,7 +169,7 @@ it('refuses wrong values with a message, wherever they stand, or makes a sound d
   }
   expect({}).not.toHaveProperty('polluted');
   expect(failures).toEqual([]);
-}, 30_000);
+});
 
 it.each(['layers', 'tracks', 'assets', 'markers', 'fonts'])('believes no claim of a billion %s', (list) => {
   const document = { layers: [], durationInFrames: 9, [list]: new Array(1e9) };

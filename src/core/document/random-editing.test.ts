@@ -58,4 +58,4 @@ test('no run of edits leads to a document that cannot be saved, drawn or undone'
   for (const seed of [1, 2, 3, 4]) for (const name of editAtRandom(seed, 700)) done.add(name);
   // Each kind of edit must have had its chance.
   expect(Object.keys(edits).filter((name) => !done.has(name))).toEqual([]);
-}, 60_000);
+});

@@ -121,7 +121,7 @@ test('ZIP64 fields appear from 4294967295 bytes and from 65535 entries on, and a
     for (let index = 0; index < 65_535; index++) await writer.add(`${index}`, new Uint8Array());
   });
   expect(readZipDirectorySync(many).size).toBe(65_535);
-}, 30_000);
+});
 
 test('the last complete directory counts, whatever a broken append left behind it', async () => {
   const bytes = await written((zip) => zip.add('project.vimbrel', text('{}')));

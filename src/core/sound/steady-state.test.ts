@@ -1,12 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { type ActiveFx, type FxBar, fxActiveAt } from './audio-fx.ts';
 import { createPitchShifter } from './audio-pitch.ts';
 import { createSoundFx } from './fx-chain.ts';
 import { createLimiter } from './limiter.ts';
 import { createLoudnessMeter } from './loudness.ts';
 import { noise } from './testing/signals.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const rate = 44_100;
 const QUANTUM = 128;

@@ -10,7 +10,6 @@ import { HELP_TOPICS } from './help-topics.ts';
 import { createToolbench } from './testing/tool.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const bench = createToolbench();
 const { run } = bench;

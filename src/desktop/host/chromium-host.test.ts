@@ -10,8 +10,6 @@ import { findChromium } from './find-chromium.mjs';
 import type { Asker, Dialogs, Host, HostApplication, HostWindow } from './host.ts';
 import { BINDING } from './page-script.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const folder = mkdtempSync(join(tmpdir(), 'host-'));
 const background = { light: '#ffffff', dark: '#101010' };
 const links: string[] = [];
@@ -72,7 +70,7 @@ beforeAll(async () => {
     switches: browserArguments,
   });
   await host.start(application);
-}, 30_000);
+});
 afterAll(async () => {
   await host.stop();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -10,7 +10,6 @@ import type { FfmpegDownloads } from './ffmpeg-release.ts';
 import { checkedDownload, type FindOptions, resolveFfmpeg } from './find-ffmpeg.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const program = (encoders: string, option = '-fps_mode') =>
   `#!/bin/sh\ncase "$*" in *-version*) echo "made for tests" ;; *long*) echo "${option} set" ;; *) echo "${encoders}" ;; esac\n`;

@@ -12,13 +12,12 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { resolveProjectPath } from '../service/project-paths.ts';
 import { createLocalMedia, type LocalMedia, type LocalMediaOptions } from './local-media.ts';
 import { createMediaJobs, type MediaStatus } from './media-jobs.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let folder: string;
 let root: string;

@@ -7,7 +7,6 @@ import { connectEditor } from './testing/fake-editor.ts';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const workshop = createWorkshop();
 afterAll(workshop.close);

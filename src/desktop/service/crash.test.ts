@@ -23,7 +23,7 @@ beforeAll(async () => {
     const { base, editorAuthorization } = await startProjectService({ target: process.argv[2] });
     console.log(JSON.stringify({ base, editorAuthorization }));`,
   );
-}, 30_000);
+});
 afterAll(workshop.close);
 
 interface Running {

@@ -3,14 +3,13 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFil
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { build } from 'vite';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { sha } from './digest.ts';
 import type * as MediaTasks from './media-tasks.ts';
 import { readPackage } from './package-reader.ts';
 import { writePackage } from './package-writer.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let folder: string;
 let tasks: typeof MediaTasks;
@@ -31,7 +30,7 @@ beforeAll(async () => {
     },
   });
   tasks = await import(join(folder, 'tasks.js'));
-}, 30_000);
+});
 afterAll(() => rmSync(folder, { recursive: true }));
 
 let workers = 0;

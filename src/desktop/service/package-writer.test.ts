@@ -16,7 +16,6 @@ import { archiveStatSignature, packageEntry, readPackage } from './package-reade
 import { type PackageItem, writePackage } from './package-writer.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let folder: string;
 let target: string;

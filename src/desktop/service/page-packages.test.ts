@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
-import { afterAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, describe, expect, test } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
 import type { Asset } from '#core/document/types.ts';
 import { craftZip, text } from '#core/formats/testing/craft-zip.ts';
@@ -14,7 +14,6 @@ import { packFolder } from './packing.ts';
 import { createWorkshop, picture } from './testing/served-project.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const workshop = createWorkshop();
 afterAll(workshop.close);

@@ -1,12 +1,11 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { decodeEmbeddings, encodeEmbeddings } from '#core/formats/vectors.ts';
 import { sha } from './digest.ts';
 import { createWorkshop, PIXEL, picture, type Served } from './testing/served-project.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const workshop = createWorkshop();
 afterAll(workshop.close);

@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
-import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
 import { packFolder } from './packing.ts';
 import type { StartProgress } from './project-service.ts';
@@ -20,7 +20,6 @@ import { resolveTarget } from './targets.ts';
 import { createWorkshop, picture } from './testing/served-project.ts';
 
 // Disks and programs are slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const workshop = createWorkshop();
 afterAll(workshop.close);

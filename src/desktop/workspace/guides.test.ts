@@ -2,12 +2,10 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createToolbench } from '../cli/testing/tool.ts';
 import { PIXEL, type Served } from '../service/testing/served-project.ts';
 import { agentGuideFiles, vbrvGuide } from './guides.ts';
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 const bench = createToolbench();
 afterAll(bench.close);

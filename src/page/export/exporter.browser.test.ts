@@ -11,7 +11,6 @@ import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
 import { type ExportOptions, exportProject, lastExportReport, renderFrames } from './exporter.ts';
 import type { Bytes, Sink } from './file-sink.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 const size = { width: FILM_WIDTH, height: FILM_HEIGHT };
 let film30: string;
 

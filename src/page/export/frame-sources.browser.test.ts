@@ -14,7 +14,6 @@ import { openFrameStage } from './frame-stage.ts';
 import { originalFrames } from './original-frames.ts';
 import { createTemporalSources } from './temporal-sources.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 const size = { width: FILM_WIDTH, height: FILM_HEIGHT };
 let film: File;
 let src: string;

@@ -1,12 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SceneLayer } from '#core/scene/types.ts';
 import { runWithFiles } from '#page/media/prores.ts';
 import { waitVideo } from '#page/media/video-lifecycle.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
 import type { PlanarFrame } from './frame-source.ts';
 import { clip, frameTester, picture, solid } from './test-frames.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const tags = (name: string) => [
   '-colorspace',

@@ -13,7 +13,6 @@ import { runWithFiles } from './prores.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { seekVideo, waitVideo } from './video-lifecycle.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 beforeAll(installMediaResources);
 afterAll(() => forgetMedia([]));
 

@@ -5,7 +5,6 @@ import { importMedia } from './import-media.ts';
 import { installMediaResources } from './media-resources.ts';
 import { runWithFiles } from './prores.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 beforeAll(installMediaResources);
 afterAll(() => forgetMedia([]));
 

@@ -1,7 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 // Each test takes a page of its own: a broken worker turns the pool off for the page's life.
 async function freshTasks() {
   vi.resetModules();

@@ -7,8 +7,6 @@ import { isEngineCached, workerAddress } from './engine-files.ts';
 import { removeAbandonedEntries } from './private-disk.ts';
 import { encodeProres, loadProresEngine, runFfmpeg, runWithFiles, startDedicatedEngine } from './prores.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const testFilm = (seconds: number, ...options: string[]) => [
   ...['-f', 'lavfi', '-i', `testsrc=size=320x180:rate=25:duration=${seconds}`, ...options, 'out.mp4'],
 ];

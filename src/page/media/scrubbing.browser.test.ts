@@ -7,7 +7,6 @@ import { proxyUrl, requestProxy, setProxyUrl, wantsProxy } from './proxy.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { byteSource } from './video-sequence.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 afterEach(() => forgetMedia([]));
 
 test('a scrub copy has the same pictures, each of them a key frame, and is built once', async () => {

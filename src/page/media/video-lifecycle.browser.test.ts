@@ -3,8 +3,6 @@ import { configureDiagnostics } from '#page/kit/runtime-diagnostics.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { releaseVideo, seekVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let source: string;
 const recorded = vi.fn();
 beforeAll(async () => {

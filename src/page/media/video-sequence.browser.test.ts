@@ -3,8 +3,6 @@ import type { ReadBytes } from '#core/formats/mp4-reader.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { byteSource, createVideoSequence, type VideoSequence } from './video-sequence.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let open: VideoSequence | null = null;
 afterEach(() => {
   open?.close();

@@ -76,4 +76,4 @@ async function move(delta: -1 | 1): Promise<void> {
 
 test('whatever is edited, the live document stays whole and undo is exact', async () => {
   for (const seed of [1, 2]) expect(await workAtRandom(seed, 250)).toBeGreaterThan(80);
-}, 30_000);
+});

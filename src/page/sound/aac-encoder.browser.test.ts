@@ -1,10 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { sine } from '#core/sound/testing/signals.ts';
 import type { AacSegment } from '#core/sound/types.ts';
 import { runWithFiles } from '../media/prores.ts';
 import { AAC_FRAME, createAacStream, encodeAac } from './aac-encoder.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const RATE = 48_000;
 const BLOCK = 48 * AAC_FRAME;

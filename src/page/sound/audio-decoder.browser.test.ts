@@ -8,7 +8,6 @@ import { decodeAudioRange } from './audio-decoder.ts';
 import { mixAudioChunks } from './export-mix.ts';
 import { soundClip, soundProject } from './testing/made-sound.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 afterAll(() => forgetMedia([]));
 
 const RATE = 48_000;

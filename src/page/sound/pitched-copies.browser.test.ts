@@ -4,7 +4,6 @@ import { forgetMedia, registerLocalMedia, registerMedia } from '#core/media/medi
 import type { LocalAdapter } from '#core/media/types.ts';
 import { pitchedUrl, requestPitched } from './pitched-copies.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
 afterAll(() => forgetMedia([]));
 
 const RATE = 48_000;

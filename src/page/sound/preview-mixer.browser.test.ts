@@ -5,8 +5,6 @@ import { createLimiter } from '#core/sound/limiter.ts';
 import { difference, inPieces, largest, noise, type Stereo, sine } from '#core/sound/testing/signals.ts';
 import { createPreviewMixer, type PreviewMixer } from './preview-mixer.ts';
 
-vi.setConfig({ testTimeout: 30_000 });
-
 const RATE = 44_100;
 const LENGTH = 12_800;
 const PATIENT = { timeout: 20_000 };

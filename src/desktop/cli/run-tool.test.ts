@@ -9,8 +9,6 @@ import { picture, type Served } from '../service/testing/served-project.ts';
 import { HELP_TOPICS } from './help-topics.ts';
 import { createToolbench } from './testing/tool.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const bench = createToolbench();
 const { run } = bench;
 beforeAll(bench.listen);

@@ -9,8 +9,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { FfmpegDownloads } from './ffmpeg-release.ts';
 import { checkedDownload, type FindOptions, resolveFfmpeg } from './find-ffmpeg.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const program = (encoders: string, option = '-fps_mode') =>
   `#!/bin/sh\ncase "$*" in *-version*) echo "made for tests" ;; *long*) echo "${option} set" ;; *) echo "${encoders}" ;; esac\n`;
 const complete = program('libx264 libvpx aac libopus');

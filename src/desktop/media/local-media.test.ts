@@ -17,8 +17,6 @@ import { resolveProjectPath } from '../service/project-paths.ts';
 import { createLocalMedia, type LocalMedia, type LocalMediaOptions } from './local-media.ts';
 import { createMediaJobs, type MediaStatus } from './media-jobs.ts';
 
-// Disks and programs are slow on a busy machine.
-
 let folder: string;
 let root: string;
 let media: LocalMedia;

@@ -6,8 +6,6 @@ import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { connectEditor } from './testing/fake-editor.ts';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const workshop = createWorkshop();
 afterAll(workshop.close);
 

@@ -5,8 +5,6 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { packFolder } from './packing.ts';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const workshop = createWorkshop();
 const films: Record<string, Buffer> = {};
 beforeAll(() => {

@@ -4,8 +4,6 @@ import { join } from 'node:path';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const workshop = createWorkshop();
 afterAll(workshop.close);
 

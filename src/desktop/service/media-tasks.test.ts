@@ -9,8 +9,6 @@ import type * as MediaTasks from './media-tasks.ts';
 import { readPackage } from './package-reader.ts';
 import { writePackage } from './package-writer.ts';
 
-// Disks and programs are slow on a busy machine.
-
 let folder: string;
 let tasks: typeof MediaTasks;
 beforeAll(async () => {

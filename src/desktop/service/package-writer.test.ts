@@ -15,8 +15,6 @@ import { fingerprintFile, rememberFingerprint } from './media-tasks.ts';
 import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
 import { type PackageItem, writePackage } from './package-writer.ts';
 
-// Disks and programs are slow on a busy machine.
-
 let folder: string;
 let target: string;
 beforeEach(() => {

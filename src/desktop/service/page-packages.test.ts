@@ -13,8 +13,6 @@ import { readVimbrelFile } from '#page/files/read-package.ts';
 import { packFolder } from './packing.ts';
 import { createWorkshop, picture } from './testing/served-project.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const workshop = createWorkshop();
 afterAll(workshop.close);
 

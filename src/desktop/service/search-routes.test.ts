@@ -5,8 +5,6 @@ import { decodeEmbeddings, encodeEmbeddings } from '#core/formats/vectors.ts';
 import { sha } from './digest.ts';
 import { createWorkshop, PIXEL, picture, type Served } from './testing/served-project.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const workshop = createWorkshop();
 afterAll(workshop.close);
 

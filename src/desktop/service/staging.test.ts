@@ -19,8 +19,6 @@ import type { StartProgress } from './project-service.ts';
 import { resolveTarget } from './targets.ts';
 import { createWorkshop, picture } from './testing/served-project.ts';
 
-// Disks and programs are slow on a busy machine.
-
 const workshop = createWorkshop();
 afterAll(workshop.close);
 

@@ -261,10 +261,14 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(window, `renameProject('winter')`)).toMatch(/^failed: /);
   rmSync(join(desk.folder, 'winter.vbrv'));
   expect(await request(window, `renameProject('Winter')`)).toEqual({ name: 'Winter', unchanged: true });
+  vi.spyOn(projects, 'open').mockRejectedValueOnce(new Error('No room'));
+  expect(await request(window, `renameProject('Rain')`)).toBe('failed: No room');
+  await request(window, `agentMode({ action: 'enable', layout: 'current' })`);
   expect(await request(window, `renameProject('Snow.vbrv')`)).toEqual({ name: 'Snow' });
   await eventually(() => expect(window.isClosed).toBe(true));
   const renamed = join(desk.folder, 'Snow.vbrv');
   expect([...projects.editors.values()].map(({ root, name }) => [root, name])).toEqual([[renamed, 'Snow']]);
+  expect(readFileSync(join(desk.folder, 'VIMBREL_AGENT.md'), 'utf8')).toContain(renamed);
   void started.application.quit();
   await started.application.ended;
   expect(readdirSync(desk.folder).filter((name) => name.endsWith('.vbrv'))).toEqual([

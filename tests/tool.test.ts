@@ -36,7 +36,7 @@ test('the built tool prints one JSON object and leaves one line in its log', asy
 });
 
 test('init and guide need no application', async () => {
-  const films = bench.write({ 'a.vbrv': '' }, 'films');
+  const films = bench.write({ 'a.vbrv': '', '._a.vbrv': '' }, 'films');
   expect((await bench.run(['init', films])).result).toMatchObject({
     enabled: true,
     folder: films,

@@ -17,14 +17,18 @@ export const PRESETS = {
 
 const SECONDS = 5;
 const LONGEST_NAME = 120;
+/** Disks take names of 255 bytes, and saving writes a file whose name is longer than the project's. */
+const MOST_BYTES = 220;
 
 /** A name as file systems take it. Nothing may be left of it. */
 export function projectFolderName(name: unknown): string {
-  return String(name ?? '')
+  const cleaned = String(name ?? '')
     .replace(/[\\/:*?"<>|\0-\x1f]+/g, '_')
     .replace(/^\.+/, '')
-    .trim()
-    .slice(0, LONGEST_NAME);
+    .trim();
+  const letters = [...cleaned].slice(0, LONGEST_NAME);
+  while (Buffer.byteLength(letters.join('')) > MOST_BYTES) letters.pop();
+  return letters.join('');
 }
 
 /** Gives the path of the new file. */

@@ -1,13 +1,13 @@
 /** Requests of an editor after which its project may live in another file: copies, new names and agent workspaces. */
-import { link, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { AgentModeRequest, AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Host } from '../host/host.ts';
 import { errorMessage } from '../service/request-error.ts';
-import { ifThere } from '../service/stored-file.ts';
+import { isTaken, moveFile } from '../service/stored-file.ts';
 import {
   agentWorkspaceInfo,
+  followRename,
   prepareAgentWorkspace,
   undoWorkspaceMove,
 } from '../workspace/agent-workspace.ts';
@@ -16,7 +16,7 @@ import type { Log } from './main-log.ts';
 import { projectFolderName } from './new-project.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
-import { installTool, type ToolOptions } from './tool-install.ts';
+import { installedTool, installTool, type ToolOptions } from './tool-install.ts';
 
 export interface CopyOptions {
   usedOnly?: boolean;
@@ -74,18 +74,12 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     recent.remember(root, name);
   }
 
-  /** The old name goes only once the project shows under the new one. */
-  async function openUnder(before: string, after: string, isCaseChange: boolean): Promise<Editor> {
-    await (isCaseChange ? rename(before, after) : link(before, after));
-    try {
-      const opened = await projects.open(after);
-      if (!isCaseChange) await rm(before);
-      return opened;
-    } catch (error) {
-      await (isCaseChange ? rename(after, before) : rm(after, { force: true }));
+  /** Opens a project that has moved. Its old window stays when that fails, and needs the file back. */
+  const openMoved = (file: string, undo: () => Promise<void>) =>
+    projects.open(file).catch(async (error) => {
+      await undo();
       throw error;
-    }
-  }
+    });
 
   async function askLayout({ window }: Editor): Promise<WorkspaceLayout | undefined> {
     const answer = await host.dialogs.ask({
@@ -112,11 +106,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     return withProjectLock(async () => {
       const workspace = await prepareAgentWorkspace(sourceFile, { layout, cliPath });
       if (!workspace.moved) return workspace;
-      const successor = await projects.open(workspace.projectFile).catch(async (error) => {
-        await undoWorkspaceMove(workspace, sourceFile);
-        throw error;
-      });
-      giveWay(editor, successor);
+      giveWay(editor, await openMoved(workspace.projectFile, () => undoWorkspaceMove(workspace, sourceFile)));
       return workspace;
     });
   }
@@ -154,30 +144,24 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     },
 
     async rename(editor, typed) {
-      const { service } = editor;
       const before = packageOf(editor);
       const name = projectFolderName(typed)
         .replace(/\.vbrv$/i, '')
         .trim();
       if (!name) throw new Error(t('프로젝트 이름을 입력하세요'));
       const after = join(dirname(before), `${name}.vbrv`);
-      if (after === before) return { name, unchanged: true };
-      const isCaseChange = after.toLowerCase() === before.toLowerCase();
-      const found = await ifThere(stat(after));
-      // Where the disk tells upper from lower case, the other spelling may be another project.
-      if (found && !(isCaseChange && found.ino === (await stat(before)).ino)) {
-        throw new Error(t('같은 이름의 파일이 이미 있습니다'));
-      }
+      if (after.normalize() === before.normalize()) return { name, unchanged: true };
+      if (await isTaken(after, before)) throw new Error(t('같은 이름의 파일이 이미 있습니다'));
       return withoutEdits(editor, async () => {
         if (!(await projects.save(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
-        const oldName = editor.name;
-        await service.setName(name);
-        const successor = await service
-          .withProjectLock(() => openUnder(before, after, isCaseChange))
-          .catch(async (error) => {
-            await service.setName(oldName);
-            throw error;
-          });
+        // A project is called after its file, so the document needs no change.
+        const successor = await editor.service.withProjectLock(async () => {
+          await moveFile(before, after);
+          return openMoved(after, () => moveFile(after, before));
+        });
+        await installedTool(tool)
+          .then((cliPath) => followRename(before, after, { cliPath }))
+          .catch((error) => log(`workspace: ${errorMessage(error)}`));
         giveWay(editor, successor);
         return { name };
       });

@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { isRecord } from '#core/document/checks.ts';
 import { t } from '#core/language/i18n.ts';
+import { openLine } from '../cli/shell-words.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../service/request-error.ts';
@@ -169,7 +170,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         stageLegacy: true,
         origins: [host.originOf('vimbrel')],
         version: options.version,
-        reopen: `vimbrel open ${JSON.stringify(root)}`,
+        reopen: openLine(root),
         supportFiles: options.supportFiles(),
         onProgress: (news) => loading.update(news),
         signal: loading.signal,

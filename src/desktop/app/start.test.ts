@@ -82,6 +82,7 @@ test.each([
   ['  ', ''],
   ['///', '_'],
   ['x'.repeat(200), 'x'.repeat(120)],
+  ['가'.repeat(80), '가'.repeat(73)],
 ])('the file of a project named %j', (name, expected) => {
   expect(projectFolderName(name)).toBe(expected);
 });

@@ -8,6 +8,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { CliStatus } from '#core/desktop/bridge.ts';
+import { shellQuoted } from '../cli/shell-words.ts';
 import { ifThere } from '../service/stored-file.ts';
 
 const run = promisify(execFile);
@@ -44,9 +45,6 @@ function shimPlace(machine: Machine): string {
   return join(env.LOCALAPPDATA || join(home, 'AppData', 'Local'), 'VIMBREL', 'bin', 'vimbrel.cmd');
 }
 
-/** One word of a Unix shell, whatever the text holds. */
-export const shellQuoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`;
-
 export function shimText({ runtime, script, platform = process.platform }: ToolOptions): string {
   if (platform === 'win32') {
     return `@echo off\r\nrem ${MARK} (installed by the app)\r\n"${runtime}" "${script}" %*\r\n`;
@@ -76,6 +74,12 @@ function loginShellPath(machine: Machine): Promise<string> {
     }
   })();
   return askedPath;
+}
+
+/** Where the tool is installed, or null. */
+export async function installedTool(machine: Machine): Promise<string | null> {
+  const path = shimPlace(machine);
+  return (await readShim(path))?.includes(MARK) ? path : null;
 }
 
 export async function toolStatus(options: ToolOptions): Promise<CliStatus> {

@@ -1,6 +1,6 @@
 /** Putting instructions for agents beside a project, without the application. */
 import { readdir, stat } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { ensureProjectSupport } from '../service/project-support.ts';
 import { projectFileIn } from '../service/targets.ts';
@@ -9,7 +9,8 @@ import { agentGuideFiles } from '../workspace/guides.ts';
 import { readOptions } from './options.ts';
 import type { Command } from './surroundings.ts';
 
-const isSingleFile = (name: string) => /\.vbrv$/i.test(name);
+/** On memory cards macOS keeps its notes about a file in another one, whose name begins with `._`. */
+const isSingleFile = (path: string) => /\.vbrv$/i.test(path) && !basename(path).startsWith('._');
 
 export const initCommand: Command = async (args) => {
   const target = resolve(readOptions(args, {}).words[0] ?? '.');

@@ -4,6 +4,7 @@ import { dirname, resolve, sep } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { controlRequest } from './control-socket.ts';
 import { type Options, optionValue } from './options.ts';
+import { openLine } from './shell-words.ts';
 
 export interface OpenProject {
   projectId: string;
@@ -55,7 +56,7 @@ export async function matchOpenProject(
     throw new AgentFailure(message, 'AMBIGUOUS_PROJECT');
   }
   if (inside[0]) return inside[0].project;
-  const message = `This project is not open in VIMBREL. Run: vimbrel open ${JSON.stringify(found)}`;
+  const message = `This project is not open in VIMBREL. Run: ${openLine(found)}`;
   throw new AgentFailure(message, 'PROJECT_NOT_OPEN');
 }
 

@@ -9,6 +9,7 @@ import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { openLine } from '../cli/shell-words.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -35,7 +36,7 @@ import { routes } from './routes.ts';
 import { parseSavedDocument } from './saved-document.ts';
 import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
 import { ensurePrivateFolder } from './secrets.ts';
-import { API_VERSION, commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
+import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
 import { dropLeftovers, type Storage, stageProject } from './staging.ts';
 import { writeAtomic } from './stored-file.ts';
 import { projectFileIn, resolveTarget } from './targets.ts';
@@ -99,8 +100,6 @@ export interface ProjectService {
   hasEditor(): boolean;
   /** Relays a command to the connected editor. */
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
-  /** Gives the project another name in its document. */
-  setName(name: string): Promise<void>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
   exportFile(
@@ -187,7 +186,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       ...{ root, projectPath, projectId, serviceInfo, log },
       clients: events.clients,
       announce: events.announce,
-      reopen: () => options.reopen ?? `vimbrel open ${JSON.stringify(root)}`,
+      reopen: () => options.reopen ?? openLine(root),
       revision: store.revision,
       readProject: store.readProject,
       revisionText: (revision) => store.remembered(revision)?.toString() ?? null,
@@ -236,15 +235,6 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     sourceFile: staged.sourceFile ?? projectPath,
     hasEditor: () => events.clients.size > 0,
     request: (op, args) => service.agents.request(op, args),
-    setName: (name) =>
-      queue.mutate(async () => {
-        const previous = await store.readProject();
-        await commitDocument(service, {
-          project: { ...parseDocument(previous), name },
-          previous,
-          announce: true,
-        });
-      }),
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),

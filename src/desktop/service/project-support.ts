@@ -26,7 +26,7 @@ interface Manifest {
   files: Record<string, string>;
 }
 
-const MANIFEST = '.vimbrel-support.json';
+export const SUPPORT_MANIFEST = '.vimbrel-support.json';
 
 export async function ensureProjectSupport(
   root: string,
@@ -34,7 +34,7 @@ export async function ensureProjectSupport(
 ): Promise<SupportResult> {
   const result: SupportResult = { created: [], updated: [], preserved: [] };
   try {
-    const before = await readManifest(join(root, MANIFEST));
+    const before = await readManifest(join(root, SUPPORT_MANIFEST));
     const known = new Map(Object.entries(before.files));
     const written: [string, string][] = [];
     for (const file of files) {
@@ -45,7 +45,7 @@ export async function ensureProjectSupport(
     }
     const manifest: Manifest = { version: 1, files: Object.fromEntries(written) };
     const text = `${JSON.stringify(manifest, null, 1)}\n`;
-    if (text !== before.text) await writeAtomic(join(root, MANIFEST), text, { durable: true });
+    if (text !== before.text) await writeAtomic(join(root, SUPPORT_MANIFEST), text, { durable: true });
     const changed = [...result.created, ...result.updated];
     if (changed.length) log(`project support: ${changed.join(', ')}`);
   } catch (error) {

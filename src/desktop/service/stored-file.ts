@@ -1,6 +1,6 @@
 /** Files that are replaced as a whole, and read when they are there. */
-import { open, readFile, rename, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { lstat, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
 import { randomHex } from './digest.ts';
 import { isMissing } from './request-error.ts';
 
@@ -29,6 +29,23 @@ export async function writeAtomic(
     await rm(temporary, { force: true });
     throw error;
   }
+}
+
+/**
+ * Gives a file another path on its disk, in one step, and replaces no other file. A second name that is added first would
+ * do that too, but the file systems of memory cards and many shared folders have no hard links.
+ */
+export async function moveFile(from: string, to: string): Promise<void> {
+  if (await isTaken(to, from)) throw new Error(`A file with that name already exists: ${to}`);
+  await rename(from, to);
+}
+
+/** Whether a file can't have this path. Some disks show the file itself under other spellings of its name. */
+export async function isTaken(path: string, file: string): Promise<boolean> {
+  const found = await ifThere(lstat(path));
+  if (!found) return false;
+  const folded = (text: string) => text.normalize('NFC').toLowerCase();
+  return folded(path) !== folded(file) || (await readdir(dirname(path))).includes(basename(path));
 }
 
 /** What a look at a file gives, or null when there is no such file. */

@@ -1,9 +1,21 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop } from '../service/testing/served-project.ts';
-import { agentWorkspaceInfo, prepareAgentWorkspace } from './agent-workspace.ts';
+import {
+  agentWorkspaceInfo,
+  followRename,
+  prepareAgentWorkspace,
+  undoWorkspaceMove,
+} from './agent-workspace.ts';
 import { vbrvGuide } from './guides.ts';
+
+// As on a memory card.
+vi.mock('node:fs/promises', async (real) => {
+  const files = await real<typeof import('node:fs/promises')>();
+  return { ...files, link: () => Promise.reject(new Error('EPERM')), rename: vi.fn(files.rename) };
+});
 
 const workshop = createWorkshop();
 afterAll(workshop.close);
@@ -42,6 +54,37 @@ ${vbrvGuide()}`);
   expect(read(folder, 'VIMBREL_AGENT.md')).toContain(
     `set VIMBREL_PROJECT=${projectFile}, or add --project "./Jo's.VBRV" to each command.\n\n#`,
   );
+});
+
+test('a move that fails or is taken back loses nothing', async () => {
+  const films = folderWith({ 'a.vbrv': 'film' });
+  const file = join(films, 'a.vbrv');
+  const real = vi.mocked(rename).getMockImplementation()!;
+  await vi.mocked(rename).withImplementation(
+    (from, to) => (from === file ? Promise.reject(new Error('In use')) : real(from, to)),
+    () => expect(prepareAgentWorkspace(file)).rejects.toThrow('In use'),
+  );
+  expect(readdirSync(films)).toEqual(['a.vbrv']);
+
+  const workspace = await prepareAgentWorkspace(file);
+  writeFileSync(join(workspace.folder, 'notes.txt'), 'mine');
+  writeFileSync(file, 'another');
+  await expect(undoWorkspaceMove(workspace, file)).rejects.toThrow('already exists');
+  expect([read(file), read(workspace.projectFile)]).toEqual(['another', 'film']);
+  rmSync(file);
+  await undoWorkspaceMove(workspace, file);
+  expect([read(file), readdirSync(workspace.folder)]).toEqual(['film', ['notes.txt']]);
+});
+
+test('a workspace follows the name of its own project only', async () => {
+  const films = folderWith({ 'a.vbrv': '', 'b&c.vbrv': '' });
+  const [a, b] = [join(films, 'a.vbrv'), join(films, 'b&c.vbrv')];
+  await prepareAgentWorkspace(a, { layout: 'current' });
+  await followRename(join(films, 'copy.vbrv'), b, {});
+  expect(read(films, 'VIMBREL_AGENT.md')).toContain(a);
+  await followRename(a, b, { platform: 'win32' });
+  expect(read(films, 'VIMBREL_AGENT.md')).toContain(`set "VIMBREL_PROJECT=${b}", or`);
+  expect(await prepareAgentWorkspace(b)).toMatchObject({ guide: 'VIMBREL_AGENT.md' });
 });
 
 test("the person's own instructions stay, and keep the project where it is", async () => {

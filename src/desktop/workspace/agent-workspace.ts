@@ -1,15 +1,16 @@
 /** The folder in which a coding agent finds a single-file project, and beside it the instructions for working on it. */
-import { link, lstat, mkdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readFile, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { isRecord } from '#core/document/checks.ts';
-import { shellQuoted } from '../app/tool-install.ts';
-import { ensureProjectSupport } from '../service/project-support.ts';
+import { shellQuoted } from '../cli/shell-words.ts';
+import { ensureProjectSupport, SUPPORT_MANIFEST } from '../service/project-support.ts';
 import { errorCode } from '../service/request-error.ts';
-import { ifThere, writeAtomic } from '../service/stored-file.ts';
+import { ifThere, moveFile, writeAtomic } from '../service/stored-file.ts';
 import { AGENTS_FILE, CLAUDE_FILE, vbrvGuide } from './guides.ts';
 
 const MARKER = '.vimbrel-agent.json';
+const GUIDE = 'VIMBREL_AGENT.md';
 const ENDING = /\.vbrv$/i;
 
 /** Says whose workspace a folder is, by file names. People may have changed it. */
@@ -58,23 +59,28 @@ export async function prepareAgentWorkspace(
   if (!ENDING.test(projectFile)) {
     throw new Error('Convert the project to VBRV before preparing an agent workspace');
   }
-  const isOwn = (await readMarker(before.folder))?.project === basename(projectFile);
+  const marker = await readMarker(before.folder);
+  const isOwn = marker?.project === basename(projectFile);
   if (enabled && isOwn) return before;
   // What was set up earlier is mended where it is.
   if (layout === 'current' || enabled || isOwn) {
-    return { ...(await furnish(projectFile, options)), moved: false };
+    if (marker && !isOwn) {
+      throw new Error('This folder already belongs to another agent project. Use a separate project folder.');
+    }
+    const preserved = await writeWorkspace(projectFile, marker, options);
+    return { ...(await agentWorkspaceInfo(projectFile)), moved: false, preserved };
   }
   const folder = await newFolder(projectFile.replace(ENDING, ''));
+  const moved = join(folder, basename(projectFile));
   try {
-    const moved = join(folder, basename(projectFile));
-    await link(projectFile, moved);
-    const workspace = await furnish(moved, options);
-    await rm(projectFile);
-    return { ...workspace, moved: true };
+    await writeWorkspace(moved, null, options);
+    // The last step, so that no failure finds the project in the folder.
+    await moveFile(projectFile, moved);
   } catch (error) {
-    await rm(folder, { recursive: true, force: true });
+    await removeWorkspace(folder);
     throw error;
   }
+  return { ...(await agentWorkspaceInfo(moved)), moved: true, preserved: [] };
 }
 
 /** Takes back a preparation that moved the project: it has its former path again, and the new folder goes. */
@@ -82,8 +88,22 @@ export async function undoWorkspaceMove(
   { folder, projectFile }: AgentWorkspace,
   former: string,
 ): Promise<void> {
-  await link(projectFile, former);
-  await rm(folder, { recursive: true, force: true });
+  await moveFile(projectFile, former);
+  await removeWorkspace(folder);
+}
+
+/** A project that has a workspace keeps it under a new name, which its instructions then tell. */
+export async function followRename(before: string, after: string, options: WorkspaceOptions): Promise<void> {
+  const marker = await readMarker(dirname(after));
+  if (marker?.project === basename(before)) await writeWorkspace(after, marker, options);
+}
+
+/** Of a new folder only what was written here goes. It stays when anything else has come into it. */
+async function removeWorkspace(folder: string): Promise<void> {
+  for (const name of [AGENTS_FILE, CLAUDE_FILE, GUIDE, MARKER, SUPPORT_MANIFEST]) {
+    await rm(join(folder, name), { force: true });
+  }
+  await rmdir(folder).catch(() => {});
 }
 
 async function newFolder(stem: string): Promise<string> {
@@ -98,14 +118,14 @@ async function newFolder(stem: string): Promise<string> {
   }
 }
 
-/** Writes the instructions and the marker beside a project. */
-async function furnish(projectFile: string, options: WorkspaceOptions): Promise<AgentWorkspace> {
+/** Writes the instructions and the marker beside a project. Gives the names of the files that are the person's. */
+async function writeWorkspace(
+  projectFile: string,
+  marker: Marker | null,
+  options: WorkspaceOptions,
+): Promise<string[]> {
   const folder = dirname(projectFile);
   const project = basename(projectFile);
-  const marker = await readMarker(folder);
-  if (marker && marker.project !== project) {
-    throw new Error('This folder already belongs to another agent project. Use a separate project folder.');
-  }
   const guide = await guideName(folder, marker);
   const pointer = `Read ${guide} before working on this project's .vbrv file.`;
   const { preserved, error } = await ensureProjectSupport(folder, {
@@ -119,22 +139,23 @@ async function furnish(projectFile: string, options: WorkspaceOptions): Promise<
   const text = lines(JSON.stringify({ version: 1, project, guide }, null, 1));
   const markerFile = join(folder, MARKER);
   await (marker ? writeAtomic(markerFile, text) : writeFile(markerFile, text, { flag: 'wx' }));
-  return { ...(await agentWorkspaceInfo(projectFile)), preserved };
+  return preserved;
 }
 
 /** The first name that is free, or ours already. */
 async function guideName(folder: string, marker: Marker | null): Promise<string> {
   for (let number = 1; ; number++) {
-    const name = number === 1 ? 'VIMBREL_AGENT.md' : `VIMBREL_AGENT-${number}.md`;
+    const name = number === 1 ? GUIDE : `VIMBREL_AGENT-${number}.md`;
     if (marker?.guide === name || !(await ifThere(lstat(join(folder, name))))) return name;
   }
 }
 
 function instructions(path: string, { cliPath, platform = process.platform }: WorkspaceOptions): string {
   const name = basename(path);
+  const variable = `VIMBREL_PROJECT=${path}`;
   const [selection, option] =
     platform === 'win32'
-      ? [`set VIMBREL_PROJECT=${path}`, JSON.stringify(`./${name}`)]
+      ? [`set ${/[&^]/.test(path) ? `"${variable}"` : variable}`, JSON.stringify(`./${name}`)]
       : [`export VIMBREL_PROJECT=${shellQuoted(path)}`, shellQuoted(`./${name}`)];
   const head = lines(
     `# Project: ${name}`,

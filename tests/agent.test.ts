@@ -148,7 +148,7 @@ test('a proposal is shown beside the project first, and applied as it was shown'
 test('an export is published whole, and nothing is left of one that the person stops', async () => {
   const { service, run, page } = await serve('exports', { layers: [still], output: { start: 0, end: 1 } });
   // Nobody exports what they haven't looked at.
-  expect((await run('export')).error).toContain('Inspect this revision');
+  expect((await run('export')).error).toBe('Inspect this revision with sheet or frame before export');
   await run('frame', '0');
   const { path, receipt } = await run('export');
   films.write('export.mp4', [read(service, path)]);

@@ -69,6 +69,7 @@ test('a new project opens from the start window, saves when it closes, and is re
   void started.application.quit();
   await expect(started.application.ended).resolves.toEqual({ relaunch: false });
   expect(existsSync(join(desk.folder, 'control.sock'))).toBe(false);
+  expect(started.application.takeStart({ arguments: [file], folder: desk.folder })).toBe(false);
 });
 
 test('projects of a command line open once each, and only editors may ask for their secrets', async () => {

@@ -15,7 +15,7 @@ let ports: { pages: number; service: number };
 
 beforeAll(async () => {
   desk = await createDesk();
-  // What an earlier version has left open to all.
+  // The settings name folders that are open to all.
   for (const name of ['user', 'cache', 'Diary']) {
     mkdirSync(join(desk.folder, name));
     chmodSync(join(desk.folder, name), 0o755);
@@ -76,11 +76,11 @@ test('no other program can listen where the windows look for their pages and med
   }
 });
 
-test('work copies, pictures, the browser’s profile and the socket are closed to other users', () => {
-  const modes = ['user', 'cache', 'control.sock'].map(
+test('work copies, the browser’s profile and the socket are closed to other users', () => {
+  const modes = ['user/browser', 'cache', 'cache/legacy-projects', 'control.sock'].map(
     (name) => statSync(join(desk.folder, name)).mode & 0o777,
   );
-  expect(modes).toEqual([0o700, 0o700, 0o600]);
+  expect(modes).toEqual([0o700, 0o700, 0o700, 0o600]);
 });
 
 test('no log, recording, work file or command line holds a secret', async () => {

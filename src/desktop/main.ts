@@ -8,6 +8,7 @@ import { applicationFolders } from './app/folders.ts';
 import { claimInstance } from './app/single-instance.ts';
 import { createChromiumHost } from './host/chromium-host.ts';
 import { findChromium } from './host/find-chromium.mjs';
+import { ensurePrivateFolder } from './service/secrets.ts';
 
 const start = { arguments: process.argv.slice(2), folder: process.cwd() };
 const folders = applicationFolders();
@@ -17,6 +18,7 @@ if (!program) {
   process.exit(1);
 }
 
+await ensurePrivateFolder(folders.userData);
 const instance = await claimInstance(folders.userData, start);
 if (instance) {
   const host = await createChromiumHost({ program, folder: folders.browser });

@@ -5,7 +5,6 @@ import { setLocale, t } from '#core/language/i18n.ts';
 import { controlSocketPath } from '../cli/control-socket.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
 import { errorMessage } from '../service/request-error.ts';
-import { ensurePrivateFolder } from '../service/secrets.ts';
 import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
@@ -43,8 +42,8 @@ export interface ApplicationOptions {
 
 export interface Application {
   readonly projects: ProjectWindows;
-  /** Somebody started the application once more. */
-  takeStart(start: SecondStart): void;
+  /** Somebody started the application once more. False when this run is ending, and so can't take that over. */
+  takeStart(start: SecondStart): boolean;
   /** Saves and closes everything. The person may keep a window, and with it the application. */
   quit(): Promise<void>;
   /** Settles when the application has ended, with whether it is to start again. */
@@ -55,7 +54,6 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   const { host, folders, start, socket = controlSocketPath() } = options;
   const version = appVersion();
   const tool = { runtime: process.execPath, script: folders.tool, home: folders.home };
-  await ensurePrivateFolder(folders.userData);
   for (const folder of [folders.logs, folders.ai]) mkdirSync(folder, { recursive: true });
   const log = createMainLog(folders.logs);
   const diagnostics = createDiagnostics(host, folders, version);
@@ -68,6 +66,8 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   setLocale(settings.current.lang);
 
   let isQuitting = false;
+  /** Nothing can keep the application any longer. */
+  let isLeaving = false;
   let relaunch = false;
   let control: ControlServer | null = null;
   let finish: (outcome: { relaunch: boolean }) => void = () => {};
@@ -164,6 +164,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       return !more.length || ((await Promise.all(closing)).every(Boolean) && closeMore());
     };
     if (await closeMore()) {
+      leave();
       windows.closeAll();
     } else {
       // A window that the person keeps keeps the application.
@@ -172,12 +173,18 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     }
   }
 
+  /** From here on whoever asks for a project finds no application, and starts the next one. */
+  function leave(): void {
+    isLeaving = true;
+    control?.close();
+  }
+
   let isEnding = false;
   async function end(): Promise<void> {
     if (isEnding) return;
     isEnding = true;
     try {
-      await control?.close();
+      leave();
       await projects.drain();
       await host.stop();
       await diagnostics.flush();
@@ -232,9 +239,11 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   return {
     projects,
     takeStart(second) {
+      if (isLeaving) return false;
       const more = targetsIn(second);
       if (more.length) openAll(more);
       else void windows.showLauncher();
+      return true;
     },
     quit,
     ended,

@@ -9,7 +9,8 @@ import { listenAlone } from './listen-alone.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 
 export interface ControlServer {
-  close(): Promise<void>;
+  /** Removes the socket's file, and hangs up on those who wait. */
+  close(): void;
 }
 
 interface Answer {
@@ -68,14 +69,7 @@ export async function startControlServer(
     response.end(JSON.stringify(value));
   });
   await listenAlone(server, address);
-  return {
-    // Closing removes the socket's file.
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
+  return { close: () => server.close().closeAllConnections() };
 }
 
 async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {

@@ -3,18 +3,22 @@ import { createHash } from 'node:crypto';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 import { controlSocketPath } from '../cli/control-socket.ts';
-import { ask, isSuccess } from '../cli/http-client.ts';
+import { ask, isNobodyThere, isSuccess } from '../cli/http-client.ts';
 import type { SecondStart } from '../host/host.ts';
 import { errorCode } from '../service/request-error.ts';
 import { listenAlone } from './listen-alone.ts';
 
 const ATTEMPTS = 5;
 const ANSWER_MS = 5000;
+const ENDING = 503;
+const ENDING_MS = 30_000;
+const PAUSE_MS = 100;
 
 export interface Instance {
-  /** What others hand over before somebody listens waits for them. */
-  onSecondStart(listener: (start: SecondStart) => void): void;
+  /** What others hand over before somebody listens waits for them. A start that the listener refuses waits for the release. */
+  onSecondStart(listener: (start: SecondStart) => boolean): void;
   release(): Promise<void>;
 }
 
@@ -40,23 +44,31 @@ function instanceAddress(userData: string): string {
   return controlSocketPath({ env: { VIMBREL_SOCKET: join(userData, 'instance.sock') } });
 }
 
+/** A run that is ending still holds the browser's profile and the pages' port, so the next one waits for it. */
 async function handOver(socketPath: string, start: SecondStart): Promise<boolean> {
+  const call = { method: 'POST', json: start, timeout: ANSWER_MS } as const;
   try {
-    const call = { method: 'POST', json: start, timeout: ANSWER_MS } as const;
-    return isSuccess(await ask({ socketPath, path: '/start' }, call));
+    for (const end = Date.now() + ENDING_MS; Date.now() < end; await wait(PAUSE_MS)) {
+      const answer = (await ask({ socketPath, path: '/start' }, call)).resume();
+      if (answer.statusCode !== ENDING) return isSuccess(answer);
+    }
   } catch (error) {
-    if (['ENOENT', 'ECONNREFUSED'].includes(errorCode(error) ?? '')) return false;
+    if (isNobodyThere(error)) return false;
     throw error;
   }
+  throw new Error('The last run of VIMBREL does not end');
 }
 
 function createInstance() {
   const early: SecondStart[] = [];
-  let listener = (start: SecondStart) => void early.push(start);
+  let listener = (start: SecondStart): boolean => {
+    early.push(start);
+    return true;
+  };
   const server = createServer(async (request, response) => {
     try {
-      listener((await json(request)) as SecondStart);
-      response.end();
+      const isTaken = listener((await json(request)) as SecondStart);
+      response.writeHead(isTaken ? 200 : ENDING).end();
     } catch {
       response.writeHead(400).end();
     }

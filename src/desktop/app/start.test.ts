@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import type { SecondStart } from '../host/host.ts';
 import { listenAlone } from './listen-alone.ts';
 import { createVideoProject, projectFolderName } from './new-project.ts';
@@ -25,16 +25,18 @@ test('a command line names folders and packages, from where it was typed', () =>
   ]);
 });
 
-test('a second start hands its command line over', async () => {
+test('a second start hands its command line over, or follows a run that is ending', async () => {
   const first = { arguments: [], folder: '/' };
   const instance = await claimInstance(folder, first);
   const second: SecondStart = { arguments: ['영화'], folder: '/there' };
   expect(await claimInstance(folder, second)).toBeNull();
   const taken: SecondStart[] = [];
-  instance!.onSecondStart((start) => taken.push(start));
+  instance!.onSecondStart((start) => taken.push(start) === 1);
   expect(taken).toEqual([second]);
+  const following = claimInstance(folder, first);
+  await vi.waitUntil(() => taken.length > 2, { timeout: 20_000 });
   await instance!.release();
-  const next = await claimInstance(folder, first);
+  const next = await following;
   expect(next).not.toBeNull();
   await next!.release();
 });

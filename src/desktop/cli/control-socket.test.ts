@@ -24,6 +24,7 @@ describe('a request to the application', () => {
   const socketPath = join(folder, 'app.sock');
   const server = createServer((request, response) => {
     if (request.url === '/silent') return;
+    if (request.url === '/ending') return void request.socket.destroy();
     const [, status, text] = request.url!.split('/');
     response.writeHead(Number(status)).end(decodeURIComponent(text!));
   }).listen(socketPath);
@@ -53,6 +54,7 @@ describe('a request to the application', () => {
     expect(await failing('/500/broken')).toMatchObject({ message: 'broken' });
     expect(await failing('/500/')).toMatchObject({ message: 'App request failed (500)' });
     expect(await failing('/silent', { timeout: 20 })).toMatchObject({ code: 'APP_TIMEOUT' });
+    expect(await failing('/ending')).toMatchObject({ code: 'APP_NOT_RUNNING' });
     expect(await failing('/', { socketPath: join(folder, 'none.sock') })).toMatchObject({
       code: 'APP_NOT_RUNNING',
     });

@@ -4,7 +4,7 @@ import { homedir, tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isRecord } from '#core/document/checks.ts';
-import { ask, readText } from './http-client.ts';
+import { ask, isNobodyThere, readText } from './http-client.ts';
 
 /** Systems refuse longer socket paths, in bytes. */
 const LONGEST_PATH = 99;
@@ -54,7 +54,7 @@ export async function controlRequest<Answer>(
   { body, socketPath = controlSocketPath(), timeout = USUAL_MS }: ControlOptions = {},
 ): Promise<Answer> {
   const answer = await ask({ socketPath, path }, { method, json: body, timeout }).catch((error) => {
-    if (error.code === 'ENOENT' || error.code === 'ECONNREFUSED') {
+    if (isNobodyThere(error)) {
       const message = 'The VIMBREL app is not running. Run: vimbrel open <project folder>';
       throw new AgentFailure(message, 'APP_NOT_RUNNING');
     }

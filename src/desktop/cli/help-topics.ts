@@ -45,7 +45,6 @@ must be made again.`,
   [
     'assets',
     `vimbrel assets list [--kind image|video|audio|font] [--unused] [--name words] [--brief]
-vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   by visual content, speech and sounds (AI search)
 vimbrel assets inspect|preview <id> · import <file> [--name n] · replace <id> <file> · export <id> --output <file>
 vimbrel assets remove <id> [--wait]   asks the person; denied means keep the asset and stop
 Use asset.src from import or list in a clip patch.`,
@@ -101,7 +100,9 @@ Waveform rows of sounding clips; --loudness adds LUFS of the mix and of each cli
   [
     'export',
     `vimbrel export --format mp4|prores-mov|png-zip|wav|mp3 [--background #rrggbb]
-Exports the open project's current saved revision (target in the answer); --project-id/--revision pin another.`,
+Exports the open project's current saved revision (target in the answer); --project-id/--revision pin another.
+Look at that revision first with sheet or frame, and with audio when it has sound. The file lies in the app's cache:
+copy it to where it is wanted.`,
   ],
   [
     'effects',
@@ -117,25 +118,5 @@ enter ranges start with their clip and exit ranges end with it, so only their du
 state and project inspect --clip mark ranges that do not render ("active":false).
 Example: fade a clip of 7 s out over its last 0.8 s:
 [{"op":"add","to":"clip-id","effect":{"at":6.2,"duration":0.8,"effect":{"preset":"exit","transitionMotion":"fade"}}}]`,
-  ],
-  [
-    'timeline',
-    `vimbrel timeline index [--side 256|384] [--sample-fps 0.5|1]
-vimbrel timeline status | cancel
-vimbrel timeline search <query> [--kind scene|group|clip|all] [--limit 10]
-vimbrel timeline seek <kind> <id> --time <target-local seconds>
-The saved project is indexed only on request; a search never creates picture vectors.
-Results come apart as elementMatches (source pictures), sceneMatches (isolated composites) and audioMatches (direct
-audio embeddings); membershipPath lists the scenes and groups around a match.
-status reports progress, completed, changed and missing samples, timings and lastError.
-seek --revision takes a result's revision.
-Audio is heard in 16 kHz mono windows of 10 s, one every 5 s, mapped through trims, speed, loops and the bounds of scenes
-and groups; muted, reversed and frozen sound is left out. There is no transcription and no timing of words.
-The audio model installs on the first index that needs it. The settings of asset AI search stay as they are.`,
-  ],
-  [
-    'search',
-    `vimbrel assets search <words…> [--limit n] [--kind image|video|audio]
-Needs the person to have started embedding once (asset panel ⋯ > AI search). complete:false means run it again.`,
   ],
 ]);

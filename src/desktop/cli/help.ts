@@ -4,6 +4,7 @@ import { appVersion } from '../app/version.ts';
 import { HELP_TOPICS } from './help-topics.ts';
 
 const HELP_OPTIONS = ['--help', '-h'];
+const TOPICS = [...HELP_TOPICS.keys()].join(', ');
 
 /** The text that these arguments ask for, or null when they ask for none. */
 export function helpText([command, ...rest]: readonly string[]): string | null {
@@ -13,8 +14,7 @@ export function helpText([command, ...rest]: readonly string[]): string | null {
     if (topic === undefined) return usage();
     const text = HELP_TOPICS.get(topic);
     if (text !== undefined) return text;
-    const topics = [...HELP_TOPICS.keys()].join(', ');
-    throw new AgentFailure(`No help for ${topic}. Topics: ${topics}`, 'UNKNOWN_COMMAND');
+    throw new AgentFailure(`No help for ${topic}. Topics: ${TOPICS}`, 'UNKNOWN_COMMAND');
   }
   const isAsked = rest.some((word) => HELP_OPTIONS.includes(word));
   return (isAsked && HELP_TOPICS.get(command)) || null;
@@ -26,7 +26,6 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
   vimbrel guide                                  VBRV asset/CLI workflow (no cache-file editing)
   vimbrel projects                               projects open in the app
   vimbrel assets list | inspect <id> | preview <id> [--output <file>]
-  vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   find pictures, videos and audio by content (AI search)
   vimbrel assets import <file> [--name <display-name>] | replace <id> <file> | remove <id>
   vimbrel assets deletion-requests | deletion-status <request-id> [--wait]
   vimbrel assets export <id> --output <file>       copy an original asset out of the document
@@ -36,7 +35,6 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
   vimbrel validate [project.vimbrel]             check a project file offline (no app needed)
   vimbrel init [file.vbrv | folder]              prepare AGENTS.md and CLI instructions beside the project
   vimbrel layout <s> [--all]                     where each visible clip is drawn at that moment (canvas px boxes, cut edges)
-  vimbrel timeline index | status | cancel | search <query> | seek <kind> <id> --time <s>
   vimbrel state [--brief] | frame <s> [--width px] [--revision <hash>] | sheet [from] [to] | media [name…] | audio [clip…] [--axis relative|timeline] [--from s --to s] | show <s> [--note text]
   vimbrel save | refresh-media [path…] | wait (--revision <hash> | --latest)
   vimbrel patch <ops.json | - | '[{"op":…}]'> [--folder <workdir>] (--compare [--time s | --from s --to s --count n] | --comparison <id> | --no-compare | --dry-run)
@@ -48,6 +46,6 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
 
 Choosing the project: --project <file.vbrv> on a command, or once per shell VIMBREL_PROJECT=<file.vbrv>; otherwise the
 project open in (or beside) the current folder, or the only project open in the app.
-vimbrel help <command> explains one command (patch, reframe, layout, effects, assets, state, frame, sheet, audio, export, search) with examples;
+vimbrel help <command> explains one command (${TOPICS}) with examples.
 Legacy whole-document commands: compare / apply proposal.json (use patch instead).
 Enable agent mode in the AI panel, or run vimbrel init, to prepare a workspace guide.`;

@@ -5,6 +5,7 @@
 import { type IncomingMessage, type RequestOptions, request } from 'node:http';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { errorCode } from '../service/request-error.ts';
 
 export interface Call {
   method?: 'GET' | 'POST' | 'PUT';
@@ -54,3 +55,7 @@ export async function readText(answer: IncomingMessage): Promise<string> {
 }
 
 export const isSuccess = ({ statusCode = 0 }: IncomingMessage) => statusCode >= 200 && statusCode < 300;
+
+/** Whether a request to a socket failed because nobody listens there, or no longer: a program that ends hangs up. */
+export const isNobodyThere = (error: unknown) =>
+  ['ENOENT', 'ECONNREFUSED', 'ECONNRESET', 'EPIPE'].includes(errorCode(error) ?? '');

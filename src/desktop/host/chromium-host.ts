@@ -259,7 +259,7 @@ interface Memory {
 }
 
 function openMemory(folder: string): Memory {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, 'host.json');
   const { port, screen } = readMemory(file);
   const isArea =

@@ -1,10 +1,27 @@
 import { once } from 'node:events';
+import { chmodSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { listenOnLoopback } from './listen-on-loopback.ts';
-import { streamWithoutTokens } from './secrets.ts';
+import { ensurePrivateFolder, streamWithoutTokens } from './secrets.ts';
+import { createWorkshop } from './testing/served-project.ts';
+
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+test.each<[name: string, files: Record<string, string>, before: number, after: number]>([
+  ['VIMBREL', { 'settings.json': '' }, 0o755, 0o700],
+  ['empty', {}, 0o755, 0o700],
+  ['Videos', { 'theirs.mp4': '' }, 0o775, 0o775],
+  ['tmp', {}, 0o1777, 0o1777],
+])('only a folder of the application’s own is closed: %s', async (name, files, before, after) => {
+  const folder = workshop.write(files, name);
+  chmodSync(folder, before);
+  await ensurePrivateFolder(folder);
+  expect(statSync(folder).mode & 0o7777).toBe(after);
+});
 
 test('a stream loses its tokens, wherever its parts end', async () => {
   const line = (token: string) =>

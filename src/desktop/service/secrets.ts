@@ -1,5 +1,6 @@
 /** Keeps projects, and the tokens that lead to them, from other users and out of logs. */
-import { chmod, mkdir, stat } from 'node:fs/promises';
+import { chmod, mkdir, readdir, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 
 /** The first part of the path behind a loopback address, also where the address is percent-encoded. */
 const TOKEN = /((?:127\.0\.0\.1|localhost)(?::|%3A)\d+(?:\/|%2F))[\w-]{24}/gi;
@@ -21,9 +22,12 @@ export async function* streamWithoutTokens(parts: AsyncIterable<Buffer>): AsyncI
   yield Buffer.from(held, 'latin1');
 }
 
-/** Makes a folder of the application's, and closes it to other users where the disk allows that. */
+/**
+ * Makes a folder for the application, and closes it to other users where the disk allows that. A setting may name one that
+ * is there for other things too, or for everybody: that stays as it is.
+ */
 export async function ensurePrivateFolder(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
-  // A setting may name a folder that all users share.
-  if (!((await stat(folder)).mode & STICKY)) await chmod(folder, 0o700).catch(() => {});
+  const isOurs = /^vimbrel$/i.test(basename(folder)) || (await readdir(folder)).length === 0;
+  if (isOurs && !((await stat(folder)).mode & STICKY)) await chmod(folder, 0o700).catch(() => {});
 }

@@ -25,6 +25,7 @@ import type { Archive } from './project-store.ts';
 import { errorCode, errorMessage, isMissing } from './request-error.ts';
 import { parseSavedDocument } from './saved-document.ts';
 import { readHistory } from './saved-history.ts';
+import { ensurePrivateFolder } from './secrets.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
 import { writeAtomic } from './stored-file.ts';
 import { projectFileIn, type Target } from './targets.ts';
@@ -61,10 +62,16 @@ export async function stageProject(target: Target, options: StagingOptions): Pro
   return stageFolder(target, options);
 }
 
+/** The cache may be a folder that others can look into. */
+async function workCopy(copies: string, source: string): Promise<string> {
+  await ensurePrivateFolder(copies);
+  return join(copies, sha(source));
+}
+
 async function stageArchive(path: string, options: StagingOptions): Promise<StagedProject> {
   const file = await realpath(path);
   const signature = archiveStatSignature(await stat(file));
-  const folder = options.work ?? join(options.cache, 'projects', sha(file));
+  const folder = options.work ?? (await workCopy(join(options.cache, 'projects'), file));
   const marker = await readMarker(folder);
   const known = marker?.signature?.split(':').slice(0, 4).join(':');
   const isClean = marker?.dirty === false;
@@ -140,7 +147,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   if (!path) throw new Error('Missing legacy project document');
   const source = await realpath(path);
   const signature = statSignature(await stat(source));
-  const folder = join(options.cache, 'legacy-projects', sha(source));
+  const folder = await workCopy(join(options.cache, 'legacy-projects'), source);
   const marker = await readMarker(folder);
   const reused = marker?.signature === signature;
   if (!reused) {

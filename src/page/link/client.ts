@@ -2,6 +2,7 @@
  * The page's client of its project service: one operation for each thing that the service offers. It orders nothing and
  * keeps nothing; whoever changes the project does so through the link's queue.
  */
+import { AgentFailure } from '#core/agent/failure.ts';
 import type {
   AgentLogEntry,
   ConflictChoice,
@@ -340,12 +341,19 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
       { signal }: { signal?: AbortSignal | undefined } = {},
     ): Promise<void> {
       const isBytes = operation === 'chunk';
-      await request(`${base}agent-output/${encodeURIComponent(id)}/${operation}`, {
+      const response = await reach(`${base}agent-output/${encodeURIComponent(id)}/${operation}`, {
         method: 'POST',
         headers: isBytes ? BYTES_TYPE : JSON_TYPE,
         body: isBytes ? (data as Uint8Array<ArrayBuffer>) : JSON.stringify(data),
         ...(signal && { signal }),
       });
+      if (response.ok) return;
+      // The service words its reason for the agent, who gets it as it is.
+      const { error, code } = await response
+        .clone()
+        .json()
+        .catch(() => ({}));
+      throw typeof error === 'string' ? new AgentFailure(error, code) : await refusal(response);
     },
     /** Newest first. */
     agentLog: ({ offset = 0, count = 30 } = {}) =>

@@ -9,6 +9,8 @@ import chromaShader from './chroma.glsl?raw';
 import lumaShader from './luma.glsl?raw';
 
 export interface CapturedPicture {
+  /** Settles when `frame` won't block the page, which has decoders and a person to serve meanwhile. */
+  drawn(): Promise<void>;
   /** A video frame of the picture, or null when the GPU lost it meanwhile. To be called once. */
   frame(timing: { timestamp: number; duration: number }): VideoFrame | null;
   /** In place of `frame`. */
@@ -83,7 +85,8 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
     if (known) return known;
     const made = gl.createBuffer();
     gl.bindBuffer(gl.PIXEL_PACK_BUFFER, made);
-    gl.bufferData(gl.PIXEL_PACK_BUFFER, data.length, gl.STREAM_READ);
+    // Of a STREAM_READ buffer the browser makes a copy at each fence, which it never reads.
+    gl.bufferData(gl.PIXEL_PACK_BUFFER, data.length, gl.STREAM_COPY);
     return made;
   }
 
@@ -109,18 +112,28 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
         }
       }
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
+      const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
       gl.flush();
+      const isUnderway = () => !isGone() && gl.getSyncParameter(fence!, gl.SYNC_STATUS) === gl.UNSIGNALED;
+      function release(): void {
+        if (!isGone()) gl.deleteSync(fence);
+        free.push(target);
+      }
       return {
+        async drawn() {
+          // The timers of a hidden page run once a second: it is better off blocked.
+          while (!document.hidden && isUnderway()) await new Promise((resolve) => setTimeout(resolve, 1));
+        },
         frame(timing) {
           gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
           gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
           gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-          free.push(target);
+          release();
           if (isGone()) return null;
           const size = { codedWidth: width, codedHeight: height };
           return new VideoFrame(data, { format: 'I420', ...size, layout, colorSpace: BT709, ...timing });
         },
-        discard: () => void free.push(target),
+        discard: release,
       };
     },
     dispose() {

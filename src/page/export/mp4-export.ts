@@ -98,7 +98,7 @@ async function addPictures(
   }
   async function timed<T>(
     step: 'sourcesMs' | 'renderMs' | 'encodeWaitMs' | 'writeMs',
-    work: () => T | Promise<T>,
+    work: () => Promise<T>,
   ) {
     const started = performance.now();
     const result = await work();
@@ -126,7 +126,7 @@ async function addPictures(
       }
       const { index, picture } = taken.shift()!;
       const time = { timestamp: Math.round((index * 1e6) / fps), duration: Math.round(1e6 / fps) };
-      const frame = await timed('renderMs', () => picture.frame(time));
+      const frame = await timed('renderMs', () => picture.drawn().then(() => picture.frame(time)));
       if (!frame) {
         // The GPU lost it, and what was drawn after it.
         discardTaken();
@@ -135,6 +135,7 @@ async function addPictures(
       }
       report.phase = 'encode';
       try {
+        throwFailure();
         encoder.encode(frame, { keyFrame: index % keyEvery === 0 });
       } finally {
         frame.close();
@@ -204,6 +205,7 @@ function createCamera({ stage, options }: ExportJob, { width, height }: VideoEnc
       alpha: 'discard',
     });
     return {
+      drawn: async () => {},
       discard: () => frame.close(),
       frame(timing) {
         const timed = new VideoFrame(frame, timing);

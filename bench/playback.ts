@@ -194,12 +194,19 @@ try {
     const page = await editor.open({
       before: `(${installProbe})(${JSON.stringify({ bars: BARS, toneHertz: TONE_HERTZ })})`,
     });
+    // Small enough for a machine without a GPU to draw a frame in time.
+    await page.setViewportSize({ width: 1000, height: 600 });
     writeFileSync(join(folder, 'played.json'), JSON.stringify(projectOf(clips, media)));
     await page.setInputFiles('#load', join(folder, 'played.json'));
     await page.locator('#status', { hasText: 'played.json' }).waitFor();
-    await page.fill('#frameNumber', String(Math.round(playFrom * FPS)));
-    // Small enough for a machine without a GPU to draw a frame in time.
-    await page.setViewportSize({ width: 1000, height: 600 });
+    // So small a window hides the field.
+    await page.locator('#frameNumber').evaluate(
+      (field: HTMLInputElement, frame) => {
+        field.value = String(frame);
+        field.dispatchEvent(new Event('change'));
+      },
+      Math.round(playFrom * FPS),
+    );
     await page.waitForTimeout(1500);
     const client = await page.context().newCDPSession(page);
     await client.send('Emulation.setCPUThrottlingRate', { rate: slowed });

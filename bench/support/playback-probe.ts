@@ -90,6 +90,8 @@ export function installProbe({ bars, toneHertz }: ProbeSettings): void {
         outlet.connect(ear);
         ear.port.onmessage = ({ data: { time, side, hertz } }) => {
           const { contextTime = 0, performanceTime = 0 } = this.getOutputTimestamp();
+          // A context that has only just begun doesn't know its delay yet.
+          if (contextTime < 0.3) return;
           const at = performanceTime + (time - contextTime) * 1000;
           if (hertz === undefined) recording.breaks.push({ at, side });
           else recording.beeps.push({ at, side, hertz });
@@ -113,6 +115,8 @@ export function installProbe({ bars, toneHertz }: ProbeSettings): void {
     },
     end() {
       const { gl, rows, width } = stage!;
+      const film = document.querySelector('.canvas-frame')!.getBoundingClientRect();
+      if (Math.round(film.width) !== width) throw new Error('The stage changed its size meanwhile.');
       stage = undefined;
       const pixels = new Uint8Array(recording.pictures.length * width * 4);
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, rows);

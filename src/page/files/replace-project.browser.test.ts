@@ -38,3 +38,14 @@ test('what is edited while a project opens is given up only if the person agrees
   expect(session.state.layers).toEqual([]);
   expect(confirm).toHaveBeenCalledTimes(2);
 });
+
+test.each([
+  ['picture', { src: 'data:image/png;base64,AAAA' }],
+  ['film', { src: 'data:video/mp4;base64,AAAA', video: { duration: 2 } }],
+])('a project with a %s that cannot be read is not opened', async (_, broken) => {
+  openProject([clip('a', 0, 2)]);
+  markSaved();
+  const layers = [{ ...clip('broken', 0, 2), ...broken }];
+  await expect(openInstead({ ...testProject([]), layers })).rejects.toThrow(/decoded|읽지 못했습니다/);
+  expect(session.state.layers.map(({ id }) => id)).toEqual(['a']);
+});

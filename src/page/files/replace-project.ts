@@ -3,8 +3,10 @@ import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { firstPictureDrawn } from '../link/presentation.ts';
 import { checkMedia } from '../media/decode.ts';
 import { apply } from '../session/apply.ts';
+import { holdUntilShown } from '../session/first-show.ts';
 import {
   commit,
   dirty,
@@ -62,7 +64,12 @@ export async function openInstead(
   if (!(await mayReplaceProject())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
   await saveFinished();
   panels.link?.disconnect();
-  replaceProject(project, history);
+  const release = holdUntilShown();
+  try {
+    replaceProject(project, history);
+  } finally {
+    void firstPictureDrawn().then(release);
+  }
 }
 
 /** Checked, and brought into the form that the page relies on, which fails for some older documents. */

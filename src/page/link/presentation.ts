@@ -32,6 +32,12 @@ export async function prepareDesktopPresentation(): Promise<void> {
   await nextFrame();
 }
 
+/** The same wait for a page that is on screen anyway. A medium that fails ends it too. */
+export async function firstPictureDrawn(): Promise<void> {
+  await Promise.allSettled(shownViews().map(([id, { image }]) => mediaShown(id, image)));
+  await nextFrame();
+}
+
 async function mediaShown(id: string, image: StageView['image']): Promise<void> {
   if ('decode' in image) return image.decode();
   if (!isVideo(image)) return;

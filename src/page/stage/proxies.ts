@@ -6,6 +6,7 @@ import { localMediaFor } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import { byId } from '../kit/elements.ts';
 import { proxyUrl, requestProxy, setProxyUrl, wantsProxy } from '../media/proxy.ts';
+import { whenShown } from '../session/first-show.ts';
 import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
@@ -36,8 +37,9 @@ function attachAll(src?: string): void {
   schedulePreview();
 }
 
-/** Asks for every copy that is still missing. */
-export function queueProxies(): void {
+/** Asks for every copy that is still missing. Making them would hold up the first picture of a project. */
+export async function queueProxies(): Promise<void> {
+  await whenShown();
   for (const clip of session.state.layers) {
     const { src, video } = clip;
     if (!video || video.alpha || isAudioSource(src) || proxyUrl(src)) continue;

@@ -56,7 +56,7 @@ export function rebuildViews(): void {
   panels.lampEditor?.attach();
   panels.library?.scheduleRefresh();
   syncControls();
-  queueProxies();
+  void queueProxies();
 }
 
 function element(name: 'div', className: string): HTMLDivElement {

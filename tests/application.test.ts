@@ -154,6 +154,33 @@ test('projects of a command line open once each, and only editors may ask for th
   await started.application.ended;
 });
 
+test('conflicts that wait are no unsaved changes when the window closes', async () => {
+  const target = projectFolder('Conflicts');
+  const started = await desk.start(target);
+  const { projects } = started.application;
+  const editor = await projects.open(target);
+  const { service, window } = editor;
+  const read = await fetch(`${service.base}project`);
+  const project = await read.json();
+  const headers = { 'If-Match': read.headers.get('ETag')!, 'X-Vimbrel-Project': service.projectId };
+  for (const duration of [6, 7]) {
+    await fetch(`${service.base}apply`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify({ ...project, duration }),
+    });
+  }
+  await eventually(async () => {
+    expect((await service.request('save', { latest: true })).result).toMatchObject({
+      code: 'CONFLICT_PENDING',
+    });
+  });
+  await projects.close(editor);
+  expect([window.isClosed, started.questions]).toEqual([true, []]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('opening a project whose page has crashed brings its editor back', async () => {
   const target = projectFolder('Crashes');
   const started = await desk.start(target);

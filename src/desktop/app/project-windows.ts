@@ -7,6 +7,7 @@ import { isRecord } from '#core/document/checks.ts';
 import { t } from '#core/language/i18n.ts';
 import { openLine } from '../cli/shell-words.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
+import type { AgentAnswer } from '../service/agent-side.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../service/request-error.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
@@ -245,12 +246,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     }
   }
 
-  async function save({ service }: Editor): Promise<boolean> {
+  async function save({ service }: Editor, isEnough = isSaved): Promise<boolean> {
     if (!service.hasEditor()) return false;
-    const answer = service.request('save', { latest: true }).then(
-      ({ status, result }) => status < 300 && !(isRecord(result) && result.error),
-      () => false,
-    );
+    const answer = service.request('save', { latest: true }).then(isEnough, () => false);
     return Promise.race([answer, wait(SAVE_MS, false, { ref: false })]);
   }
 
@@ -278,12 +276,12 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     if (editor.window.isClosed || !editor.loaded) return true;
     // A page that hangs gives no picture, and has to close all the same.
     await Promise.race([storeThumbnail(editor), wait(THUMBNAIL_MS, undefined, { ref: false })]);
-    return (await save(editor)) || mayCloseUnsaved(editor);
+    return (await save(editor, isOnDisk)) || mayCloseUnsaved(editor);
   }
 
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
-    if ((await save(editor)) || holdsNothing(editor)) editor.window.reload();
+    if ((await save(editor, isOnDisk)) || holdsNothing(editor)) editor.window.reload();
   }
 
   async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
@@ -355,6 +353,14 @@ function destroy(window: HostWindow): Promise<void> {
 }
 
 const tooSlow = () => new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'));
+
+const isSaved = ({ status, result }: AgentAnswer) => status < 300 && !(isRecord(result) && result.error);
+
+/** Conflicts that wait refuse a save after it was made: the person's values are those on the disk. */
+function isOnDisk(answer: AgentAnswer): boolean {
+  const { code, unsaved, syncError } = isRecord(answer.result) ? answer.result : {};
+  return isSaved(answer) || (code === 'CONFLICT_PENDING' && !unsaved && !syncError);
+}
 
 /** Of a page that can't be asked to save. One that is just connecting anew may hold changes, and its title says so. */
 const holdsNothing = ({ window, service }: Editor) =>

@@ -1,12 +1,16 @@
 /** No edit is lost: not to a person who never pauses, to others who write meanwhile, nor to a save that goes wrong. */
-import { readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page, Route } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import type { Served } from '#desktop/service/testing/served-project.ts';
-import { openServed } from './support/served-editor.ts';
+import { filmFolder, testPicture } from './support/films.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
 import { boxOf, clipOnDisk, grab, place, placeOnDisk, says, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, serve, patch } = serveTwoClips();
+const films = filmFolder();
+afterAll(films.dispose);
 
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
 const isSavedAt = (service: Served, x: number) =>
@@ -159,4 +163,60 @@ test('saving goes on after a look at the disk has failed, and after a program ha
   writeFileSync(service.projectPath, text.replace('"y": -120', '"y": 50'));
   await isSavedAt(service, 302);
   expect(placeOnDisk(service, 'a')!.y).toBe(50);
+});
+
+test('edits are saved while a film is converted, whichever way it comes', async () => {
+  const { service, page } = await open();
+  films.ffmpeg(...testPicture('30', 1), '-pix_fmt', 'yuv420p', 'film.mp4');
+  const film = films.path('film.mp4');
+  /** By what the page says once the film is there. */
+  const ways: Record<string, () => Promise<unknown>> = {
+    async '에셋을 가져왔습니다'() {
+      await page.click('#importAssets');
+      const choosing = page.waitForEvent('filechooser');
+      await page.getByRole('menuitem', { name: '파일' }).click();
+      await (await choosing).setFiles(film);
+    },
+    '새 파일이 생겨': async () => copyFileSync(film, join(service.root, 'media/copied.mp4')),
+    // Out of the sight of the folder's check, so that the reload is the first to meet it.
+    async '외부 변경을 반영했습니다'() {
+      mkdirSync(join(service.root, 'renders'), { recursive: true });
+      copyFileSync(film, join(service.root, 'renders/named.mp4'));
+      await patch(service, [{ op: 'add', clip: { id: 'film', src: 'renders/named.mp4' } }], '--no-wait');
+    },
+  };
+  let x = 300;
+  for (const [arrival, bring] of Object.entries(ways)) {
+    const converting: Route[] = [];
+    await page.route(/local\/prepare/, (route) => void converting.push(route), { times: 1 });
+    await bring();
+    await eventually(() => expect(converting).toHaveLength(1));
+    // After a first one that was merged, the second meets a disk that is ahead of the page.
+    for (const _ of ['first', 'second']) {
+      await nudge(page);
+      await isSavedAt(service, ++x);
+    }
+
+    // It doesn't come in under the hand, nor make an undo step of what that holds.
+    const moveBy = await grab(page, 'b');
+    await moveBy(-40, 40);
+    await Promise.all([page.waitForResponse(/probe\/.*mp4/), converting[0]!.continue()]);
+    for (let step = 1; step < 10; step++) await moveBy(-40 - step, 40);
+    await page.keyboard.press('Escape');
+    await page.mouse.up();
+    await says(page, arrival);
+    await settles(page);
+    expect(placeOnDisk(service, 'b')).toMatchObject({ x, y: 0 });
+  }
+  expect(clipOnDisk(service, 'film')).toBeDefined();
+  expect(await conflictsOf(service)).toEqual([]);
+});
+
+test('a file that moves to another folder is named there, though nothing was edited', async () => {
+  const { service, page } = await open();
+  await nudge(page);
+  await isSavedAt(service, 301);
+  renameSync(join(service.root, 'media/a.png'), join(service.root, 'a.png'));
+  await says(page, '파일 이름이 바뀌었습니다');
+  await eventually(() => expect(onDisk(service).layers![0]!.src).toBe('a.png'));
 });

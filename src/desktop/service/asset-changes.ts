@@ -22,7 +22,7 @@ import { fileSource } from '#core/media/media-store.ts';
 import { assetExtension, contentFile, provide } from './content-media.ts';
 import { sha } from './digest.ts';
 import { receiveFile } from './http.ts';
-import { fingerprintFile } from './media-tasks.ts';
+import { fingerprintFile, rememberFingerprint } from './media-tasks.ts';
 import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { RequestError } from './request-error.ts';
@@ -110,7 +110,7 @@ export async function requestRemoval(service: Service, id: string | null, revisi
   return fileDeletionRequest(service, asset, revision);
 }
 
-/** An upload, outside the queue of changes: a stalled one holds nobody up. */
+/** An upload and its fingerprint, outside the queue of changes: a large or stalled one holds nobody up. */
 export async function receiveUpload(
   service: Service,
   request: IncomingMessage,
@@ -118,12 +118,14 @@ export async function receiveUpload(
 ): Promise<{ file: string; discard: () => Promise<void> }> {
   const file = join(service.root, name);
   await receiveFile(request, file);
+  // It is remembered. Whoever needs it asks again, and learns of a failure then.
+  await fingerprintFile(file).catch(() => {});
   return { file, discard: () => rm(file, { recursive: true, force: true }) };
 }
 
 /** Gives an uploaded file its content name inside the project; an equal file that is there stays. */
 export async function storeMedium(service: Service, upload: string, extension: string): Promise<string> {
-  const { hash } = await fingerprintFile(upload);
+  const { hash, crc, size } = await fingerprintFile(upload);
   const src = `media/${hash}.${await assetExtension(upload, extension)}`;
   const target = await service.inside(src);
   const known = await fingerprintFile(target).catch(() => null);
@@ -131,6 +133,7 @@ export async function storeMedium(service: Service, upload: string, extension: s
     await mkdir(dirname(target), { recursive: true });
     await rename(upload, target);
     await syncFolder(dirname(target));
+    await rememberFingerprint(target, { hash, crc, size });
   } else if (known.hash !== hash) {
     throw new Error('Stored asset checksum mismatch');
   }

@@ -1,4 +1,4 @@
-/** Tells when no pointer is pressed in any window of the editor: saving and reloading on their own wait for that. */
+/** Tells when no pointer is pressed in any window of the editor: what comes in from outside waits for that. */
 import { listen } from './elements.ts';
 
 const pressed = new Set<number>();

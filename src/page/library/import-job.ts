@@ -15,10 +15,10 @@ import { completeSavedProject } from '../files/complete-project.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
 import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
-import { gestureIdle } from '../kit/gesture-idle.ts';
+import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { importMedia } from '../media/import-media.ts';
 import { commit } from '../session/history.ts';
-import { type DropTarget, panels, type TimelinePlace } from '../session/panels.ts';
+import { type DropTarget, type LongWait, panels, type TimelinePlace } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
@@ -51,8 +51,8 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   try {
     await ready();
     const { link } = panels;
-    const run = () => importInto(folder, files, target);
-    await (link?.project ? link.enqueue(run) : run());
+    const run = (awaited: LongWait) => importInto(folder, files, target, awaited);
+    await (link?.project ? link.enqueue(run) : run((wait) => wait));
   } catch (error) {
     showError(error);
   } finally {
@@ -62,13 +62,18 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   }
 }
 
-async function importInto(folder: string, files: readonly File[], target: ImportTarget): Promise<void> {
+async function importInto(
+  folder: string,
+  files: readonly File[],
+  target: ImportTarget,
+  awaited: LongWait,
+): Promise<void> {
   const found: Found[] = [];
   const errors: string[] = [];
   for (const [index, file] of files.entries()) {
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
     try {
-      found.push(await readFile(file, folder));
+      found.push(await awaited(readFile(file, folder)));
     } catch (error) {
       errors.push((error as Error).message || file.name);
     }
@@ -78,7 +83,7 @@ async function importInto(folder: string, files: readonly File[], target: Import
     return;
   }
   // What is being dragged must not become part of this step.
-  await gestureIdle();
+  while (gestureRuns()) await awaited(gesturesEnded());
   const taken = addToLibrary(found);
   if (!taken) return;
   const { primary, added } = taken;

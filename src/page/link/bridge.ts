@@ -1,4 +1,4 @@
-/** The page's link to the service of its project, and the one queue for everything that is done through it. */
+/** The page's link to the service of its project. */
 
 import type { TextPicture } from '#core/agent/agent-project.ts';
 import type { ConflictList, ListedFile, ServiceDescription } from '#core/desktop/project-service.ts';
@@ -56,6 +56,8 @@ export interface Bridge extends MediaCache {
 
   /** The disk has changes that the page has yet to load: until then every save has to be merged. */
   behind: boolean;
+  /** `version` is that of a merged save, and so names such changes itself. */
+  merged: boolean;
   /** A field may have changed the document without an undo step, or the disk holds such a change. */
   typed: boolean;
   /** The save of which nobody knows whether it arrived, with the version that it was made for. */
@@ -103,6 +105,7 @@ export function createBridge(
     known: new Map(),
     pending: new Map(),
     behind: false,
+    merged: false,
     typed: false,
     unanswered: null,
     historyDue: false,
@@ -133,22 +136,4 @@ export function revisionOf(tag: string): string;
 export function revisionOf(tag: string | null): string | null;
 export function revisionOf(tag: string | null): string | null {
   return tag?.replaceAll('"', '') ?? null;
-}
-
-/** The queue's last job. */
-export let bridgeQueue: Promise<unknown> = Promise.resolve();
-/** Jobs that wait or run. */
-export let bridgeJobs = 0;
-
-/**
- * Runs a job after those before it, whatever became of them. Saves, reloads and every change of the project's files
- * go this way. A job that waits for another one of its own making would wait for ever.
- */
-export function enqueueBridge<T>(job: () => Promise<T>): Promise<T> {
-  bridgeJobs++;
-  const result = bridgeQueue.then(job).finally(() => {
-    bridgeJobs--;
-  });
-  bridgeQueue = result.catch(() => {});
-  return result;
 }

@@ -13,10 +13,11 @@ import { panels } from '../session/panels.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { snapshot } from '../session/snapshot.ts';
 import { status } from '../session/status.ts';
-import { bridge, enqueueBridge } from './bridge.ts';
+import { bridge } from './bridge.ts';
 import { renderBridgeDocument } from './captions.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
 import { liveDocument } from './exchanged-document.ts';
+import { enqueueBridge } from './queue.ts';
 import { hasUnsaved, saveToBridgeNow } from './save.ts';
 
 let tray: ConflictTray | null = null;

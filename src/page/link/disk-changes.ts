@@ -5,9 +5,10 @@ import type { RevisionReport } from '#core/agent/types.ts';
 import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
 import { dirty, flushTextCommit } from '../session/history.ts';
 import { showError } from '../session/status.ts';
-import { type Bridge, bridge, enqueueBridge, revisionOf } from './bridge.ts';
+import { type Bridge, bridge, revisionOf } from './bridge.ts';
 import { openBridgeProject, reloadBridgeProject, reportBridgeConnected } from './open-project.ts';
-import { hasUnsaved, saveToBridgeNow, scheduleAutosave } from './save.ts';
+import { enqueueBridge } from './queue.ts';
+import { awaitsReload, hasUnsaved, saveToBridgeNow, scheduleAutosave } from './save.ts';
 
 /** How long a command of an agent waits for a hand that holds something. */
 const GESTURE_MS = 5000;
@@ -44,7 +45,7 @@ async function lookAtDisk(): Promise<boolean> {
     showError(error);
   }
   scheduleAutosave();
-  return bridge === b && b.behind && !b.error && !b.saveError;
+  return bridge === b && awaitsReload(b);
 }
 
 async function bringIn(b: Bridge): Promise<void> {

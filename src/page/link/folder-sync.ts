@@ -8,6 +8,7 @@ import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder } from '#core/media/asset-browsing.ts';
 import { type ImportedFile, importedAsset, soundAsset } from '#core/media/asset-records.ts';
 import { fileSource, isRemote, mediaBlob, soundBase, soundOf } from '#core/media/media-store.ts';
+import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
 import { commit } from '../session/history.ts';
@@ -15,11 +16,12 @@ import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
+import { type Bridge, bridge } from './bridge.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
+import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { sameContent } from './same-content.ts';
 import { saveToBridgeNow } from './save.ts';
 import { baseName } from './service-address.ts';
@@ -69,30 +71,63 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
 
   const changes = initial ? firstLook(b, files) : folderChanges(b.known, files, b.pending, Date.now());
   const sources = new Map(Array.from(b.paths, ([source, path]) => [path, source]));
-  const { renames, fresh, returned } = await sortAdded(b, changes, sources, { initial });
+  // The first look is no job of the queue.
+  const awaited = <T>(wait: Promise<T>) => (initial ? wait : lettingSavesPass(wait));
+  const { renames, fresh, returned } = await awaited(sortAdded(b, changes, sources, { initial }));
   for (const file of files) b.known.set(file.path, file);
-  const removed = dropDeleted(b, changes.deleted, sources);
+  const changed = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
+  // A copy that the desktop has made to play the old file has an address of its own.
+  const copies = new Map(changed.map(({ path }) => [path, b.media.get(path)?.media.src]));
+  const { loaded, failures } = await awaited(loadFiles(b, [...changed, ...fresh], { initial }));
+  const isEdit = loaded.size > 0 || renames.length > 0 || changes.deleted.some((path) => sources.has(path));
+  // What a hand holds must not become part of this step.
+  while (isEdit && gestureRuns()) await awaited(gesturesEnded());
+  if (bridge !== b) return;
 
+  const removed = dropDeleted(b, changes.deleted, sources);
   clearTimeout(retry);
   if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
-  const replaced = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
-  if (![fresh, renames, replaced, ...Object.values(removed)].some((list) => list.length)) {
-    if (hasNewFolders || initial) panels.library?.render();
-    return;
-  }
-  for (const rename of renames) follow(b, rename);
-  for (const { path } of replaced) await reloadFile(b, path, sources.get(path)!);
-  const added = await addFresh(b, fresh, { initial });
+  if (isEdit) {
+    for (const rename of renames) follow(b, rename);
+    const added: string[] = [];
+    const replaced: string[] = [];
+    for (const [path, media] of loaded) {
+      if (copies.has(path)) {
+        replaceFile(b, path, media, { old: sources.get(path)!, copy: copies.get(path) });
+        replaced.push(path);
+      } else if (addFile(b, path, media)) added.push(path);
+    }
+    commitAndShow();
+    // Neither need be an edit, which would ask for the save: the document on the disk names files that aren't there.
+    if (renames.length || removed.used.length) await saveToBridgeNow();
+    tell({ added, renames, replaced, ...removed });
+  } else if (hasNewFolders || initial) panels.library?.render();
+  if (failures.length) throw failures[0];
+}
 
+function commitAndShow(): void {
   commit();
   rebuild();
   panels.timeline?.refreshMedia();
   panels.library?.render();
   syncControls();
   draw();
-  // No edit asks for the save that brings them back.
-  if (removed.used.length) await saveToBridgeNow();
-  tell({ added, renames, replaced: replaced.map(({ path }) => path), ...removed });
+}
+
+/** One that can't be read keeps none of the others out. */
+async function loadFiles(b: Bridge, files: readonly ListedFile[], { initial }: { initial: boolean }) {
+  const loaded = new Map<string, MediaRecord>();
+  const failures: unknown[] = [];
+  for (const { path } of files) {
+    try {
+      loaded.set(path, await bridgeMedia(b.client, { src: path }, { cache: b, interactive: !initial }));
+    } catch (error) {
+      // Nobody can be asked before the window shows: the next look finds the file again.
+      if (initial) b.known.delete(path);
+      else failures.push(error);
+    }
+  }
+  return { loaded, failures };
 }
 
 const linkedPaths = (b: Bridge) => [...b.paths.values(), ...b.referenced, ...b.saved];
@@ -207,10 +242,12 @@ function follow(b: Bridge, { from, to, source }: Rename): void {
 }
 
 /** Undo steps may still play the old source, so the link goes on knowing where a streamed one lies. */
-async function reloadFile(b: Bridge, path: string, old: string): Promise<void> {
-  // A copy that the desktop has made to play the old file has an address of its own.
-  const copy = b.media.get(path)?.media.src;
-  const media = await bridgeMedia(b.client, { src: path }, { cache: b });
+function replaceFile(
+  b: Bridge,
+  path: string,
+  media: MediaRecord,
+  { old, copy }: { old: string; copy: string | undefined },
+): void {
   for (const item of items()) {
     const played = fileSource(item.src);
     if (played === old || played === copy) takeMedium(item, media);
@@ -237,31 +274,15 @@ function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord)
   item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
 }
 
-async function addFresh(
-  b: Bridge,
-  fresh: readonly ListedFile[],
-  { initial }: { initial: boolean },
-): Promise<string[]> {
-  const added: string[] = [];
-  for (const { path } of fresh) {
-    let media: MediaRecord;
-    try {
-      media = await bridgeMedia(b.client, { src: path }, { cache: b, interactive: !initial });
-    } catch (error) {
-      if (!initial) throw error;
-      // Nobody can be asked before the window shows: the next look finds the file again.
-      b.known.delete(path);
-      continue;
-    }
-    // The project knows a converted sound or picture by its copy alone.
-    if (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path)) continue;
-    const asset = importedAsset(baseName(path), media as ImportedFile);
-    const sound = soundAsset(asset);
-    ensureAssets().push(...(sound ? [sound, asset] : [asset]));
-    notePaths(b, media, path);
-    added.push(path);
-  }
-  return added;
+/** Tells whether the library lacked it. */
+function addFile(b: Bridge, path: string, media: MediaRecord): boolean {
+  // The project knows a converted sound or picture by its copy alone.
+  if (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path)) return false;
+  const asset = importedAsset(baseName(path), media as ImportedFile);
+  const sound = soundAsset(asset);
+  ensureAssets().push(...(sound ? [sound, asset] : [asset]));
+  notePaths(b, media, path);
+  return true;
 }
 
 interface Outcome extends Removed {

@@ -11,7 +11,7 @@ import { keepHistory } from '../session/history.ts';
 import { panels, type ServiceProject } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
-import { type Bridge, type BridgeHooks, bridge, enqueueBridge, revisionOf, setBridge } from './bridge.ts';
+import { type Bridge, type BridgeHooks, bridge, revisionOf, setBridge } from './bridge.ts';
 import { refreshConflicts, showConflicts } from './conflicts.ts';
 import { installConnectionNotice, showConnection } from './connection-notice.ts';
 import { bridgeChanged, noteRevision } from './disk-changes.ts';
@@ -21,6 +21,7 @@ import { localAdapter } from './media.ts';
 import { reportBridgeConnected } from './open-project.ts';
 import { fillLatePosters } from './posters.ts';
 import { addAssetsToBridge, importIntoProject, projectFolder } from './project-files.ts';
+import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { noteTyping, saveBridgeNow, saveToBridgeNow, scheduleAutosave } from './save.ts';
 import { isBridgePath } from './service-address.ts';
 
@@ -138,7 +139,7 @@ export function installLink(): void {
     saveNow: saveBridgeNow,
     exportPackage,
     disconnect: disconnectBridge,
-    enqueue: enqueueBridge,
+    enqueue: (job) => enqueueBridge(() => job(lettingSavesPass)),
     importMedia: importIntoProject,
     addMedia: addAssetsToBridge,
     openLinkedProject: open,

@@ -20,7 +20,7 @@ import { ensureTracks } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
-import { bridgeMedia, type MediaRecord } from './media.ts';
+import { bridgeMedia, isReadAsItIs, type MediaRecord } from './media.ts';
 import { isBridgePath } from './service-address.ts';
 
 export interface LoadedProject {
@@ -65,6 +65,17 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
     },
   };
 }
+
+/** Whether loading a document may take long: it names a film or sound that may have to be converted first. */
+export function namesUnloadedMedia(b: Bridge, document: StoredProject): boolean {
+  const copies = Array.from(b.media.values(), ({ media }) => media.sourcePath);
+  const loaded = new Set([...b.media.keys(), ...b.originalMedia.keys(), ...b.saved, ...copies]);
+  return mediaRequests(document).some(
+    (request) => isProjectFile(request) && !isReadAsItIs(request) && !loaded.has(request.src),
+  );
+}
+
+const isProjectFile = ({ src, kind }: MediaRequest) => kind === 'file' && isBridgePath(src);
 
 function needsOf({ document, states }: LoadOptions): Needs {
   const needs = new Map([[document, mediaRequests(document)]]);
@@ -127,8 +138,8 @@ export function sourceRoles(documents: readonly MediaProject[]): (source: string
 }
 
 async function loadRequest(b: Bridge, request: MediaRequest, original: boolean): Promise<MediaRecord> {
-  const { src, kind } = request;
-  if (kind !== 'file' || !isBridgePath(src)) return fetchAgentMedia(request);
+  const { src } = request;
+  if (!isProjectFile(request)) return fetchAgentMedia(request);
   const options = { cache: b, interactive: false };
   const record = await bridgeMedia(b.client, { ...request, original }, options).catch((error) => {
     // A file that has gone since it was loaded keeps its place: while a reload fails, nothing can be saved.

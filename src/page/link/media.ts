@@ -90,6 +90,9 @@ export function plainVideo({ proxy, video }: Pick<PreparedMedia, 'proxy' | 'vide
   );
 }
 
+/** Fonts and the usual pictures are never converted. */
+export const isReadAsItIs = ({ src, font }: BridgeMediaRequest): boolean => font || PLAIN_PICTURE.test(src);
+
 export async function bridgeMedia(
   client: BridgeClient,
   request: BridgeMediaRequest,
@@ -119,7 +122,7 @@ export async function bridgeMedia(
       }
     }
   }
-  if (asTheyAre && !font && !original && !PLAIN_PICTURE.test(path)) {
+  if (asTheyAre && !original && !isReadAsItIs(request)) {
     throw new Error('Prepare this media through the bridge before comparing');
   }
   return keep(await wholeMedium(client, request, cache));

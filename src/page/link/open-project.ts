@@ -45,9 +45,10 @@ import { showConnection } from './connection-notice.ts';
 import { bridgeDocument, type ExchangedProject, hasTypedValue, liveDocument } from './exchanged-document.ts';
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
-import { type LoadedProject, loadProject } from './load-project.ts';
+import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
 import { prepareDesktopPresentation } from './presentation.ts';
+import { lettingSavesPass } from './queue.ts';
 import { isBridgePath } from './service-address.ts';
 
 const LONGEST_NAME = 120;
@@ -218,9 +219,12 @@ function goLive(project: Project, history: SavedHistory | null, entries: History
   openLap('openHistoryLoad');
 }
 
-interface Arrival {
+interface DiskDocument {
   document: StoredProject;
   version: string;
+}
+
+interface Arrival extends DiskDocument {
   incoming: ExchangedProject;
 }
 
@@ -230,7 +234,7 @@ function takeOver(b: Bridge, { document, version, incoming }: Arrival): void {
   b.appliedRevision = revisionOf(version);
   b.base = incoming;
   b.referenced = new Set([...mediaItems(document)].flatMap(itemSources).map(fileSource).filter(isBridgePath));
-  Object.assign(b, { behind: false, initializing: false, error: null, saveError: null });
+  Object.assign(b, { behind: false, merged: false, initializing: false, error: null, saveError: null });
   panels.agentActivity?.setConnected(true);
 }
 
@@ -252,19 +256,31 @@ export function reportBridgeConnected(b: Bridge): void {
   if (bridge === b && b.fullyLoaded && b.transportConnected && !b.error) showConnection('connected');
 }
 
-/** What the disk holds now, in the page's form. The live project stays as it is. */
-export async function readIncoming(b: Bridge): Promise<Arrival> {
+export async function readDisk(b: Bridge): Promise<DiskDocument> {
   const { blob, version } = await b.client.project();
   b.diskRevision = revisionOf(version);
-  const document = await parseDocument(blob);
-  const name = nameOf(document, b);
+  return { document: await parseDocument(blob), version };
+}
+
+/** A document of the disk in the page's form. The live project stays as it is. */
+export async function loadIncoming(b: Bridge, document: StoredProject): Promise<ExchangedProject> {
   const loaded = await loadProject(b, { document, states: [], report() {} });
-  return { document, version, incoming: bridgeDocument({ ...loaded.project, name }) };
+  return bridgeDocument({ ...loaded.project, name: nameOf(document, b) });
+}
+
+/** What the disk holds once its media are ready to play, which may take minutes. */
+async function readPlayable(b: Bridge): Promise<DiskDocument> {
+  for (;;) {
+    const disk = await readDisk(b);
+    if (!namesUnloadedMedia(b, disk.document)) return disk;
+    await lettingSavesPass(loadIncoming(b, disk.document));
+  }
 }
 
 async function reload(b: Bridge): Promise<void> {
   b.info = await b.client.info();
-  const { document, version, incoming } = await readIncoming(b);
+  const { document, version } = await readPlayable(b);
+  const incoming = await loadIncoming(b, document);
   if (bridge !== b) return;
   // Whatever kept the document from loading is over, also when the merge has to wait.
   b.error = null;

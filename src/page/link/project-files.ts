@@ -9,10 +9,11 @@ import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
 import { status } from '../session/status.ts';
-import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
+import { type Bridge, bridge } from './bridge.ts';
 import { syncBridgeFilesNow } from './folder-sync.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia } from './media.ts';
+import { enqueueBridge } from './queue.ts';
 
 /** Null for a package, whose media have no places of their own. */
 export function projectFolder(b: Bridge): ProjectFiles | null {

@@ -1,9 +1,10 @@
 /** Reads media of the project anew, when an agent has written files that the editor may have kept. */
 import { AgentFailure } from '#core/agent/failure.ts';
-import { type Bridge, bridge, enqueueBridge } from './bridge.ts';
+import { type Bridge, bridge } from './bridge.ts';
 import { CONNECTION_CHANGED } from './disk-changes.ts';
 import { syncBridgeFilesNow } from './folder-sync.ts';
 import { reloadBridgeProject } from './open-project.ts';
+import { enqueueBridge } from './queue.ts';
 import { isBridgePath } from './service-address.ts';
 
 /** Without paths all of them. */

@@ -8,11 +8,12 @@ import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { type Bridge, bridge, enqueueBridge, revisionOf } from './bridge.ts';
+import { type Bridge, bridge, revisionOf } from './bridge.ts';
 import { isOutdated, isUnanswered } from './client.ts';
 import { liveDocument } from './exchanged-document.ts';
 import { reloadBridgeProject } from './open-project.ts';
 import { type PreparedSave, prepareSave } from './prepared-save.ts';
+import { enqueueBridge, enqueueSave } from './queue.ts';
 import { sendSave } from './send-save.ts';
 
 /** From an edit to its save. Later edits join it and don't put it off, or a person who never pauses would never be saved. */
@@ -30,6 +31,9 @@ export function hasUnsaved(b: Bridge): boolean {
   return b.typed && !gestureRuns() && !projectEqual(liveDocument(), b.base);
 }
 
+/** Whether the disk has something that the page lacks, and nothing but a reload is needed for that. */
+export const awaitsReload = (b: Bridge): boolean => b.behind && !b.error && !b.saveError;
+
 /** A field shows its value in the document long before that is an undo step. */
 export function noteTyping(): void {
   if (!bridge) return;
@@ -43,7 +47,7 @@ export function scheduleAutosave(): void {
   timer = window.setTimeout(
     () => {
       timer = 0;
-      void enqueueBridge(autosave);
+      void enqueueSave(autosave);
     },
     b.error || b.saveError ? RETRY_MS : DELAY_MS,
   );
@@ -54,7 +58,7 @@ async function autosave(): Promise<void> {
   if (!b?.base || !hasUnsaved(b)) return;
   // What stands in the way may be over without anybody having said so.
   if (b.error) void b.hooks.lookAgain();
-  else await saveToBridgeNow();
+  else await saveOnly(b);
 }
 
 function scheduleHistory(b: Bridge): void {
@@ -72,20 +76,22 @@ function scheduleHistory(b: Bridge): void {
 export async function saveBridgeNow(): Promise<void> {
   const b = bridge;
   await flushTextCommit();
-  await enqueueBridge(async () => {
-    if (b && bridge === b && (hasUnsaved(b) || b.historyDue || b.error)) {
-      await saveToBridgeNow({ whole: true });
-    }
+  await enqueueSave(async () => {
+    if (b && bridge === b && (hasUnsaved(b) || b.historyDue || b.error)) await saveOnly(b, { whole: true });
   });
 }
 
-/**
- * Runs inside the link's queue. What goes wrong stays on the link and is told on the status line; never rejects. `whole`
- * takes a long undo history along.
- */
+/** Inside a job of the link's queue: saves, and brings in what the save was merged with. Never rejects. */
 export async function saveToBridgeNow({ whole = false } = {}): Promise<void> {
   const b = bridge;
-  if (!b || session.saving) return;
+  if (!b) return;
+  await saveOnly(b, { whole });
+  if (bridge === b && awaitsReload(b) && !gestureRuns()) await reloadBridgeProject();
+}
+
+/** What goes wrong stays on the link and is told on the status line. `whole` takes a long undo history along. */
+async function saveOnly(b: Bridge, { whole = false } = {}): Promise<void> {
+  if (session.saving) return;
   if (b.error) {
     status(t('외부 변경을 먼저 확인하세요.'));
     return;
@@ -105,10 +111,7 @@ export async function saveToBridgeNow({ whole = false } = {}): Promise<void> {
     setSaving(false);
   }
   if (bridge !== b) return;
-  if (b.behind && !b.saveError) {
-    if (!gestureRuns()) await reloadBridgeProject();
-    if (b.behind && !b.error) void b.hooks.lookAgain();
-  }
+  if (awaitsReload(b)) void b.hooks.lookAgain();
   if (dirty() || b.saveError) scheduleAutosave();
 }
 
@@ -140,7 +143,8 @@ async function deliver(b: Bridge, save: PreparedSave): Promise<void> {
   b.version = version;
   b.diskRevision = revisionOf(version);
   b.base = save.document;
-  b.behind = merged;
+  b.merged = merged;
+  b.behind ||= merged;
   b.historyDue = save.isHistoryDue;
   if (bridge !== b) return;
   markSaved(save.entry);

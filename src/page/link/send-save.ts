@@ -5,7 +5,8 @@
  */
 import { type Bridge, revisionOf } from './bridge.ts';
 import { isOutdated, outdated, type SaveAnswer } from './client.ts';
-import { readIncoming } from './open-project.ts';
+import { namesUnloadedMedia } from './load-project.ts';
+import { loadIncoming, readDisk } from './open-project.ts';
 import { documentText, type PreparedSave } from './prepared-save.ts';
 
 /** How often others may be quicker than the page. */
@@ -18,9 +19,8 @@ function unlessOutdated(error: unknown): null {
 
 /** Fails as outdated when nothing is left but a reload. */
 export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswer> {
-  const { client, version, behind } = b;
+  const { client, version, behind, merged } = b;
   const { text, history } = save;
-  // The version of a link that is behind may name changes that the page lacks, and would write over.
   if (!behind) {
     const isLoaded = revisionOf(version) === b.appliedRevision;
     const options = { version, history, ...(isLoaded && { sides: null }) };
@@ -29,20 +29,33 @@ export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswe
   }
   const answer = await sendWithSides(b, save);
   if (answer) return answer;
-  if (behind) throw outdated();
+  // Such a version names changes that the page lacks, and would write over.
+  if (merged) throw outdated();
   return client.saveProject(text, { version, history });
 }
 
 /** Null when the page can't load what is on the disk, or that keeps changing. */
 async function sendWithSides(b: Bridge, { document, history }: PreparedSave): Promise<SaveAnswer | null> {
   for (let attempt = 0; b.base && attempt < ATTEMPTS; attempt++) {
-    const disk = await readIncoming(b).catch(() => null);
+    const disk = await theirSide(b).catch(() => null);
     if (!disk) break;
-    const sides = { base: await documentText(b, b.base), theirs: await documentText(b, disk.incoming) };
+    const sides = { base: await documentText(b, b.base), theirs: disk.text };
     const answer = await b.client
       .saveProject(await documentText(b, document), { version: disk.version, history, sides })
       .catch(unlessOutdated);
     if (answer) return answer;
   }
   return null;
+}
+
+/**
+ * No save waits for a film to be converted. Meanwhile the service merges by itself, or, once the disk holds a merged save
+ * and with it the page's form, takes the document as it is there.
+ */
+async function theirSide(b: Bridge): Promise<{ version: string; text: Blob } | null> {
+  const { document, version } = await readDisk(b);
+  if (!namesUnloadedMedia(b, document)) {
+    return { version, text: await documentText(b, await loadIncoming(b, document)) };
+  }
+  return b.merged ? { version, text: new Blob([JSON.stringify(document)]) } : null;
 }

@@ -311,6 +311,9 @@ export interface FileChanges {
   remove(path: string): Promise<void>;
 }
 
+/** How a job waits for what takes long: the person's edits are saved meanwhile. */
+export type LongWait = <T>(wait: Promise<T>) => Promise<T>;
+
 /** link/: the project service behind a desktop window, and what the page's address names. */
 export interface LinkHandle {
   readonly project: ServiceProject | null;
@@ -322,7 +325,7 @@ export interface LinkHandle {
   /** Another project takes the place of the service's. */
   disconnect(): void;
   /** Runs a job between the service's saves. Inside of one, asking for another would wait for ever. */
-  enqueue<T>(job: () => Promise<T>): Promise<T>;
+  enqueue<T>(job: (awaited: LongWait) => Promise<T>): Promise<T>;
   /** Writes a file into the project, into a folder of its library, and gets it ready to play. Called inside a job. */
   importMedia(file: File, folder: string): Promise<ImportedFile>;
   /** Writes the media of assets into the project that aren't in it yet. Called inside a job. */

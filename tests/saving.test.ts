@@ -43,6 +43,15 @@ async function intercept(page: Page, service: Served, request: string, handle: (
   });
 }
 
+/** The conversion that `bring` leads to lasts until its request is let go on. */
+async function holdConversion(page: Page, bring: () => Promise<unknown>): Promise<Route> {
+  const held: Route[] = [];
+  await page.route(/local\/prepare/, (route) => void held.push(route), { times: 1 });
+  await bring();
+  await eventually(() => expect(held).toHaveLength(1));
+  return held[0]!;
+}
+
 test('an edit is on the disk within a second, whatever the person does next', async () => {
   const { service, page } = await open();
   // The page's time passes only as the test says, so a busy machine changes nothing.
@@ -187,10 +196,7 @@ test('edits are saved while a film is converted, whichever way it comes', async 
   };
   let x = 300;
   for (const [arrival, bring] of Object.entries(ways)) {
-    const converting: Route[] = [];
-    await page.route(/local\/prepare/, (route) => void converting.push(route), { times: 1 });
-    await bring();
-    await eventually(() => expect(converting).toHaveLength(1));
+    const converting = await holdConversion(page, bring);
     // After a first one that was merged, the second meets a disk that is ahead of the page.
     for (const _ of ['first', 'second']) {
       await nudge(page);
@@ -200,7 +206,7 @@ test('edits are saved while a film is converted, whichever way it comes', async 
     // It doesn't come in under the hand, nor make an undo step of what that holds.
     const moveBy = await grab(page, 'b');
     await moveBy(-40, 40);
-    await Promise.all([page.waitForResponse(/probe\/.*mp4/), converting[0]!.continue()]);
+    await Promise.all([page.waitForResponse(/probe\/.*mp4/), converting.continue()]);
     for (let step = 1; step < 10; step++) await moveBy(-40 - step, 40);
     await page.keyboard.press('Escape');
     await page.mouse.up();
@@ -210,6 +216,32 @@ test('edits are saved while a film is converted, whichever way it comes', async 
   }
   expect(clipOnDisk(service, 'film')).toBeDefined();
   expect(await conflictsOf(service)).toEqual([]);
+});
+
+test('a film that an agent copies and names at once comes in as one, beside edits that meet nothing', async () => {
+  const { service, page } = await open();
+  films.ffmpeg(...testPicture('30', 1), '-c:v', 'prores', 'camera.mov');
+  const converting = await holdConversion(page, async () => {
+    copyFileSync(films.path('camera.mov'), join(service.root, 'media/camera.mov'));
+  });
+  const changes = [
+    { op: 'add', clip: { id: 'film', src: 'media/camera.mov' } },
+    { op: 'effects', clip: 'a', effects: [{ at: 0, effect: { preset: 'shake' } }] },
+  ];
+  await patch(service, changes, '--no-wait');
+  await nudge(page);
+  await isSavedAt(service, 301);
+  await converting.continue();
+  await says(page, '외부 변경을 반영했습니다.');
+  await nudge(page);
+  await isSavedAt(service, 302);
+
+  expect(await conflictsOf(service)).toEqual([]);
+  expect(onDisk(service).assets!.map(({ name }) => name)).toEqual(['a.png', 'b.png', 'camera.mov']);
+  expect(clipOnDisk(service, 'film')).toMatchObject({
+    ...{ src: expect.stringMatching(/-proxy\.mp4$/), originalSrc: 'media/camera.mov' },
+    dimensions: { width: 160, height: 90 },
+  });
 });
 
 test('a file that moves to another folder is named there, though nothing was edited', async () => {

@@ -14,13 +14,14 @@ import type {
   PreparedMedia,
 } from '#core/desktop/project-service.ts';
 import { extensionOf } from '#core/formats/package.ts';
+import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
 import { decimal } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../service/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { alphaDecoder, exists, mediaInputArgs, resultFile } from './job-files.ts';
-import { displaySize, parseLocalProbe } from './local-probe.ts';
+import { parseLocalProbe } from './local-probe.ts';
 import { createLocalSound } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 

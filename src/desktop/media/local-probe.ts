@@ -38,8 +38,3 @@ function videoFacts(line: string, log: string): LocalVideoFacts | null {
     squarePixels: !aspect || aspect[1] === aspect[2],
   };
 }
-
-/** Width and height as they are shown. */
-export function displaySize({ width, height, rotation }: LocalVideoFacts): [width: number, height: number] {
-  return Math.abs(rotation % 180) === 90 ? [height, width] : [width, height];
-}

@@ -56,8 +56,6 @@ export interface Bridge extends MediaCache {
 
   /** The disk has changes that the page has yet to load: until then every save has to be merged. */
   behind: boolean;
-  /** `version` is that of a merged save, and so names such changes itself. */
-  merged: boolean;
   /** A field may have changed the document without an undo step, or the disk holds such a change. */
   typed: boolean;
   /** The save of which nobody knows whether it arrived, with the version that it was made for. */
@@ -105,7 +103,6 @@ export function createBridge(
     known: new Map(),
     pending: new Map(),
     behind: false,
-    merged: false,
     typed: false,
     unanswered: null,
     historyDue: false,

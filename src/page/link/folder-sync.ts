@@ -21,6 +21,7 @@ import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
+import { namedFiles, readDisk } from './open-project.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { sameContent } from './same-content.ts';
 import { saveToBridgeNow } from './save.ts';
@@ -76,9 +77,11 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   const { renames, fresh, returned } = await awaited(sortAdded(b, changes, sources, { initial }));
   for (const file of files) b.known.set(file.path, file);
   const changed = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
-  // A copy that the desktop has made to play the old file has an address of its own.
-  const copies = new Map(changed.map(({ path }) => [path, b.media.get(path)?.media.src]));
+  const played = new Map(changed.map(({ path }) => [path, b.media.get(path)?.media.src]));
   const { loaded, failures } = await awaited(loadFiles(b, [...changed, ...fresh], { initial }));
+  // An agent often names a file right after writing it. The reload then brings it into the library.
+  const named = !initial && fresh.length ? await namedOnDisk(b) : new Set();
+  for (const { path } of fresh) if (named.has(path)) loaded.delete(path);
   const isEdit = loaded.size > 0 || renames.length > 0 || changes.deleted.some((path) => sources.has(path));
   // What a hand holds must not become part of this step.
   while (isEdit && gestureRuns()) await awaited(gesturesEnded());
@@ -89,14 +92,8 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
   if (isEdit) {
     for (const rename of renames) follow(b, rename);
-    const added: string[] = [];
-    const replaced: string[] = [];
-    for (const [path, media] of loaded) {
-      if (copies.has(path)) {
-        replaceFile(b, path, media, { old: sources.get(path)!, copy: copies.get(path) });
-        replaced.push(path);
-      } else if (addFile(b, path, media)) added.push(path);
-    }
+    const replaced = takeReplaced(b, loaded, { sources, played });
+    const added = takeFresh(b, loaded, fresh);
     commitAndShow();
     // Neither need be an edit, which would ask for the save: the document on the disk names files that aren't there.
     if (renames.length || removed.used.length) await saveToBridgeNow();
@@ -104,6 +101,12 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   } else if (hasNewFolders || initial) panels.library?.render();
   if (failures.length) throw failures[0];
 }
+
+const namedOnDisk = (b: Bridge): Promise<Set<string>> =>
+  readDisk(b).then(
+    ({ document }) => namedFiles(document),
+    () => new Set(),
+  );
 
 function commitAndShow(): void {
   commit();
@@ -113,6 +116,9 @@ function commitAndShow(): void {
   syncControls();
   draw();
 }
+
+/** By path. */
+type Loaded = ReadonlyMap<string, MediaRecord>;
 
 /** One that can't be read keeps none of the others out. */
 async function loadFiles(b: Bridge, files: readonly ListedFile[], { initial }: { initial: boolean }) {
@@ -241,22 +247,31 @@ function follow(b: Bridge, { from, to, source }: Rename): void {
   }
 }
 
-/** Undo steps may still play the old source, so the link goes on knowing where a streamed one lies. */
-function replaceFile(
-  b: Bridge,
-  path: string,
-  media: MediaRecord,
-  { old, copy }: { old: string; copy: string | undefined },
-): void {
-  for (const item of items()) {
-    const played = fileSource(item.src);
-    if (played === old || played === copy) takeMedium(item, media);
-    if (item.originalSrc && fileSource(item.originalSrc) === old) {
-      item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
+/** Both by path. A copy that the desktop has made to play a file has an address of its own. */
+interface OldSources {
+  sources: ReadonlyMap<string, string>;
+  played: ReadonlyMap<string, string | undefined>;
+}
+
+/** Gives those that really have other bytes. */
+function takeReplaced(b: Bridge, loaded: Loaded, { sources, played }: OldSources): string[] {
+  const replaced: string[] = [];
+  for (const [path, copy] of played) {
+    const media = loaded.get(path);
+    if (!media) continue;
+    const old = sources.get(path)!;
+    for (const item of items()) {
+      if ([old, copy].includes(fileSource(item.src))) takeMedium(item, media);
+      if (item.originalSrc && fileSource(item.originalSrc) === old) {
+        item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
+      }
     }
+    // Undo steps may still play the old source, so the link goes on knowing where a streamed one lies.
+    if (!isRemote(old)) b.paths.delete(old);
+    notePaths(b, media, path);
+    if (media.src !== copy) replaced.push(path);
   }
-  if (!isRemote(old)) b.paths.delete(old);
-  notePaths(b, media, path);
+  return replaced;
 }
 
 /** What plays the sound of a film goes on with the sound of the new one. */
@@ -274,15 +289,20 @@ function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord)
   item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
 }
 
-/** Tells whether the library lacked it. */
-function addFile(b: Bridge, path: string, media: MediaRecord): boolean {
-  // The project knows a converted sound or picture by its copy alone.
-  if (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path)) return false;
-  const asset = importedAsset(baseName(path), media as ImportedFile);
-  const sound = soundAsset(asset);
-  ensureAssets().push(...(sound ? [sound, asset] : [asset]));
-  notePaths(b, media, path);
-  return true;
+/** Gives those that the library lacked. */
+function takeFresh(b: Bridge, loaded: Loaded, fresh: readonly ListedFile[]): string[] {
+  const added: string[] = [];
+  for (const { path } of fresh) {
+    const media = loaded.get(path);
+    // The project knows a converted sound or picture by its copy alone.
+    if (!media || (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path))) continue;
+    const asset = importedAsset(baseName(path), media as ImportedFile);
+    const sound = soundAsset(asset);
+    ensureAssets().push(...(sound ? [sound, asset] : [asset]));
+    notePaths(b, media, path);
+    added.push(path);
+  }
+  return added;
 }
 
 interface Outcome extends Removed {

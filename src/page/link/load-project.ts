@@ -20,7 +20,7 @@ import { ensureTracks } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
-import { bridgeMedia, isReadAsItIs, type MediaRecord } from './media.ts';
+import { bridgeMedia, type MediaRecord } from './media.ts';
 import { isBridgePath } from './service-address.ts';
 
 export interface LoadedProject {
@@ -33,6 +33,8 @@ export interface LoadOptions {
   document: StoredProject;
   /** The states of the saved undo history. */
   states: readonly StoredProject[];
+  /** For a document that is only merged, and never goes live. */
+  unconverted?: boolean;
   /** Takes how far it is. */
   report: (loading: EditorLoading) => void;
 }
@@ -66,13 +68,11 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   };
 }
 
-/** Whether loading a document may take long: it names a film or sound that may have to be converted first. */
-export function namesUnloadedMedia(b: Bridge, document: StoredProject): boolean {
-  const copies = Array.from(b.media.values(), ({ media }) => media.sourcePath);
-  const loaded = new Set([...b.media.keys(), ...b.originalMedia.keys(), ...b.saved, ...copies]);
-  return mediaRequests(document).some(
-    (request) => isProjectFile(request) && !isReadAsItIs(request) && !loaded.has(request.src),
-  );
+/** Whether loading a document may take long: a file that the link hasn't met may have to be converted first. */
+export function namesUnloadedMedia({ media, originalMedia }: Bridge, document: StoredProject): boolean {
+  return mediaRequests(document)
+    .filter(isProjectFile)
+    .some(({ src }) => !media.has(src) && !originalMedia.has(src));
 }
 
 const isProjectFile = ({ src, kind }: MediaRequest) => kind === 'file' && isBridgePath(src);
@@ -93,7 +93,7 @@ function needsOf({ document, states }: LoadOptions): Needs {
 async function loadMedia(
   b: Bridge,
   needs: Needs,
-  { document, report }: LoadOptions,
+  { document, unconverted = false, report }: LoadOptions,
 ): Promise<Map<string, MediaRecord>> {
   const isOriginal = sourceRoles([...needs.keys()]);
   const requests = new Map([...needs.values()].flat().map((request) => [request.src, request]));
@@ -112,7 +112,7 @@ async function loadMedia(
     const file = names.get(src) || name;
     report({ phase: 'media', done, total, file });
     try {
-      media.set(src, await loadRequest(b, request, isOriginal(src)));
+      media.set(src, await loadRequest(b, request, { original: isOriginal(src), unconverted }));
     } catch (error) {
       // What only an undo step needs keeps nobody from their project; that step says what it lacks.
       if (needed.has(src)) throw failureOf(name, error as Error);
@@ -137,10 +137,14 @@ export function sourceRoles(documents: readonly MediaProject[]): (source: string
   return (source) => behind.has(source) && !played.has(source);
 }
 
-async function loadRequest(b: Bridge, request: MediaRequest, original: boolean): Promise<MediaRecord> {
+async function loadRequest(
+  b: Bridge,
+  request: MediaRequest,
+  { original, unconverted }: { original: boolean; unconverted: boolean },
+): Promise<MediaRecord> {
   const { src } = request;
   if (!isProjectFile(request)) return fetchAgentMedia(request);
-  const options = { cache: b, interactive: false };
+  const options = { cache: b, interactive: false, unconverted };
   const record = await bridgeMedia(b.client, { ...request, original }, options).catch((error) => {
     // A file that has gone since it was loaded keeps its place: while a reload fails, nothing can be saved.
     const before = (original && b.originalMedia.get(src)) || b.media.get(src);

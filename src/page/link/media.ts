@@ -4,9 +4,10 @@
  */
 import type { ImportedSource } from '#core/agent/agent-project.ts';
 import type { LocalProbe, PreparedMedia } from '#core/desktop/project-service.ts';
-import type { Size } from '#core/document/types.ts';
+import type { Size, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
+import { displaySize } from '#core/media/display-size.ts';
 import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import { decode } from '../media/decode.ts';
@@ -54,6 +55,8 @@ export interface BridgeMediaOptions {
   interactive?: boolean;
   /** Refuse files that the page would have to convert. */
   asTheyAre?: boolean;
+  /** A film or sound that isn't loaded yet is only described: the page may be unable to play it. */
+  unconverted?: boolean;
 }
 
 const STREAMED = /\.(?:mp4|m4v|mov|qt|webm|mkv|mp3|wave?|m4a|aac|og[ga]|opus|flac|weba|gif)$/i;
@@ -90,13 +93,10 @@ export function plainVideo({ proxy, video }: Pick<PreparedMedia, 'proxy' | 'vide
   );
 }
 
-/** Fonts and the usual pictures are never converted. */
-export const isReadAsItIs = ({ src, font }: BridgeMediaRequest): boolean => font || PLAIN_PICTURE.test(src);
-
 export async function bridgeMedia(
   client: BridgeClient,
   request: BridgeMediaRequest,
-  { cache, interactive = true, asTheyAre = false }: BridgeMediaOptions,
+  { cache, interactive = true, asTheyAre = false, unconverted = false }: BridgeMediaOptions,
 ): Promise<MediaRecord> {
   const { src: path, font = false, original = false } = request;
   if (!isBridgePath(path)) throw new Error('Invalid bridge media path');
@@ -112,6 +112,8 @@ export async function bridgeMedia(
 
   if (STREAMED.test(path) && !font) {
     const file = { client, path, id, size };
+    const described = unconverted && !original && (await describedMedium(file));
+    if (described) return described;
     for (;;) {
       try {
         return keep(await (original ? streamedOriginal(file) : streamedMedium(file)));
@@ -122,7 +124,7 @@ export async function bridgeMedia(
       }
     }
   }
-  if (asTheyAre && !original && !isReadAsItIs(request)) {
+  if (asTheyAre && !font && !original && !PLAIN_PICTURE.test(path)) {
     throw new Error('Prepare this media through the bridge before comparing');
   }
   return keep(await wholeMedium(client, request, cache));
@@ -166,6 +168,21 @@ async function streamedOriginal(file: StreamedFile): Promise<MediaRecord> {
   };
 }
 
+const playback = (facts: LocalProbe): Partial<VideoSettings> => ({
+  ...soundOrVideo(facts),
+  loop: true,
+  ...(facts.alpha && { alpha: true }),
+});
+
+/** What a document says of the file once it is loaded. Null when only the browser can tell its size. */
+async function describedMedium(file: StreamedFile): Promise<MediaRecord | null> {
+  const facts = await file.client.inspect(file.path);
+  const { video } = facts;
+  if (video && !video.squarePixels) return null;
+  const [width, height] = video ? displaySize(video) : [SOUND_SIZE.width, SOUND_SIZE.height];
+  return { src: await registerOriginal(file), dimensions: { width, height }, video: playback(facts) };
+}
+
 async function streamedMedium(file: StreamedFile): Promise<MediaRecord> {
   const { client, path } = file;
   const found = await playable(file);
@@ -179,7 +196,7 @@ async function streamedMedium(file: StreamedFile): Promise<MediaRecord> {
     dimensions,
     ...(poster && { poster }),
     ...(prepared.video && { originalSrc }),
-    video: { ...soundOrVideo(prepared), loop: true, ...(prepared.alpha && { alpha: true }) },
+    video: playback(prepared),
   };
 }
 

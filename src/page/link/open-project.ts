@@ -228,13 +228,16 @@ interface Arrival extends DiskDocument {
   incoming: ExchangedProject;
 }
 
+export const namedFiles = (document: StoredProject): Set<string> =>
+  new Set([...mediaItems(document)].flatMap(itemSources).map(fileSource).filter(isBridgePath));
+
 /** From here on the link knows this document as the one on the disk. */
 function takeOver(b: Bridge, { document, version, incoming }: Arrival): void {
   b.version = version;
   b.appliedRevision = revisionOf(version);
   b.base = incoming;
-  b.referenced = new Set([...mediaItems(document)].flatMap(itemSources).map(fileSource).filter(isBridgePath));
-  Object.assign(b, { behind: false, merged: false, initializing: false, error: null, saveError: null });
+  b.referenced = namedFiles(document);
+  Object.assign(b, { behind: false, initializing: false, error: null, saveError: null });
   panels.agentActivity?.setConnected(true);
 }
 
@@ -263,8 +266,12 @@ export async function readDisk(b: Bridge): Promise<DiskDocument> {
 }
 
 /** A document of the disk in the page's form. The live project stays as it is. */
-export async function loadIncoming(b: Bridge, document: StoredProject): Promise<ExchangedProject> {
-  const loaded = await loadProject(b, { document, states: [], report() {} });
+export async function loadIncoming(
+  b: Bridge,
+  document: StoredProject,
+  { unconverted = false } = {},
+): Promise<ExchangedProject> {
+  const loaded = await loadProject(b, { document, states: [], unconverted, report() {} });
   return bridgeDocument({ ...loaded.project, name: nameOf(document, b) });
 }
 

@@ -143,8 +143,7 @@ async function deliver(b: Bridge, save: PreparedSave): Promise<void> {
   b.version = version;
   b.diskRevision = revisionOf(version);
   b.base = save.document;
-  b.merged = merged;
-  b.behind ||= merged;
+  b.behind = merged;
   b.historyDue = save.isHistoryDue;
   if (bridge !== b) return;
   markSaved(save.entry);

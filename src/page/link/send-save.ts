@@ -5,7 +5,6 @@
  */
 import { type Bridge, revisionOf } from './bridge.ts';
 import { isOutdated, outdated, type SaveAnswer } from './client.ts';
-import { namesUnloadedMedia } from './load-project.ts';
 import { loadIncoming, readDisk } from './open-project.ts';
 import { documentText, type PreparedSave } from './prepared-save.ts';
 
@@ -19,8 +18,9 @@ function unlessOutdated(error: unknown): null {
 
 /** Fails as outdated when nothing is left but a reload. */
 export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswer> {
-  const { client, version, behind, merged } = b;
+  const { client, version, behind } = b;
   const { text, history } = save;
+  // The version of a link that is behind may name changes that the page lacks, and would write over.
   if (!behind) {
     const isLoaded = revisionOf(version) === b.appliedRevision;
     const options = { version, history, ...(isLoaded && { sides: null }) };
@@ -29,8 +29,7 @@ export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswe
   }
   const answer = await sendWithSides(b, save);
   if (answer) return answer;
-  // Such a version names changes that the page lacks, and would write over.
-  if (merged) throw outdated();
+  if (behind) throw outdated();
   return client.saveProject(text, { version, history });
 }
 
@@ -48,14 +47,7 @@ async function sendWithSides(b: Bridge, { document, history }: PreparedSave): Pr
   return null;
 }
 
-/**
- * No save waits for a film to be converted. Meanwhile the service merges by itself, or, once the disk holds a merged save
- * and with it the page's form, takes the document as it is there.
- */
-async function theirSide(b: Bridge): Promise<{ version: string; text: Blob } | null> {
+async function theirSide(b: Bridge): Promise<{ version: string; text: Blob }> {
   const { document, version } = await readDisk(b);
-  if (!namesUnloadedMedia(b, document)) {
-    return { version, text: await documentText(b, await loadIncoming(b, document)) };
-  }
-  return b.merged ? { version, text: new Blob([JSON.stringify(document)]) } : null;
+  return { version, text: await documentText(b, await loadIncoming(b, document, { unconverted: true })) };
 }

@@ -18,12 +18,17 @@ import { sendSave } from './send-save.ts';
 
 /** From an edit to its save. Later edits join it and don't put it off, or a person who never pauses would never be saved. */
 const DELAY_MS = 700;
+/** Where saves are slow they set out earlier, to have arrived by then, but never sooner than the shortest delay. */
+const ARRIVAL_MS = 800;
+const SHORTEST_DELAY_MS = 250;
 const RETRY_MS = 3000;
 /** A long undo history follows its document once nothing has been saved for so long. */
 const HISTORY_PAUSE_MS = 10_000;
 
 let timer = 0;
 let historyTimer = 0;
+/** How long the last save took. */
+let saveMs = 0;
 
 /** Whether the page has something that the disk may lack. */
 export function hasUnsaved(b: Bridge): boolean {
@@ -49,7 +54,7 @@ export function scheduleAutosave(): void {
       timer = 0;
       void enqueueSave(autosave);
     },
-    b.error || b.saveError ? RETRY_MS : DELAY_MS,
+    b.error || b.saveError ? RETRY_MS : Math.max(SHORTEST_DELAY_MS, Math.min(DELAY_MS, ARRIVAL_MS - saveMs)),
   );
 }
 
@@ -99,9 +104,11 @@ async function saveOnly(b: Bridge, { whole = false } = {}): Promise<void> {
   setSaving(true);
   try {
     await ready();
+    const began = performance.now();
     // Only then does the page know what is its own on the disk: else an edit that was undone since would come back.
     if (b.unanswered?.version === b.version) await deliver(b, b.unanswered.save);
     await deliver(b, await prepareSave(b, { whole }));
+    saveMs = performance.now() - began;
     // The status line may still say the opposite.
     if (b.saveError) status(t('저장됨'));
     b.saveError = null;

@@ -1,6 +1,6 @@
 /** Projects of a few pictures that a person and the built tool work on at once. */
 import type { Page } from 'playwright';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture, type Served } from '#desktop/service/testing/served-project.ts';
 import { builtTool } from './built-tool.ts';
@@ -45,8 +45,9 @@ export const placeOnDisk = (service: Pick<Served, 'root'>, id: string) => clipOn
 
 export const says = (page: Page, text: string) => page.locator('#status', { hasText: text }).waitFor();
 
-export const boxOf = async (page: Page, id: string) =>
-  (await page.locator(`.placement[data-layer-id="${id}"]`).boundingBox())!;
+/** An outside change may replace the clip's element between finding and measuring it. */
+export const boxOf = (page: Page, id: string) =>
+  vi.waitUntil(() => page.locator(`.placement[data-layer-id="${id}"]`).boundingBox(), { timeout: 30_000 });
 
 /** Presses on the middle of a clip. The returned function moves the hand by so many pixels from there. */
 export async function grab(page: Page, id: string): Promise<(right: number, down: number) => Promise<void>> {

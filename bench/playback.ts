@@ -37,6 +37,8 @@ interface Case {
   playFrom?: number;
   /** How many times slower the page's script runs. */
   slowed?: number;
+  /** Seconds by which the speakers are later than this machine's own. */
+  later?: number;
 }
 
 const whole = (kind: Clip['kind'], more: Partial<Clip> = {}): Clip => ({ kind, start: 0, end: 65, ...more });
@@ -54,6 +56,7 @@ const CASES: Record<string, Case> = {
   'a film that repeats': { clips: [whole('film', { from: 4, repeats: 3 }), whole('music')], seconds: 11 },
   'twice the speed': { clips: [whole('film', { end: 30, speed: 2 }), whole('music')], seconds: 10 },
   'half the speed': { clips: [whole('film', { speed: 0.5 }), whole('music')], seconds: 10 },
+  'wireless headphones': { clips: [...cuts, whole('music', { end: 12 })], seconds: 11.5, later: 0.18 },
   'a slow page': { clips: [...cuts, whole('music', { end: 12 })], seconds: 11.5, slowed: 6 },
 };
 
@@ -143,6 +146,11 @@ function report({ clips }: Case, { pictures: all, beeps, breaks, seeks }: Record
   };
   printOffsets('picture against playhead', pictures.flatMap(filmOffset));
 
+  printOffsets(
+    'screen against drawing',
+    pictures.map(({ at, drawnAt }) => ((drawnAt - at) / 1000) * FPS),
+  );
+
   for (const [side, name] of ['its sound', 'music'].entries()) {
     const heard = beeps.flatMap(({ at, hertz, side: where }) => {
       const picture = pictures.reduce((a, b) => (Math.abs(a.at - at) <= Math.abs(b.at - at) ? a : b));
@@ -190,9 +198,9 @@ try {
   const words = process.env.PLAY?.split(',') ?? [''];
   for (const [name, played] of Object.entries(CASES)) {
     if (!words.some((word) => name.includes(word))) continue;
-    const { clips, seconds, playFrom = 0, slowed = 1 } = played;
+    const { clips, seconds, playFrom = 0, slowed = 1, later = 0 } = played;
     const page = await editor.open({
-      before: `(${installProbe})(${JSON.stringify({ bars: BARS, toneHertz: TONE_HERTZ })})`,
+      before: `(${installProbe})(${JSON.stringify({ bars: BARS, toneHertz: TONE_HERTZ, later })})`,
     });
     // Small enough for a machine without a GPU to draw a frame in time.
     await page.setViewportSize({ width: 1000, height: 600 });

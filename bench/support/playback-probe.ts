@@ -5,8 +5,8 @@
 
 /** Times are milliseconds of the page's clock. */
 export interface Recording {
-  /** Each picture of the stage: the playhead at that moment, and the number that the film shows. */
-  pictures: { at: number; playhead: number; shown: number }[];
+  /** Each picture of the stage as it reaches the screen: its playhead, and the number that the film shows. */
+  pictures: { at: number; drawnAt: number; playhead: number; shown: number }[];
   /** Each beep as it leaves the speakers, with its pitch. */
   beeps: { at: number; side: number; hertz: number }[];
   /** Each break in the steady tone, of which every beep makes some. */
@@ -23,10 +23,12 @@ export interface ProbeSettings {
   /** How many black or white bars the film has; the left one counts 1. */
   bars: number;
   toneHertz: number;
+  /** Seconds by which the speakers are later than this machine's own, and say so. */
+  later: number;
 }
 
 /** Runs in the page, and so can use nothing outside itself. */
-export function installProbe({ bars, toneHertz }: ProbeSettings): void {
+export function installProbe({ bars, toneHertz, later }: ProbeSettings): void {
   const MOST_PICTURES = 8000;
   const recording: Recording = { pictures: [], beeps: [], breaks: [], seeks: 0 };
   let stage:
@@ -52,7 +54,13 @@ export function installProbe({ bars, toneHertz }: ProbeSettings): void {
     gl.readPixels(x, y, width, 1, gl.RGBA, gl.UNSIGNED_BYTE, pictures.length * width * 4);
     gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
     const playhead = Number(document.querySelector<HTMLInputElement>('#frameNumber')!.value);
-    pictures.push({ at: performance.now(), playhead, shown: 0 });
+    const drawnAt = performance.now();
+    const picture = { at: drawnAt, drawnAt, playhead, shown: 0 };
+    pictures.push(picture);
+    // What was drawn is seen no sooner than the display's next frame.
+    requestAnimationFrame((at) => {
+      picture.at = Math.max(picture.at, at);
+    });
   }
 
   const EAR = `registerProcessor('ear', class extends AudioWorkletProcessor {
@@ -92,11 +100,15 @@ export function installProbe({ bars, toneHertz }: ProbeSettings): void {
           const { contextTime = 0, performanceTime = 0 } = this.getOutputTimestamp();
           // A context that has only just begun doesn't know its delay yet.
           if (contextTime < 0.3) return;
-          const at = performanceTime + (time - contextTime) * 1000;
+          const at = performanceTime + (time - contextTime + later) * 1000;
           if (hertz === undefined) recording.breaks.push({ at, side });
           else recording.beeps.push({ at, side, hertz });
         };
       });
+    }
+
+    override get outputLatency() {
+      return super.outputLatency + later;
     }
   };
 

@@ -26,11 +26,13 @@ export interface Limiter {
 
 /** A sum of gains this close to a full window means that all of them are 1. */
 const ROUNDING = 1e-9;
+/** Seconds by which limited sound is late. */
+export const LIMITER_LOOKAHEAD = 0.005;
 
 export function createLimiter({
   rate,
   ceiling = LIMITER_CEILING,
-  lookahead = 0.005,
+  lookahead = LIMITER_LOOKAHEAD,
   release = 0.1,
 }: LimiterOptions): Limiter {
   const window = Math.max(2, Math.round(rate * lookahead));

@@ -9,7 +9,7 @@ import {
 import { outputFrames } from './output-range.ts';
 import { panels } from './panels.ts';
 import { draw, scheduleDraw, syncControls } from './refresh.ts';
-import { session } from './session.ts';
+import { seenFrame, session } from './session.ts';
 
 /** The frames on which the playhead may stand. */
 export function playheadBounds(): { min: number; max: number } {
@@ -37,7 +37,7 @@ export function seekTo(frame: number): void {
 
 /** The frame that the canvas shows: while stopped, the playhead kept inside the output range. */
 export function shownFrame(): number {
-  if (session.playing) return session.frame;
+  if (session.playing) return seenFrame();
   const { start, end } = outputFrames();
   return Math.max(start, Math.min(Math.max(start + 1, end) - 1, session.frame));
 }
@@ -97,7 +97,7 @@ export function advance(now: number): boolean {
 }
 
 /** Whether a picture that the preview needs is still loading. One that failed holds nothing up. */
-function picturesLoading(): boolean {
+export function picturesLoading(): boolean {
   return session.state.layers.some((clip) => {
     if (clip.video || clip.visible === false || isAudioSource(clip.src)) return false;
     const image = session.views.get(clip.id)?.image;
@@ -112,11 +112,38 @@ let overlay: PerformanceOverlay | null = null;
 let lastTick: number | null = null;
 let density = 0;
 
+/** Milliseconds between two passes of the clock on a page that isn't seen. */
+const HIDDEN_PASS = 16;
+let hiddenTimer = 0;
+
 /** Starts the page's only perpetual loop. */
 export function startClock(profile: PerformanceOverlay | null = null): void {
   overlay = profile;
   density = globalThis.devicePixelRatio || 1;
   requestAnimationFrame(tick);
+  document.addEventListener('visibilitychange', playHidden);
+}
+
+/** A hidden page gets no animation frames. Its sounds would play on past their cuts and the output's end. */
+function playHidden(): void {
+  clearInterval(hiddenTimer);
+  if (document.hidden)
+    hiddenTimer = setInterval(() => session.playing && play(performance.now()), HIDDEN_PASS);
+}
+
+/** One pass of a playback. Tells whether a frame was drawn. */
+function play(time: number): boolean {
+  const held = panels.media?.waiting || picturesLoading();
+  panels.transport?.showHeld(held);
+  // Held time never becomes frames, so the clips start together.
+  if (held) session.last = time;
+  const moved = !held && advance(time);
+  // The output's end has stopped it, and is drawn.
+  if (!session.playing) return true;
+  const isDue = (panels.stage?.passTime(time) ?? moved) || held;
+  if (isDue) draw();
+  else if (moved) panels.stage?.playOn();
+  return isDue;
 }
 
 /** One pass of the clock, in every animation frame. While stopped it draws nothing. */
@@ -129,21 +156,12 @@ function tick(now: number): void {
   const began = performance.now();
   const time = Math.max(now, began - STALE_STAMP);
 
-  const held = session.playing && (panels.media?.waiting || picturesLoading());
-  panels.transport?.showHeld(held);
-  if (held) {
-    // Held time never becomes frames, so the clips start together.
-    session.last = time;
-    draw();
-  } else {
-    const moved = session.playing && advance(time);
-    if (moved) draw();
-    const cost = performance.now() - began;
-    // Films go on meanwhile: an animation frame later they would be ahead of everything else in the picture.
-    if (moved) panels.stage?.flushPreview();
-    previewPerformance.ui(now, cost, session.playing);
-    overlay?.(now, cost, session.playing);
-  }
+  const isDrawn = session.playing && play(time);
+  const cost = performance.now() - began;
+  // Films go on meanwhile: an animation frame later they would be ahead of everything else in the picture.
+  if (isDrawn) panels.stage?.flushPreview();
+  previewPerformance.ui(now, cost, session.playing);
+  overlay?.(now, cost, session.playing);
   requestAnimationFrame(tick);
 }
 

@@ -17,7 +17,7 @@ import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { commit } from './history.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
-import { active, sceneSeconds, session } from './session.ts';
+import { active, sceneSeconds, seenFrame, session } from './session.ts';
 import { status } from './status.ts';
 
 /** The selected effect lane. */
@@ -81,7 +81,7 @@ export interface EffectOffsets {
   move: Point;
 }
 
-export function effectOffsets(clip: Layer, frame: number = session.frame): EffectOffsets | null {
+export function effectOffsets(clip: Layer, frame: number = seenFrame()): EffectOffsets | null {
   const { tracks, durationInFrames, fps } = session.state;
   const ranges = effectsForLayer(clip, tracks);
   if (!ranges?.length) return null;

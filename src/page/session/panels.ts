@@ -29,6 +29,10 @@ export interface StatusLineHandle {
 /** stage/: boxes, the GPU preview and everything drawn over them. Call it through refresh.ts. */
 export interface StageHandle {
   draw(): void;
+  /** Brings films and sounds to the playhead, and leaves the picture as it is. */
+  playOn(): void;
+  /** In each animation frame of a playback: whether another frame is heard now, and so has to be drawn. */
+  passTime(now: number): boolean;
   /** Makes every clip's box anew; media elements stay while their source does. */
   rebuildViews(): void;
   scheduleDraw(): void;

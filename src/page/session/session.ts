@@ -78,6 +78,8 @@ export interface Session {
   playing: boolean;
   /** The page-clock time, in milliseconds, up to which playback time has become frames. */
   last: number;
+  /** While playing: the frame whose sound reaches the ear now, a little behind `frame`. Owned by the stage. */
+  heardFrame: number | null;
 
   // Undo, owned by history.ts.
   history: HistoryEntry[];
@@ -153,6 +155,7 @@ export const session: Session = {
   frame: 0,
   playing: false,
   last: 0,
+  heardFrame: null,
   history: [],
   historyMeta: [],
   historyIndex: -1,
@@ -190,7 +193,12 @@ export function sceneSeconds(): number {
   return session.state.durationInFrames / session.state.fps;
 }
 
-/** The playhead in seconds. */
+/** The playhead where the person sees it. */
+export function seenFrame(): number {
+  return (session.playing ? session.heardFrame : null) ?? session.frame;
+}
+
+/** The same in seconds. */
 export function playheadTime(): number {
-  return session.frame / session.state.fps;
+  return seenFrame() / session.state.fps;
 }

@@ -53,6 +53,8 @@ export function blindStage(hasGpu = true): StageHandle {
     scheduleDraw: nothing,
     schedulePreview: nothing,
     flushPreview: nothing,
+    playOn: nothing,
+    passTime: () => true,
     prepareGraphics: () => Promise.resolve(),
     forgetPast: nothing,
     hasGpu,

@@ -7,6 +7,7 @@ import type { Master } from '#core/document/types.ts';
 import { dbToGain, MASTER_DEFAULTS } from '#core/sound/audio-dsp.ts';
 import type { FxBar } from '#core/sound/audio-fx.ts';
 import { createPitchShifter } from '#core/sound/audio-pitch.ts';
+import { LIMITER_LOOKAHEAD } from '#core/sound/limiter.ts';
 import type { MeterReading } from '#core/sound/types.ts';
 import type { ClipMessage, FxMessage, MasterMessage } from './worklets.ts';
 import workletAddress from './worklets.ts?worker&url';
@@ -41,6 +42,8 @@ export interface PreviewMixer {
   setFxClock(clipId: string, clipTime: number): void;
   /** By how many seconds the clip's sound comes out late; its element has to run so far ahead. */
   delay(clipId: string): number;
+  /** Seconds from the mixer's input to the ear, as far as the device tells. */
+  readonly latency: number;
   detach(clipId: string): void;
   detachAll(): void;
   setMaster(settings?: Partial<Master>): void;
@@ -270,6 +273,11 @@ export function createPreviewMixer({
     },
     get metering() {
       return Boolean(graph?.meter);
+    },
+    get latency() {
+      if (graph?.context.state !== 'running') return 0;
+      const { baseLatency = 0, outputLatency = 0 } = graph.context;
+      return baseLatency + outputLatency + (graph.meter && master.limiter ? LIMITER_LOOKAHEAD : 0);
     },
     has: (clipId) => chains.has(clipId),
     attach,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, WAV } from '#core/document/testing.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
-import { advance } from '../session/clock.ts';
+import { advance, picturesLoading } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
@@ -130,7 +130,7 @@ async function playFor(seconds: number, interval = 16): Promise<void> {
       for (const id of views.keys()) media(id).run(4);
     }
     await started();
-    const isHeld = panels.media!.waiting;
+    const isHeld = panels.media!.waiting || picturesLoading();
     if (isHeld) session.last = performance.now();
     if (isHeld || advance(performance.now())) redraw(session.frame);
   }
@@ -300,6 +300,32 @@ test('the next clip is under way when the playhead reaches it, unless it will no
   await playFor(0.1);
   expect(framesOff('next')).toBeLessThan(0.3);
   expect([media().paused, media('next').seeks, media('next').playbackRate]).toEqual([true, [30], 1]);
+});
+
+test('where a film is long in coming at a cut, the music waits too, and both go on from there', async () => {
+  open([film(1, 9, long), music()]);
+  redraw(0);
+  media().readyState = 0;
+  play(0);
+  await playFor(4);
+  expect([session.frame, media('music').paused, media('music').seeks]).toEqual([30, true, [1]]);
+  media().readyState = 4;
+  await playFor(1);
+  expect(session.frame).toBeGreaterThan(55);
+  expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+  expect(media('music').seeks).toEqual([1]);
+});
+
+test('no sound begins while the clock waits for a picture', async () => {
+  open([testClip('clip', { timing: { start: 0, end: 9 } }), music()]);
+  const picture = Object.assign(media(), { complete: false });
+  play(0);
+  await playFor(1);
+  expect(media('music').play).not.toHaveBeenCalled();
+  picture.complete = true;
+  await playFor(1);
+  expect(session.frame).toBeGreaterThan(25);
+  expect([framesOff('music') < 1, media('music').seeks]).toEqual([true, []]);
 });
 
 test('a clip that was about to begin stays still when playback stops', async () => {

@@ -27,6 +27,7 @@ import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { updateOutsideNote } from './outside-note.ts';
 import { markMultiSelection } from './picked-marks.ts';
+import { keepPictures } from './picture-delay.ts';
 import { keepScene, previewScene, stagePreview } from './preview.ts';
 import { styleMedia } from './style-path.ts';
 import { fitCanvas } from './view.ts';
@@ -52,13 +53,15 @@ function drawFrame(): void {
   panels.sound?.syncMix();
   session.frame = Math.max(0, Math.min(session.frame, session.state.durationInFrames - 1));
   updateOutsideNote();
-  const frame = shownFrame();
   if (resizing) {
-    playOn(frame);
+    playOn();
+    panels.timeline?.placePlayhead();
+    panels.transport?.updateTime();
+    panels.presentation?.syncBar();
     return;
   }
-  const scene = drawClips(frame);
-  panels.media?.flushStarts();
+  const scene = drawClips(shownFrame());
+  finishMedia();
   panels.timeline?.placePlayhead();
   drawOverlays(scene);
   schedulePreview();
@@ -69,18 +72,25 @@ function drawFrame(): void {
   followOffsets();
 }
 
-/** The stage shows its last picture while the window is resized; sound and films go on. */
-function playOn(frame: number): void {
+/** Sound and films go on, while the stage shows the picture that it has. */
+export function playOn(): void {
+  const frame = playedFrame();
+  panels.media?.clearWaits();
   withProjectIndex(() => {
     for (const clip of session.state.layers) {
       const view = session.views.get(clip.id);
-      if (clip.video && view) syncMedia(clip, view, sampleAt(clip, frame), frame);
+      if (clip.video && view) syncMedia(clip, view, frame);
     }
   });
+  finishMedia();
+}
+
+/** Where the elements belong. While playing, that is ahead of what is shown. */
+const playedFrame = () => (session.playing ? session.frame : shownFrame());
+
+function finishMedia(): void {
   panels.media?.flushStarts();
-  panels.timeline?.placePlayhead();
-  panels.transport?.updateTime();
-  panels.presentation?.syncBar();
+  keepPictures();
 }
 
 function sampleAt(clip: Layer, frame: number): LayerSample {
@@ -88,26 +98,29 @@ function sampleAt(clip: Layer, frame: number): LayerSample {
   return sampleLayerEffects(frame, durationInFrames, fps, clip, tracks);
 }
 
-/** Tells whether the clip is on screen, or heard, at the frame. */
-function syncMedia(clip: Layer, view: StageView, sample: LayerSample, frame: number): boolean {
+/** Whether the clip is on screen, or heard, at the frame. */
+function isLive(clip: Layer, sample: LayerSample, frame: number): boolean {
   const { state } = session;
-  const audio = isAudioSource(clip.src);
-  const live = sample.active && groupActive(state, clip, frame / state.fps, { audio });
-  panels.media?.sync(clip, view, sample.localFrame, live);
-  return live;
+  return sample.active && groupActive(state, clip, frame / state.fps, { audio: isAudioSource(clip.src) });
+}
+
+function syncMedia(clip: Layer, view: StageView, frame: number, sample = sampleAt(clip, frame)): void {
+  panels.media?.sync(clip, view, sample.localFrame, isLive(clip, sample, frame));
 }
 
 /** Places every clip's box. Returns the frame's scene where members of groups needed it. */
 function drawClips(frame: number): FrameScene | null {
   panels.media?.clearWaits();
   keepScene(frame, null);
+  const played = playedFrame();
   let scene: FrameScene | null = null;
   withProjectIndex(() => {
     for (const clip of session.state.layers) {
       const view = session.views.get(clip.id);
       if (!view) continue;
       const sample = sampleAt(clip, frame);
-      const shown = syncMedia(clip, view, sample, frame) && clip.visible !== false;
+      if (clip.video) syncMedia(clip, view, played, played === frame ? sample : undefined);
+      const shown = isLive(clip, sample, frame) && clip.visible !== false;
       if (!stagePreview()) {
         styleMedia(clip, view, sample, placeBox(clip, view, shown));
         continue;

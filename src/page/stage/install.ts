@@ -6,10 +6,11 @@ import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
-import { drawStage } from './draw.ts';
+import { drawStage, playOn } from './draw.ts';
 import { flushPreview, scheduleDraw, schedulePreview } from './draw-requests.ts';
 import { refreshStageBox } from './geometry.ts';
 import { installOverlays } from './overlays.ts';
+import { passTime } from './picture-delay.ts';
 import { installPointer } from './pointer.ts';
 import { installPresentation } from './presentation.ts';
 import { forgetPast, installPreview, stagePreview } from './preview.ts';
@@ -22,6 +23,8 @@ export function installStage(): void {
   installPreview();
   panels.stage = {
     draw: drawStage,
+    playOn,
+    passTime,
     rebuildViews,
     scheduleDraw,
     schedulePreview,

@@ -1,6 +1,6 @@
 /** Clips start together: while one that must start now can't yet, the playback clock and the others wait for it. */
 import { t } from '#core/language/i18n.ts';
-import { setPlaying } from '../session/clock.ts';
+import { picturesLoading, setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
@@ -9,6 +9,8 @@ import { HAVE_FUTURE_DATA } from './media-position.ts';
 
 /** Milliseconds that pass from a timer's time until an element runs. */
 const SETTING_OFF = 8;
+/** So many milliseconds the others play on while the clock waits at a cut. Afterwards the playhead catches up with them. */
+const LONGEST_LEAD = 250;
 
 /** Elements whose clip must start but that aren't under way. Every drawn frame asks anew. */
 const waits = new Map<HTMLMediaElement, StageView>();
@@ -19,6 +21,8 @@ const held = new Set<StageView>();
  * by which all sound would stay late. Later on it would hold up those that play already.
  */
 let opening = false;
+/** Since when the clock waits in the middle of a playback. */
+let heldSince: number | null = null;
 
 export const isOpening = () => opening;
 
@@ -38,18 +42,23 @@ export function clearWaits(): void {
 export function clearStarts(): void {
   waits.clear();
   held.clear();
+  openAnew();
+}
+
+function openAnew(): void {
   opening = true;
+  heldSince = null;
   for (const view of session.views.values()) view.wasPlaying = false;
 }
 
 const isStarting = (view: StageView) => opening && view.playPending === true;
 
-/** Until the mixer runs, elements would stand still while the playhead goes on. */
-const isMixerWaking = () => panels.sound?.mixer.waking ?? false;
+/** Until the mixer runs, elements would stand still; while pictures load, the playhead would. */
+const isTooSoon = () => panels.sound?.mixer.waking || picturesLoading();
 
 /** Starts the element of a view, now or together with those that wait. */
 export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading: boolean): void {
-  const isWaiting = isLoading || (media.paused && isMixerWaking());
+  const isWaiting = isLoading || (media.paused && isTooSoon());
   if (isWaiting || isStarting(view)) waits.set(media, view);
   else waits.delete(media);
   if (!media.paused || view.playPending) return;
@@ -79,10 +88,17 @@ export function flushStarts(): void {
     held.clear();
   }
   if (!waits.size) opening = false;
+  if (opening || !session.playing || !(waits.size || picturesLoading())) {
+    heldSince = null;
+    return;
+  }
+  heldSince ??= performance.now();
+  // Sound that ran on would be fetched back again and again, like a scratched record.
+  if (performance.now() - heldSince > LONGEST_LEAD) openAnew();
 }
 
 function stillWaiting(): boolean {
-  if (isMixerWaking()) return true;
+  if (isTooSoon()) return true;
   for (const [media, view] of waits) {
     const isReady = !media.seeking && media.readyState >= HAVE_FUTURE_DATA && !isStarting(view);
     if (isReady || !media.isConnected) waits.delete(media);

@@ -7,6 +7,7 @@ import type { FrameScene } from '#core/scene/types.ts';
 import { createTemporalSources, type TrailSources } from '../export/temporal-sources.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { type Compositor, createCompositor } from '../gpu/compositor.ts';
+import type { FrameElement } from '../gpu/frame-source.ts';
 import { control } from '../kit/elements.ts';
 import { operationPerformance, previewPerformance } from '../kit/performance-overlay.ts';
 import { shownFrame } from '../session/clock.ts';
@@ -17,6 +18,7 @@ import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { canvasOrigin, type Origin, stageBox } from './geometry.ts';
+import { delayedPicture } from './picture-delay.ts';
 import { uploadNext, uploadUpcoming } from './picture-uploads.ts';
 
 const MiB = 2 ** 20;
@@ -168,10 +170,11 @@ function frameSources(): TrailSources {
   for (const clip of session.state.layers) {
     const view = session.views.get(clip.id);
     if (!view || isAudioSource(clip.src)) continue;
-    const element = clip.video ? shownVideo(view) : view.image;
+    const element = clip.video ? (delayedPicture(clip.id) ?? shownVideo(view)) : view.image;
     sources.set(clip.id, {
-      element: element as HTMLImageElement | HTMLVideoElement,
+      element: element as FrameElement,
       video: Boolean(clip.video),
+      address: view.mediaSrc,
     });
   }
   return sources;

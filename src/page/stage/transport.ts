@@ -6,7 +6,7 @@ import { playheadBounds, seekTo, setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { readPreference, storePreference } from '../session/preferences.ts';
 import { draw, syncControls } from '../session/refresh.ts';
-import { session } from '../session/session.ts';
+import { seenFrame, session } from '../session/session.ts';
 
 const PLAYHEAD_LOCK = 'vimbrel.playhead-lock';
 
@@ -78,8 +78,8 @@ function showHeld(held: boolean): void {
 }
 
 function updateTime(): void {
-  const { frame, state } = session;
-  const { durationInFrames, fps } = state;
+  const frame = seenFrame();
+  const { durationInFrames, fps } = session.state;
   const field = control<HTMLInputElement>('frameNumber');
   // An empty field that has the focus is about to be typed into.
   const typing = field.value === '' && activeElement() === field;

@@ -1,0 +1,79 @@
+/** Playback in the built editor, of films that the project's service streams. */
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createToolbench } from '#desktop/cli/testing/tool.ts';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder, testTone } from './support/films.ts';
+import { openServed } from './support/served-editor.ts';
+
+const editor = serveEditor();
+const bench = createToolbench();
+const films = filmFolder();
+const PATIENT = { timeout: 30_000 };
+
+beforeAll(bench.listen);
+beforeAll(() => {
+  const bars = ['-f', 'lavfi', '-i', 'smptebars=s=160x120:r=30:d=4'];
+  films.ffmpeg(...bars, ...testTone(4), '-pix_fmt', 'yuv420p', 'level.mp4');
+});
+afterAll(bench.close);
+afterAll(films.dispose);
+
+/** Four seconds of a film that stands still, of which the output has `seconds`. */
+async function open(name: string, seconds: number, before: string): Promise<Page> {
+  const video = { duration: 4, loop: false, muted: false };
+  const clip = { id: 'film', name, src: 'media/film.mp4', timing: { start: 0, end: 4 }, video };
+  const project = { width: 640, height: 360, output: { start: 0, end: seconds }, layers: [clip] };
+  const files = { 'project.vimbrel': project, 'media/film.mp4': films.read(`${name}.mp4`) };
+  return openServed(editor, await bench.open(files, name, { origins: [editor.address] }), { before });
+}
+
+/** Wireless headphones; and `uploaded` tells what the stage last got its picture from. */
+const LATE_SOUND = `{
+  Object.defineProperty(AudioContext.prototype, 'outputLatency', { value: 0.2 });
+  const { texImage2D } = WebGL2RenderingContext.prototype;
+  WebGL2RenderingContext.prototype.texImage2D = function (...args) {
+    const source = args.at(-1);
+    if (source instanceof VideoFrame || source instanceof HTMLVideoElement) window.uploaded = source.constructor.name;
+    texImage2D.apply(this, args);
+  };
+}`;
+
+/** The stage's picture, coarsely, once it comes from such a source. */
+async function pictureFrom(page: Page, source: string): Promise<number[]> {
+  const read = await page.waitForFunction(
+    (wanted) => {
+      if ((window as { uploaded?: string }).uploaded !== wanted) return null;
+      const context = new OffscreenCanvas(48, 32).getContext('2d')!;
+      context.drawImage(document.querySelector<HTMLCanvasElement>('.gl-preview')!, 0, 0, 48, 32);
+      const { data } = context.getImageData(0, 0, 48, 32);
+      return new Set(data).size > 20 ? [...data] : null;
+    },
+    source,
+    PATIENT,
+  );
+  return (await read.jsonValue())!;
+}
+
+test.each([90, 180])('a film turned by %i° looks the same while it waits for its sound', async (angle) => {
+  films.ffmpeg('-i', 'level.mp4', '-c', 'copy', '-metadata:s:v', `rotate=${angle}`, `turned${angle}.mp4`);
+  const page = await open(`turned${angle}`, 4, LATE_SOUND);
+  await page.click('#play');
+  const playing = await pictureFrom(page, 'VideoFrame');
+  await page.click('#play');
+  const stopped = await pictureFrom(page, 'HTMLVideoElement');
+  expect(Math.max(...playing.map((value, at) => Math.abs(value - stopped[at]!)))).toBeLessThan(6);
+});
+
+test('on a page that is hidden, playback still stops at the end of the output', async () => {
+  const page = await open('level', 2, '');
+  await page.uncheck('#loop');
+  await page.evaluate(() => {
+    window.requestAnimationFrame = () => 0;
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    document.getElementById('play')!.click();
+  });
+  await expect.poll(() => page.inputValue('#frameNumber'), PATIENT).toBe('59');
+  expect(await page.getAttribute('#play', 'aria-label')).toBe('재생');
+});

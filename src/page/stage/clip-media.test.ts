@@ -22,6 +22,10 @@ class FakeMedia extends EventTarget {
   isConnected = true;
   error = null;
   ended = false;
+  duration = 100;
+  /** How many seconds of its file it has. */
+  loaded = 100;
+  buffered = { length: 1, start: () => 0, end: () => this.loaded };
   /** Milliseconds that it still needs to set off. */
   delay = 0;
   /** How fast its own clock runs. */
@@ -200,6 +204,14 @@ test('only films near the playhead hold their file, and the next ones wait on th
   redraw(330);
   expect(media('clip').src).toBe('');
   expect(media('later').src).toBe('later');
+});
+
+test('a sound that was left behind lets go of a file that it still streams', () => {
+  open([sound({}, 'whole'), sound({}, 'streamed')]);
+  media('streamed').loaded = 30;
+  redraw(0);
+  redraw(700);
+  expect([media('whole').src, media('streamed').src]).toEqual(['whole', '']);
 });
 
 test('a clip that still seeks holds the clock, and all start together', async () => {

@@ -69,7 +69,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   const soon = localFrame < 0 && localFrame >= -PREROLL * session.state.fps;
   const isSound = isAudioSource(clip.src);
   if (!live && !soon) {
-    if (isSound) silence(view);
+    if (isSound && hasWholeFile(view.image as HTMLAudioElement)) silence(view);
     else release(view);
     return;
   }
@@ -170,7 +170,11 @@ function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
   }
 }
 
-/** Sounds keep their source: it is asked for only once they are needed. */
+function hasWholeFile({ buffered, duration }: HTMLAudioElement): boolean {
+  return buffered.length === 1 && buffered.end(0) - buffered.start(0) > duration - 0.5;
+}
+
+/** A sound that has nothing left to load keeps its source, and is ready at once when the playhead comes back. */
 function silence(view: StageView): void {
   const media = view.image as HTMLAudioElement;
   write(media, 'preload', 'none');
@@ -180,8 +184,8 @@ function silence(view: StageView): void {
 }
 
 /**
- * Only the films at the playhead and shortly after it hold their file open; all of them together would starve the one
- * that plays.
+ * Only the clips at the playhead and shortly after it hold their file open: the page has few connections to the project's
+ * service, and all of them together would starve the one that plays. A film's own sound streams the whole film.
  */
 function release(view: StageView): void {
   const loaded = [view.image as HTMLVideoElement, view.proxy].filter((video) => video?.hasAttribute('src'));

@@ -49,8 +49,9 @@ export function isLoaded(element: FrameElement): boolean {
   return !isImage(element) || (element.complete && element.naturalWidth > 0);
 }
 
-/** False while a video element has no picture of its current time. */
+/** False while a video element has no picture of its current time, and once a video's frame was closed. */
 export function hasFrame(element: FrameElement): boolean {
+  if ('displayWidth' in element) return element.displayWidth > 0;
   return !('readyState' in element) || element.readyState >= 2;
 }
 

@@ -76,6 +76,15 @@ test('a slow page shows the frame it has just reached, not the one from long bef
   expect(play(600, 200).map(([frame]) => frame)).toEqual([6, 12, 18]);
 });
 
+test('a film that shows a frame a moment late is looked at again', () => {
+  mixer.latency = 0.22;
+  play(1000);
+  const late = [...open].at(-1)!;
+  late.timestamp--;
+  Object.assign(session.views.get('film')!, { wasPlaying: true, target: 1 });
+  expect(play(200).at(-1)).toEqual([30, 30]);
+});
+
 test('a film that seeks stays on its last picture', () => {
   mixer.latency = 0.22;
   play(1000);

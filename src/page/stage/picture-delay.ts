@@ -10,8 +10,11 @@ import { session } from '../session/session.ts';
 /** A frame that is due waits for an animation frame, and is on the screen one after that. */
 const TO_SCREEN = 25;
 const LONGEST = 400;
+
 /** The pictures are not copies: their decoder lacks them for as long as they wait. */
 const MOST_FRAMES = 10;
+/** Seconds by which an element is aimed past the beginning of its picture, at most. */
+const SAME_PICTURE = 0.002;
 
 interface WaitingFrame {
   frame: number;
@@ -43,6 +46,7 @@ export function passTime(now: number): boolean {
   // A clock that is held stays on its frame, while the films' pictures may still change.
   const isHeldAnew = panels.media?.waiting && newest && last - newest.at >= frameTime;
   if (frame !== newest?.frame || isHeldAnew) line.push({ frame, at: last });
+  else if (newest !== shown && newest.pictures) renewPictures(newest.pictures);
 
   const late = delay();
   // Where frames were dropped, the nearer of those around the gap is shown.
@@ -67,6 +71,19 @@ export function keepPictures(): void {
     // One that seeks stays on its last picture.
     const picture = (!image.seeking && pictureOf(image)) || line.at(-2)?.pictures?.get(id)?.clone();
     if (picture) newest.pictures.set(id, picture);
+  }
+}
+
+/** At the very beginning of a frame a film may still show the one before. While the frame waits, there is time for another look. */
+function renewPictures(pictures: Map<string, VideoFrame>): void {
+  for (const [id, kept] of pictures) {
+    const view = session.views.get(id);
+    if (!view?.wasPlaying || kept.timestamp / 1e6 > (view.target ?? 0) - SAME_PICTURE) continue;
+    const film = view.image as HTMLVideoElement;
+    const picture = !film.seeking && pictureOf(film);
+    if (!picture) continue;
+    kept.close();
+    pictures.set(id, picture);
   }
 }
 

@@ -22,6 +22,7 @@ import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
 import { reconcileEffects } from '../session/track-upkeep.ts';
 import { siblingTrackDefinitions } from '../session/tracks.ts';
+import { markSelectedBox } from '../stage/selected-box.ts';
 import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
 import { curveStates } from './curve-controls.ts';
 import { syncCurvePickers } from './curve-pickers.ts';
@@ -78,7 +79,7 @@ function syncWhole(): void {
     showControls(curveStates(inspected));
   }
   syncRange();
-  for (const [id, { box }] of session.views) box.classList.toggle('selected', id === clip?.id);
+  markSelectedBox(clip?.id);
   renderTimeline();
   syncEffect();
   panels.overlays?.syncToolbar();

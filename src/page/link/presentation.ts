@@ -36,6 +36,8 @@ export async function prepareDesktopPresentation(): Promise<void> {
 export async function firstPictureDrawn(): Promise<void> {
   await Promise.allSettled(shownViews().map(([id, { image }]) => mediaShown(id, image)));
   await nextFrame();
+  // An animation frame is painted after its callbacks.
+  await new Promise((resolve) => setTimeout(resolve));
 }
 
 async function mediaShown(id: string, image: StageView['image']): Promise<void> {
@@ -46,8 +48,10 @@ async function mediaShown(id: string, image: StageView['image']): Promise<void> 
   const { signal } = released;
   image.addEventListener('emptied', () => image.getAttribute('src') || released.abort(), { signal });
   try {
-    if (image.seeking && !image.error) await waitVideo(image, 'seeked', { signal });
-    if (image.error || image.readyState < HAVE_CURRENT_DATA) await waitVideo(image, 'loadeddata', { signal });
+    // A film that has just loaded is moved to its moment.
+    while (image.error || image.seeking || image.readyState < HAVE_CURRENT_DATA) {
+      await waitVideo(image, image.seeking && !image.error ? 'seeked' : 'loadeddata', { signal });
+    }
   } catch (error) {
     if (signal.aborted) return;
     const clip = session.state.layers.find((layer) => layer.id === id) ?? { id, src: '' };

@@ -3,6 +3,8 @@
 let holds = 0;
 const waiting: (() => void)[] = [];
 
+export const isAwaitingShow = () => holds > 0;
+
 /** Resolves when the project being opened is on screen; at once when none is being opened. */
 export function whenShown(): Promise<void> {
   return holds ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();

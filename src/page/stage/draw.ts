@@ -28,6 +28,7 @@ import { showError } from '../session/status.ts';
 import { updateOutsideNote } from './outside-note.ts';
 import { markMultiSelection } from './picked-marks.ts';
 import { keepPictures } from './picture-delay.ts';
+import { loadPicture } from './picture-uploads.ts';
 import { keepScene, previewScene, stagePreview } from './preview.ts';
 import { styleMedia } from './style-path.ts';
 import { fitCanvas } from './view.ts';
@@ -121,6 +122,7 @@ function drawClips(frame: number): FrameScene | null {
       const sample = sampleAt(clip, frame);
       if (clip.video) syncMedia(clip, view, played, played === frame ? sample : undefined);
       const shown = isLive(clip, sample, frame) && clip.visible !== false;
+      if (shown) loadPicture(view);
       if (!stagePreview()) {
         styleMedia(clip, view, sample, placeBox(clip, view, shown));
         continue;

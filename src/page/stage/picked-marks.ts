@@ -4,14 +4,15 @@ import { panels } from '../session/panels.ts';
 import { timePickSize } from '../session/selection.ts';
 import { effectSelection, selectionSet } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
+import { markSelectedBox } from './selected-box.ts';
 
 const MARK = 'co-selected';
 
 export function markMultiSelection(): void {
   const clips = new Set(selectionSet());
   const effects = new Set(effectSelection());
+  markSelectedBox(session.selectedId);
   for (const [id, { box }] of session.views) {
-    box.classList.toggle('selected', id === session.selectedId);
     box.classList.toggle(MARK, clips.has(id) && id !== session.selectedId);
   }
   for (const bar of bars()) {

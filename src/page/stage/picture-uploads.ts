@@ -10,11 +10,17 @@ import type { Compositor } from '../gpu/compositor.ts';
 import { type FrameSources, isImage, isLoaded } from '../gpu/frame-source.ts';
 import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
+import type { StageView } from '../session/stage-view.ts';
 
 /** How many pictures are decoded ahead at the same time. */
 const MAX_JOBS = 8;
 /** Clips that start within this many seconds are prepared. */
 const AHEAD = 1;
+
+/** While a project opens, only the pictures at the playhead load; the others follow once it is on screen. */
+export function loadPicture({ image, mediaSrc }: StageView): void {
+  if ('naturalWidth' in image && !image.hasAttribute('src')) image.src = mediaSrc;
+}
 
 async function decodePicture(address: string): Promise<ImageBitmap> {
   const response = await fetch(address);

@@ -1,5 +1,5 @@
 /**
- * The clips' boxes on the canvas. Each holds the clip's media element, which the GPU preview reads, and the handles.
+ * The clips' boxes on the canvas. Each holds the clip's media element, which the GPU preview reads.
  * After every change of structure all boxes are made anew, while films and sounds keep playing in their elements.
  */
 import { isAudioSource } from '#core/document/playback.ts';
@@ -8,6 +8,7 @@ import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { releaseVideo } from '../media/video-lifecycle.ts';
+import { isAwaitingShow, whenShown } from '../session/first-show.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, schedulePreview, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
@@ -16,11 +17,10 @@ import { status } from '../session/status.ts';
 import { resyncAfterSeek } from './draw-requests.ts';
 import { keepPictureFresh } from './fresh-pictures.ts';
 import { outsideNote } from './outside-note.ts';
+import { loadPicture } from './picture-uploads.ts';
 import { stagePreview } from './preview.ts';
 import { attachProxy, queueProxies } from './proxies.ts';
 import { svgElement } from './svg-element.ts';
-
-const CORNERS = ['nw', 'ne', 'sw', 'se', 'n', 's', 'e', 'w'] as const;
 
 export function rebuildViews(): void {
   const before = session.views;
@@ -39,10 +39,10 @@ export function rebuildViews(): void {
   canvas.replaceChildren(...(stagePreview() ? [] : [element('div', 'canvas-bg')]));
   control('layers').replaceChildren();
   session.views = new Map();
-  const templates = createHandles();
   for (const clip of session.state.layers) {
-    const view = createView(clip, before.get(clip.id), templates);
-    canvas.append(filterHolder(view.filter), view.box);
+    const view = createView(clip, before.get(clip.id));
+    if (!stagePreview()) canvas.append(filterHolder(view.filter));
+    canvas.append(view.box);
     session.views.set(clip.id, view);
     attachProxy(view, clip);
   }
@@ -55,8 +55,14 @@ export function rebuildViews(): void {
   panels.lightEditor?.attach();
   panels.lampEditor?.attach();
   panels.library?.scheduleRefresh();
+  if (isAwaitingShow()) void whenShown().then(loadPictures);
+  else loadPictures();
   syncControls();
   void queueProxies();
+}
+
+function loadPictures(): void {
+  for (const view of session.views.values()) loadPicture(view);
 }
 
 function element(name: 'div', className: string): HTMLDivElement {
@@ -96,11 +102,7 @@ function releaseMedia(media: MediaElement): void {
   else media.removeAttribute('src');
 }
 
-function createView(
-  clip: Layer,
-  old: StageView | undefined,
-  templates: readonly HTMLButtonElement[],
-): StageView {
+function createView(clip: Layer, old: StageView | undefined): StageView {
   const mediaSrc = expectedSource(clip);
   const image = old && isReusable(old, clip) ? old.image : document.createElement(mediaKind(clip));
   const view: StageView = {
@@ -108,7 +110,7 @@ function createView(
     image,
     mediaSrc,
     filter: warpFilter(clip.id),
-    boxStyle: null,
+    boxStyle: 'none',
     stages: [],
     key: '',
     regionKey: '',
@@ -125,7 +127,7 @@ function createView(
     ahead: 0,
   };
   setUpMedia(view, clip);
-  view.box.append(image, ...handlesFor(clip.name, templates));
+  view.box.append(image);
   return view;
 }
 
@@ -134,23 +136,25 @@ function createBox(clip: Layer): HTMLDivElement {
   box.classList.toggle('focus-clip', Boolean(clip.focus));
   box.classList.toggle('audio-layer', isAudioSource(clip.src));
   box.dataset.layerId = clip.id;
+  // Until it is drawn, so that the browser lays out only those at the playhead.
+  box.style.display = 'none';
   return box;
 }
 
 /** Listeners are set as properties, so that a kept element answers to its new view only. */
 function setUpMedia(view: StageView, clip: Layer): void {
-  const { image, mediaSrc } = view;
+  const { image } = view;
   image.crossOrigin = 'anonymous';
   image.draggable = false;
   image.ariaLabel = clip.name;
-  // Films and sounds get their source when the playhead comes near: a file of this machine loads whatever the hint.
-  if (mediaKind(clip) === 'img' && image.getAttribute('src') !== mediaSrc) image.src = mediaSrc;
   requestPitchedCopy(clip);
   if (!('play' in image)) {
     image.alt = clip.name;
     image.onload = schedulePreview;
+    if (image.hasAttribute('src') && image.getAttribute('src') !== view.mediaSrc) image.src = view.mediaSrc;
     return;
   }
+  // Films and sounds get their source when the playhead comes near: a file of this machine loads whatever the hint.
   image.preload = 'none';
   image.muted = clip.video?.muted ?? false;
   if ('playsInline' in image) image.playsInline = true;
@@ -182,37 +186,6 @@ function requestPitchedCopy(clip: Layer): void {
     status(t('음높이를 바꾼 미리듣기를 준비했습니다.'));
     rebuild();
     draw();
-  });
-}
-
-/** Clip boxes get copies of these: making nine buttons for each of many clips is what a rebuild costs. */
-function createHandles(): HTMLButtonElement[] {
-  const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
-  const resize = CORNERS.map((corner) => {
-    const handle = handleButton(`resize-handle ${corner}`, title);
-    handle.dataset.corner = corner;
-    return handle;
-  });
-  const rotate = handleButton('rotate-handle', t('끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)'));
-  rotate.dataset.rotclip = '1';
-  return [...resize, rotate];
-}
-
-function handleButton(className: string, title: string): HTMLButtonElement {
-  const button = document.createElement('button');
-  button.type = 'button';
-  button.className = className;
-  button.title = title;
-  button.tabIndex = -1;
-  return button;
-}
-
-function handlesFor(name: string, templates: readonly HTMLButtonElement[]): HTMLButtonElement[] {
-  return templates.map((template) => {
-    const handle = template.cloneNode() as HTMLButtonElement;
-    const { corner } = handle.dataset;
-    handle.ariaLabel = corner ? `${name} ${corner}${t(' 크기 조절')}` : name + t(' 회전');
-    return handle;
   });
 }
 

@@ -10,6 +10,7 @@ import { isRemote } from '#core/media/media-store.ts';
 import { control, styleOf, windowOf } from '../kit/elements.ts';
 import { showIn, view } from '../kit/view.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { whenShown } from '../session/first-show.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { hasWaveform, waveformPeaks } from '../sound/waveform.ts';
 import {
@@ -135,6 +136,7 @@ function addWaveform(canvas: HTMLCanvasElement, bar: Bar): BarPart {
 async function drawWave(canvas: HTMLCanvasElement, url: string, bar: Bar, part: BarPart): Promise<void> {
   const video = normalizeVideo(bar.clip.video);
   const wanted = filled.get(canvas);
+  await whenShown();
   const peaks = await waveformPeaks(url, undefined, video.duration);
   if (!peaks || !canvas.isConnected || filled.get(canvas) !== wanted) return;
   const shown = part.to - part.from;

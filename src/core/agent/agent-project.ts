@@ -21,7 +21,7 @@ import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { normalizeText } from '../graphics/text.ts';
 import { placementForText, redrawnPlacement } from '../graphics/text-placement.ts';
 import { t } from '../language/i18n.ts';
-import { SOUND, soundOf } from '../media/media-store.ts';
+import { fileSource, SOUND, soundOf } from '../media/media-store.ts';
 import {
   type AgentAsset,
   type AgentClip,
@@ -35,6 +35,8 @@ import {
 export interface ImportedSource {
   /** The registered source that the document uses. */
   src: string;
+  /** Gives clips and assets their name, where the source that the form writes is only an address. */
+  path?: string | undefined;
   dimensions?: Size;
   video?: Partial<VideoSettings>;
   poster?: string;
@@ -190,7 +192,7 @@ function expandClip(
   const originalSrc = written.originalSrc ? untouched(written.originalSrc, sources) : picture.originalSrc;
   const poster = written.poster ?? picture.poster;
   return {
-    name: defaultName(written),
+    name: defaultName(written, sources),
     ...fields,
     // A shape fills its clip's picture exactly.
     ...(shape !== undefined && { shape: isRecord(shape) ? { ...dimensions, ...shape } : shape }),
@@ -240,13 +242,13 @@ function stillPicture(source: string, sources: Sources): string {
   return medium.src;
 }
 
-function defaultName({ src, text, focus, lamp, group, shape }: AgentClip): string {
+function defaultName({ src, text, focus, lamp, group, shape }: AgentClip, sources: Sources): string {
   if (focus) return 'Focus';
   if (text) return String(text.content).trim().split('\n')[0]!.slice(0, 40);
   if (lamp && !src) return t('광원');
   if (group && !src) return t('그룹');
   if (shape && !src) return t('도형');
-  return mediaFileName(src!);
+  return mediaFileName(sources.get(fileSource(src))?.path ?? src!);
 }
 
 function textPlace(text: unknown, dimensions: Size, canvas: Size) {
@@ -437,7 +439,7 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
   const library = [...listed];
   for (const [source, medium] of media) {
     if (known.has(source)) continue;
-    const name = mediaFileName(source);
+    const name = mediaFileName(medium.path ?? source);
     const id = freeAssetId(name, ids);
     ids.add(id);
     const sound = known.has(source + SOUND) ? null : sources.soundOf(source);

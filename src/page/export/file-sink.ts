@@ -21,8 +21,6 @@ interface SavePicker {
   }): Promise<FileSystemFileHandle>;
 }
 
-const SLICE = 2 ** 20;
-
 /** Has to be called while the person's click is handled, before anything is awaited: the picker needs the click. */
 export async function openSink(suggestedName: string, type: string, extension: string): Promise<Sink> {
   const { showSaveFilePicker } = window as SavePicker;
@@ -110,12 +108,12 @@ async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
 }
 
 /** A copy of an opened project file that no later save can change. */
-export async function snapshotProjectFile(file: File): Promise<File> {
+export async function snapshotProjectFile(file: Blob): Promise<Blob> {
   const staged = await stageFile('vimbrel-opened');
   if (!staged) return file;
   const { handle, stream, discard } = staged;
   try {
-    for (let at = 0; at < file.size; at += SLICE) await stream.write(file.slice(at, at + SLICE));
+    await stream.write(file);
     await stream.close();
     return await handle.getFile();
   } catch (error) {

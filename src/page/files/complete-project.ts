@@ -9,6 +9,7 @@ import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import { registerFonts } from '../draw/fonts.ts';
 import { drawTexts, renderAgentText } from '../link/text-rasters.ts';
 import { importMedia } from '../media/import-media.ts';
+import { packedName } from './read-package.ts';
 
 /** A complete document comes back as it is. */
 export async function completeSavedProject(document: StoredProject): Promise<StoredProject> {
@@ -42,7 +43,8 @@ async function importSources(
       const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
       if (!bytes) continue;
       const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
-      media.set(source, await importMedia(new File([bytes], name, { type: bytes.type })));
+      const imported = await importMedia(new File([bytes], name, { type: bytes.type }));
+      media.set(source, { ...imported, path: packedName(bytes) });
     }
   }
   return media;

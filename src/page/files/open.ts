@@ -93,8 +93,11 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
 
 async function openPackage(file: File, handle: FileSystemFileHandle | null): Promise<void> {
   // Media stay pieces of the file that is read, and the person may save over the one they chose.
-  const copy = await snapshotProjectFile(file);
-  const { project, history } = await readVimbrelFile(copy, { withHistory: true });
+  const { project, history } = await readVimbrelFile(file, {
+    withHistory: true,
+    tryClips: true,
+    copyWith: snapshotProjectFile,
+  });
   const document = await currentForm(await completeSavedProject(project), file.name);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
   const isCurrent = /\.vbrv$/i.test(file.name);

@@ -1,5 +1,6 @@
-/** Opens a package without loading it: each medium stays a piece of the chosen file. */
+/** Opens a package without loading it: each medium stays a piece of the chosen file, or of its copy. */
 
+import { crc32 } from '#core/formats/crc32.ts';
 import { inflateRaw } from '#core/formats/inflate.ts';
 import {
   HISTORY_FILE,
@@ -21,14 +22,26 @@ import {
   projectZipEntries,
   readZipDirectory,
   type ZipEntries,
+  type ZipEntry,
   zipEntryName,
 } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { fingerprintBlob, mapMedia } from '#page/media/media-tasks.ts';
+import { rememberReadable, tryFilm, tryPicture } from '#page/media/decode.ts';
+import { fingerprintBlob, mapMedia, rememberChecksum } from '#page/media/media-tasks.ts';
+import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
 
-/** Most media are small, and reading them is mostly waiting. Large ones queue for the checksum workers anyway. */
+/** Most media are small, and checking them is mostly waiting. Large ones queue for the checksum workers anyway. */
 const READ_AT_ONCE = 32;
+/** Smaller entries are read together with their neighbours. */
+const SMALL_ENTRY = 2 * BLOCK;
+
+const packedNames = new WeakMap<Blob, string>();
+
+/** The path that a registered medium had in its package. */
+export function packedName(file: Blob): string | undefined {
+  return packedNames.get(file);
+}
 
 export interface OpenedPackage {
   project: StoredProject;
@@ -40,6 +53,10 @@ export interface OpenedPackage {
 interface ReadOptions {
   withHistory?: boolean;
   withSource?: boolean;
+  /** Tries the clips' media while the file is checked, so that `checkMedia` has less left to do. */
+  tryClips?: boolean;
+  /** Makes the copy of the file that the media are to be pieces of. The file is checked meanwhile. */
+  copyWith?: (file: Blob) => Promise<Blob>;
 }
 
 export function readVimbrelFile(
@@ -49,33 +66,43 @@ export function readVimbrelFile(
 export function readVimbrelFile(file: Blob, options?: ReadOptions): Promise<StoredProject>;
 export async function readVimbrelFile(
   file: Blob,
-  { withHistory = false, withSource = false }: ReadOptions = {},
+  { withHistory = false, withSource = false, tryClips = false, copyWith }: ReadOptions = {},
 ): Promise<OpenedPackage | StoredProject> {
-  if ((await file.slice(0, 512).text()).trimStart().startsWith('{')) {
+  const copy = copyWith?.(file);
+  // Its failure is met where the media need it.
+  copy?.catch(() => {});
+  const range = readAhead(file);
+  if (
+    new TextDecoder()
+      .decode(await range(0, 512))
+      .trimStart()
+      .startsWith('{')
+  ) {
     throw new Error(t('이 파일은 폴더 프로젝트입니다. 미디어가 있는 폴더를 열어 주세요.'));
   }
-  const directory = await readZipDirectory(
-    async (at, length) => new Uint8Array(await file.slice(at, at + length).arrayBuffer()),
-    file.size,
-  );
-  const entries = projectZipEntries(directory);
-  const read = (name: string, type?: string) => readEntry(file, entries, name, type);
+  const entries = projectZipEntries(await readZipDirectory(range, file.size));
+
+  const archive = { file, range, entries };
+  const read = (name: string) => readText(archive, name);
 
   if (entries.has('mimetype')) {
-    const type = await (await read('mimetype')).text();
+    const type = await read('mimetype');
     if (type !== VIMBREL_MIME && type !== VBRV_MIME) {
       throw new Error(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
     }
   }
   const name = entries.has(PROJECT_FILE) ? PROJECT_FILE : LEGACY_PROJECT_FILE;
-  const sourceProject = JSON.parse(await (await read(name)).text()) as StoredProject;
+  const sourceProject = JSON.parse(await read(name)) as StoredProject;
   if ((sourceProject.formatVersion ?? 0) > VIMBREL_FORMAT) {
     throw new Error(t('더 새 버전의 편집기에서 저장한 파일입니다.'));
   }
   const saved = withHistory && entries.has(HISTORY_FILE) ? await readHistory(() => read(HISTORY_FILE)) : null;
 
   const states = [sourceProject, ...(saved?.entries ?? [])];
-  const media = await loadMedia(new Set(states.flatMap(sourcesOf)), entries, read);
+  const packed = packedMedia(archive, new Set(states.flatMap(sourcesOf)));
+  const clips = tryClips && Array.isArray(sourceProject.layers) ? sourceProject.layers : [];
+  const toTry = new Set(clips.map((clip) => clip?.src));
+  const media = await loadMedia(archive, packed, toTry, copy ?? file);
   const live = (source: string) => media.get(source) ?? source;
   const {
     format: _format,
@@ -89,47 +116,102 @@ export async function readVimbrelFile(
 }
 
 /** A history that can't be read is no reason to keep a person from their project. */
-async function readHistory(read: () => Promise<Blob>): Promise<SavedHistory | null> {
+async function readHistory(read: () => Promise<string>): Promise<SavedHistory | null> {
   try {
-    const history: unknown = JSON.parse(await (await read()).text());
+    const history: unknown = JSON.parse(await read());
     return isSavedHistory(history) ? history : null;
   } catch {
     return null;
   }
 }
 
-async function readEntry(file: Blob, entries: ZipEntries, name: string, type = ''): Promise<Blob> {
-  const stored = zipEntryName(entries, name);
-  if (stored === undefined) throw new Error(`Missing project entry: ${name}`);
-  const { start, size, compressed, method, crc } = entries.get(stored)!;
-  if (!type && size > TEXT_BYTES) throw new Error(`Invalid ZIP size: ${name}`);
-  let bytes = file.slice(start, start + compressed, type);
-  if (method === 8) {
-    bytes = new Blob(await inflateRaw(bytes, size, () => new Error(`Invalid ZIP size: ${name}`)), { type });
-  }
-  if (bytes.size !== size) throw new Error(`Invalid uncompressed size: ${name}`);
-  if ((await fingerprintBlob(bytes)).crc !== crc) {
-    throw new Error(t('프로젝트 파일이 손상되었습니다: ') + name);
-  }
-  return bytes;
+interface Archive {
+  file: Blob;
+  range: ReadRange;
+  entries: ZipEntries;
 }
 
-/** The registered source of each medium that the package holds. */
-async function loadMedia(
-  sources: ReadonlySet<string>,
-  entries: ZipEntries,
-  read: (name: string, type?: string) => Promise<Blob>,
-): Promise<Map<string, string>> {
-  const media = new Map<string, string>();
-  const load = async (source: string) => {
-    if (zipEntryName(entries, source) === undefined) {
-      if (isForeignSource(source)) return;
-      throw new Error(`Missing project media: ${source}`);
+async function readText(archive: Archive, name: string): Promise<string> {
+  const entry = findEntry(archive, name);
+  if (entry.size > TEXT_BYTES) throw new Error(`Invalid ZIP size: ${name}`);
+  const inflated = await checkEntry(archive, name);
+  return inflated?.text() ?? new TextDecoder().decode(await archive.range(entry.start, entry.size));
+}
+
+function findEntry({ entries }: Archive, name: string): ZipEntry {
+  const stored = zipEntryName(entries, name);
+  if (stored === undefined) throw new Error(`Missing project entry: ${name}`);
+  return entries.get(stored)!;
+}
+
+/** Fails when the entry is damaged. A compressed one has to be inflated for that, and comes back so. */
+async function checkEntry(archive: Archive, name: string, type = ''): Promise<Blob | null> {
+  const { start, size, compressed, method, crc } = findEntry(archive, name);
+  const stored = () => archive.file.slice(start, start + compressed);
+  const tooLong = () => new Error(`Invalid ZIP size: ${name}`);
+  const inflated = method === 8 ? new Blob(await inflateRaw(stored(), size, tooLong), { type }) : null;
+  if (inflated && inflated.size !== size) throw new Error(`Invalid uncompressed size: ${name}`);
+  const found =
+    !inflated && size < SMALL_ENTRY
+      ? crc32(await archive.range(start, size))
+      : (await fingerprintBlob(inflated ?? stored())).crc;
+  if (found !== crc) throw new Error(t('프로젝트 파일이 손상되었습니다: ') + name);
+  return inflated;
+}
+
+interface PackedMedium extends ZipEntry {
+  name: string;
+  type: string;
+}
+
+/** In the file's order, so that neighbours share their reads. */
+function packedMedia(archive: Archive, sources: ReadonlySet<string>): PackedMedium[] {
+  const packed = [...sources].flatMap((name) => {
+    if (zipEntryName(archive.entries, name) === undefined) {
+      if (isForeignSource(name)) return [];
+      throw new Error(`Missing project media: ${name}`);
     }
-    const type = packedMediaType(source);
+    const type = packedMediaType(name);
     if (!type) throw new Error(t('지원하지 않는 프로젝트 미디어 형식입니다.'));
-    media.set(source, registerMedia(await read(source, type)));
+    return { name, type, ...findEntry(archive, name) };
+  });
+  return packed.sort((a, b) => a.start - b.start);
+}
+
+async function tryMedium(
+  { file, range }: Archive,
+  { type, method, start, size }: PackedMedium,
+): Promise<boolean> {
+  if (method !== 0) return false;
+  if (type.startsWith('video/')) return tryFilm(file.slice(start, start + size, type));
+  return type.startsWith('image/') && tryPicture(await range(start, Math.min(size, BLOCK)), type);
+}
+
+/** The registered source of each medium, by its name in the package. */
+async function loadMedia(
+  archive: Archive,
+  packed: readonly PackedMedium[],
+  toTry: ReadonlySet<unknown>,
+  copy: Promise<Blob> | Blob,
+): Promise<Map<string, string>> {
+  const check = async (medium: PackedMedium) => {
+    const [inflated, isReadable] = await Promise.all([
+      checkEntry(archive, medium.name, medium.type),
+      toTry.has(medium.name) && tryMedium(archive, medium),
+    ]);
+    return { ...medium, inflated, isReadable };
   };
-  await mapMedia(sources, load, { limit: READ_AT_ONCE });
+  const checked = await mapMedia(packed, check, { limit: READ_AT_ONCE });
+
+  const file = await copy;
+
+  const media = new Map<string, string>();
+  for (const { name, type, start, size, crc, inflated, isReadable } of checked) {
+    const bytes = inflated ?? file.slice(start, start + size, type);
+    packedNames.set(bytes, name);
+    rememberChecksum(bytes, crc);
+    if (isReadable) rememberReadable(bytes);
+    media.set(name, registerMedia(bytes));
+  }
   return media;
 }

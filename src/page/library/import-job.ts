@@ -109,7 +109,7 @@ function importedText(added: readonly Asset[], primary: readonly Asset[]): strin
 
 async function readFile(file: File, base: string): Promise<Found> {
   if (isVimbrelFile(file)) {
-    const stored = await readVimbrelFile(await snapshotProjectFile(file));
+    const stored = await readVimbrelFile(file, { copyWith: snapshotProjectFile });
     const scene = normalizeProject((await completeSavedProject(stored)) as UncheckedDocument);
     return { scene, name: file.name };
   }

@@ -1,6 +1,7 @@
 /** Reads media as far as their size and, of films, a small still picture. What can't be read fails. */
 import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
 import type { Project, Size } from '#core/document/types.ts';
+import { mediaBlob } from '#core/media/media-store.ts';
 import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { mediaUrl } from './media-url.ts';
 import { createVideo, releaseVideo, waitVideo } from './video-lifecycle.ts';
@@ -62,12 +63,44 @@ function posterOf(video: HTMLVideoElement): string {
   return canvas.toDataURL('image/jpeg', POSTER_QUALITY);
 }
 
+const readable = new WeakSet<Blob>();
+
+/** Spares `checkMedia` a file whose bytes were tried elsewhere. */
+export function rememberReadable(file: Blob): void {
+  readable.add(file);
+}
+
+/** Whether a picture's first bytes tell its size. No says nothing: some browsers, and some formats, need an element. */
+export async function tryPicture(data: Uint8Array, type: string): Promise<boolean> {
+  let decoder: ImageDecoder | undefined;
+  try {
+    decoder = new ImageDecoder({ data, type });
+    await decoder.tracks.ready;
+    return true;
+  } catch {
+    return false;
+  } finally {
+    decoder?.close();
+  }
+}
+
+/** Whether a film gives its first frame. */
+export function tryFilm(file: Blob): Promise<boolean> {
+  const address = URL.createObjectURL(file);
+  return withVideo(address, () => true)
+    .catch(() => false)
+    .finally(() => URL.revokeObjectURL(address));
+}
+
 /**
  * Fails unless the medium of every clip can be read. A document is only opened after that, so this reads no more than it
  * must: of a picture its size, of a film its first frame.
  */
 export async function checkMedia({ layers }: Pick<Project, 'layers'>): Promise<void> {
-  const sources = [...new Set(layers.map((clip) => clip.src))].filter((source) => !isAudioSource(source));
+  const sources = [...new Set(layers.map((clip) => clip.src))].filter((source) => {
+    const file = mediaBlob(source);
+    return !isAudioSource(source) && !(file && readable.has(file));
+  });
   await Promise.all(
     sources.map((source) => (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source))),
   );

@@ -28,7 +28,7 @@ test('a fingerprint is size and checksum; large files are read in workers', asyn
   const abc = new Blob(['abc']);
   expect(await fingerprintBlob(abc)).toEqual({ crc: 0x352441c2, key: '3-352441c2' });
   expect((await fingerprintBlob(new Blob())).key).toBe('0-0');
-  const almost = new Uint8Array(2 ** 20 - 1);
+  const almost = new Uint8Array(2 ** 23 - 1);
   await fingerprintBlob(new Blob([almost]));
   expect(started.length).toBe(0);
 
@@ -45,8 +45,8 @@ test('without workers the page reads every file itself', async () => {
   });
   vi.stubGlobal('Worker', broken);
   const { fingerprintBlob } = await freshTasks();
-  const files = [1, 2].map((byte) => new Blob([new Uint8Array(2 ** 20).fill(byte)]));
+  const files = [1, 2].map((byte) => new Blob([new Uint8Array(2 ** 23).fill(byte)]));
   const keys = await Promise.all(files.map(async (file) => (await fingerprintBlob(file)).key));
-  expect(keys.every((key) => key.startsWith('100000-'))).toBe(true);
+  expect(keys.every((key) => key.startsWith('800000-'))).toBe(true);
   expect(broken).toHaveBeenCalledOnce();
 });

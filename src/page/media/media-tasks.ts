@@ -4,8 +4,8 @@ import { fileChecksum } from './file-checksum.ts';
 import workerAddress from './media-task-worker.ts?worker&url';
 
 const IDLE_MS = 10_000;
-/** Smaller files are read faster than they are handed over. */
-const WORKER_SIZE = 2 ** 20;
+/** Smaller files are read faster than a worker starts. */
+const WORKER_SIZE = 2 ** 23;
 
 export interface Fingerprint {
   /** The checksum that ZIP files carry. */
@@ -55,6 +55,15 @@ export function fingerprintBlob(file: Blob): Promise<Fingerprint> {
 async function fingerprint(file: Blob): Promise<Fingerprint> {
   const inWorker = poolIsOn && file.size >= WORKER_SIZE;
   const crc = await (inWorker ? readInWorker(file).catch(() => fileChecksum(file)) : fileChecksum(file));
+  return fingerprintOf(file, crc);
+}
+
+/** Spares the reading of a file whose bytes were checked elsewhere. */
+export function rememberChecksum(file: Blob, crc: number): void {
+  fingerprints.set(file, Promise.resolve(fingerprintOf(file, crc)));
+}
+
+function fingerprintOf(file: Blob, crc: number): Fingerprint {
   return { crc, key: `${file.size.toString(16)}-${crc.toString(16)}` };
 }
 

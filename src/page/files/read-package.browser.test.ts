@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { normalizeProject } from '#core/document/project.ts';
+import { crc32 } from '#core/formats/crc32.ts';
+import { craftZip } from '#core/formats/testing/craft-zip.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { mediaBlob } from '#core/media/media-store.ts';
+import { snapshotProjectFile } from '../export/file-sink.ts';
+import { checkMedia } from '../media/decode.ts';
+import { completeSavedProject } from './complete-project.ts';
+import { readVimbrelFile } from './read-package.ts';
+
+const noise = (size: number) => Uint8Array.from({ length: size }, (_, index) => (index * 31 + size) % 251);
+
+/** A package with one clip for each medium. */
+function packageOf(media: Record<string, Uint8Array>, damaged = ''): Blob {
+  const layers = Object.keys(media).map((src) => ({ src }));
+  const files = { 'project.vimbrel': new TextEncoder().encode(JSON.stringify({ layers })), ...media };
+  const entries = Object.entries(files).map(([name, data]) => ({ name, data, crc: crc32(data) }));
+  return new Blob([
+    craftZip(
+      entries.map((entry) => (entry.name === damaged ? { ...entry, data: entry.data.with(-1, 255) } : entry)),
+    ).slice(),
+  ]);
+}
+
+async function picture(): Promise<Uint8Array> {
+  const canvas = new OffscreenCanvas(40, 30);
+  canvas.getContext('2d');
+  return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+}
+
+const sizes = { 'a.png': noise(200_000), 'b.png': noise(400_000), 'c.mp4': noise(900_000) };
+
+test('media outlive the file that they were read from', async () => {
+  const root = await navigator.storage.getDirectory();
+  const handle = await root.getFileHandle(crypto.randomUUID(), { create: true });
+  await packageOf(sizes)
+    .stream()
+    .pipeTo(await handle.createWritable());
+  const { layers } = await readVimbrelFile(await handle.getFile(), { copyWith: snapshotProjectFile });
+  await root.removeEntry(handle.name);
+  const read = layers!.map(async ({ src }) => crc32(new Uint8Array(await mediaBlob(src!)!.arrayBuffer())));
+  expect(await Promise.all(read)).toEqual(Object.values(sizes).map((bytes) => crc32(bytes)));
+});
+
+test.each(['project.vimbrel', ...Object.keys(sizes)])('a damaged %s is refused', async (name) => {
+  setLocale('ko');
+  await expect(readVimbrelFile(packageOf(sizes, name), { tryClips: true })).rejects.toThrow(
+    `손상되었습니다: ${name}`,
+  );
+});
+
+test.each(['broken.png', 'broken.mp4'])(
+  '%s, intact but unreadable, fails the check of media',
+  async (name) => {
+    const file = packageOf({ 'good.png': await picture(), [name]: noise(500) });
+    const { layers } = await readVimbrelFile(file, { tryClips: true });
+    const check = (clips: unknown) => checkMedia({ layers: clips as [] });
+    await check(layers!.slice(0, 1));
+    await expect(check(layers)).rejects.toThrow();
+  },
+);
+
+test('clips in the short form, their tracks and their assets are named after their files', async () => {
+  const stored = await readVimbrelFile(packageOf({ 'media/cat.png': await picture() }));
+  const { layers, tracks, assets } = normalizeProject(
+    (await completeSavedProject(stored)) as { layers: unknown[] },
+  );
+  expect([layers[0]!.name, tracks![0]!.name, assets![0]!.name]).toEqual(['cat.png', 'cat.png', 'cat.png']);
+});

@@ -33,15 +33,16 @@ const pictures = makeMedia(40, 'jpg', moving, ['-frames:v', '1']);
 const films = makeMedia(6, 'mp4', moving, ['-t', '4', '-preset', 'ultrafast']);
 const sounds = makeMedia(4, 'm4a', (index) => `sine=${220 * (index + 1)}`, ['-t', '4']);
 
-/** Every three seconds two pictures, a film, a caption and a sound begin. */
-function clip(index: number): object {
+/** Every three seconds two pictures, a film, a caption and a sound begin. After `variety` rounds they repeat. */
+function clip(index: number, variety: number): object {
   const round = Math.floor(index / 5);
-  const pick = (names: string[], at = round) => ({ src: names[at % names.length] });
+  const turn = round % variety;
+  const pick = (names: string[], at = turn) => ({ src: names[at % names.length] });
   const content = [
     pick(films),
-    { ...pick(pictures, round * 2), placement: { x: -300, y: 0, scale: 0.4 } },
-    { ...pick(pictures, round * 2 + 1), placement: { x: 300, y: 0, scale: 0.4 } },
-    { text: { content: `Caption ${round}` } },
+    { ...pick(pictures, turn * 2), placement: { x: -300, y: 0, scale: 0.4 } },
+    { ...pick(pictures, turn * 2 + 1), placement: { x: 300, y: 0, scale: 0.4 } },
+    { text: { content: `Caption ${turn}` } },
     pick(sounds),
   ][index % 5];
   return {
@@ -83,8 +84,8 @@ async function open(file: string): Promise<{ page: Page; taken: number }> {
 }
 
 /** The clips are written in the short form, which the editor completes once. */
-async function savedPackage(count: number): Promise<string> {
-  const layers = Array.from({ length: count }, (_, index) => clip(index));
+async function savedPackage(count: number, variety: number): Promise<string> {
+  const layers = Array.from({ length: count }, (_, index) => clip(index, variety));
   writeFileSync(join(folder, 'project.vimbrel'), JSON.stringify({ layers }));
   const names = ['project.vimbrel', ...pictures, ...films, ...sounds];
   const short = join(folder, `short-${count}.vbrv`);
@@ -100,21 +101,24 @@ async function savedPackage(count: number): Promise<string> {
   return file;
 }
 
-async function measureOpening(count: number) {
-  const file = await savedPackage(count);
+async function measureOpening(name: string, count: number, variety = count) {
+  const file = await savedPackage(count, variety);
   const times: number[] = [];
   while (times.length < RUNS) {
     const { page, taken } = await open(file);
     times.push(taken);
     await page.context().close();
   }
-  return printMedian(`${count} clips, at a load of ${loadavg()[0]!.toFixed(1)}`, times);
+  return printMedian(`${name}, at a load of ${loadavg()[0]!.toFixed(1)}`, times);
 }
 
 const editor = await startBuiltEditor();
 try {
-  const few = await measureOpening(5);
-  ratio('300 clips against 5', await measureOpening(300), few);
+  const few = await measureOpening('5 clips', 5);
+  const shared = await measureOpening('300 clips of the same 5 media', 300, 1);
+  const many = await measureOpening('300 clips of 110 media', 300);
+  ratio('300 clips against 5', many, few);
+  ratio('110 media against 5', many, shared);
 } finally {
   await editor.close();
   rmSync(folder, { recursive: true });

@@ -23,6 +23,8 @@ const isVideo = (image: StageView['image']): image is HTMLVideoElement => 'video
 
 export async function prepareDesktopPresentation(): Promise<void> {
   await session.graphicsReady;
+  // During a resize no box is placed, and so no picture asked for.
+  panels.window?.finishResize();
   draw();
   await Promise.all(shownViews().map(([id, { image }]) => mediaShown(id, image)));
   panels.window?.finishResize();

@@ -146,10 +146,11 @@ async function browserExport(format: FileFormat): Promise<void> {
     const isCanceled = (error as Error).name === 'AbortError';
     const details = { format, error: errorDetails(error), report: lastExportReport() };
     recordDiagnostic('export.ui-failed', details, isCanceled ? 'info' : 'error');
+    // First, so that the next export can begin as soon as the person reads of this one's end.
+    await sink.abort().catch(() => {});
     const { message } = error as Error;
     showProgress(null, isCanceled ? t('출력을 취소했어요') : `${t('출력 실패')} · ${message}`);
     status(message);
-    await sink.abort().catch(() => {});
   } finally {
     endExport();
   }

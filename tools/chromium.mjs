@@ -1,4 +1,6 @@
 /** Finds an installed Chromium-like browser, and names the switches that our tests and tools start it with. */
+import { withoutUnusedFeatures } from '../src/desktop/host/unused-features.mjs';
+
 export { findChromium, findProgram } from '../src/desktop/host/find-chromium.mjs';
 
 export const browserArguments = [
@@ -10,4 +12,5 @@ export const browserArguments = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  withoutUnusedFeatures,
 ];

@@ -2,6 +2,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devtools.ts';
+import { withoutUnusedFeatures } from './unused-features.mjs';
 
 export interface ChromiumOptions {
   program: string;
@@ -34,7 +35,7 @@ const switches = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=MediaRouter,OptimizationHints',
+  withoutUnusedFeatures,
   '--hide-crash-restore-bubble',
   // Exports and loading go on in windows that nobody sees.
   '--disable-backgrounding-occluded-windows',

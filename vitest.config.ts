@@ -46,7 +46,10 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          fileParallelism: false,
+          globalSetup: 'tests/support/build-first.ts',
+          // After the others, and few at once: each one's browser draws in software.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 3,
         },
       },
     ],

@@ -8,7 +8,7 @@ import { type Application, startApplication } from '#desktop/app/application.ts'
 import { applicationFolders } from '#desktop/app/folders.ts';
 import { createChromiumHost } from '#desktop/host/chromium-host.ts';
 import type { Dialogs, HostWindow, MessageQuestion } from '#desktop/host/host.ts';
-import { buildIfChanged, defaultOutput } from '../../tools/build.mjs';
+import { defaultOutput } from '../../tools/build.mjs';
 import { browserArguments, findChromium } from '../../tools/chromium.mjs';
 
 export interface StartedApplication {
@@ -35,7 +35,6 @@ export interface Desk {
 const PATIENCE_MS = 60_000;
 
 export async function createDesk(): Promise<Desk> {
-  await buildIfChanged();
   const folder = mkdtempSync(join(tmpdir(), 'desk-'));
   // A copy, since somebody may build again meanwhile.
   const built = join(folder, 'built');

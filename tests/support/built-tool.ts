@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll } from 'vitest';
-import { buildIfChanged, defaultOutput } from '../../tools/build.mjs';
+import { defaultOutput } from '../../tools/build.mjs';
 
 export type ToolAnswer = ReturnType<typeof JSON.parse>;
 
@@ -15,7 +15,6 @@ export type RunTool = (...args: string[]) => Promise<ToolAnswer>;
 export function builtTool(): RunTool {
   let folder = '';
   beforeAll(async () => {
-    await buildIfChanged();
     // A copy, since somebody may build again meanwhile.
     folder = await mkdtemp(join(tmpdir(), 'tool-'));
     await cp(join(defaultOutput, 'desktop'), folder, { recursive: true });

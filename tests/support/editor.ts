@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { type PageServer, servePages } from '#desktop/app/page-server.ts';
-import { buildIfChanged, defaultOutput } from '../../tools/build.mjs';
+import { defaultOutput } from '../../tools/build.mjs';
 import { browserArguments, findChromium } from '../../tools/chromium.mjs';
 
 export interface EditorOptions {
@@ -39,7 +39,6 @@ export function serveEditor(): EditorSite {
   const contexts: BrowserContext[] = [];
 
   beforeAll(async () => {
-    await buildIfChanged();
     // A copy, since somebody may build again meanwhile.
     folder = await mkdtemp(join(tmpdir(), 'editor-'));
     await cp(join(defaultOutput, 'site'), folder, { recursive: true });

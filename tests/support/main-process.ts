@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, vi } from 'vitest';
-import { buildIfChanged, defaultOutput, projectRoot } from '../../tools/build.mjs';
+import { defaultOutput, projectRoot } from '../../tools/build.mjs';
 import { browserArguments, findChromium } from '../../tools/chromium.mjs';
 
 export interface MainProcess {
@@ -41,7 +41,6 @@ export function builtApplication() {
   const running = new Set<() => Promise<void>>();
 
   beforeAll(async () => {
-    await buildIfChanged();
     // A copy, since somebody may build again meanwhile.
     cpSync(defaultOutput, join(folder, 'built'), { recursive: true });
     cpSync(join(projectRoot, 'package.json'), join(folder, 'package.json'));

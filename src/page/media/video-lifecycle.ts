@@ -102,6 +102,7 @@ export async function seekVideo(
   await waitVideo(video, 'seeked', { ...options, action });
   // A busy browser says that it has sought while it still shows the picture from before, or none.
   const sought = performance.now();
+  let isRepeated = false;
   for (;;) {
     const shown = shownTime(video);
     if (shown === 'unknown') return;
@@ -111,8 +112,14 @@ export async function seekVideo(
     }
     const isFar = shown === 'none' || Math.abs(time - shown) > 1;
     const patience = hasGaps.has(video) ? GAP_MS : isFar ? FAR_MS : STALE_MS;
-    if (performance.now() - sought >= patience) break;
+    const waited = performance.now() - sought;
+    if (waited >= patience) break;
     options.signal?.throwIfAborted();
+    if (waited >= STALE_MS && !isRepeated) {
+      // The new picture may never come by itself.
+      isRepeated = true;
+      await waitVideo(video, 'seeked', { ...options, action });
+    }
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
   hasGaps.add(video);

@@ -17,6 +17,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'node',
+          // What the sound code allocates depends on when it is compiled, which must not depend on the machine's load.
+          execArgv: ['--no-concurrent-recompilation'],
           include: ['src/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },

@@ -1,8 +1,8 @@
 /** Editing, checking and merging whole documents of many clips with effects. */
-import { copyClips, pasteClips } from '#core/document/clipboard.ts';
+import { copyClips, pasteClips } from '#core/document/edits/clipboard.ts';
+import { transact } from '#core/document/edits/transaction.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { mergeProject } from '#core/document/project-merge.ts';
-import { transact } from '#core/document/transaction.ts';
 import type { Project } from '#core/document/types.ts';
 import { measure, ratio } from './measure.ts';
 

@@ -7,7 +7,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { writePackage } from '#desktop/service/package-writer.ts';
+import { writePackage } from '#desktop/service/packages/package-writer.ts';
 import { printMedian, ratio } from './measure.ts';
 import { startBuiltEditor } from './support/built-editor.ts';
 

@@ -4,10 +4,10 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { sha } from '#desktop/service/digest.ts';
-import { writePackage } from '#desktop/service/package-writer.ts';
-import { packFolder } from '#desktop/service/packing.ts';
+import { writePackage } from '#desktop/service/packages/package-writer.ts';
+import { packFolder } from '#desktop/service/packages/packing.ts';
 import { startProjectService } from '#desktop/service/project-service.ts';
+import { sha } from '#desktop/system/digest.ts';
 import { measureAsync, ratio } from './measure.ts';
 
 const run = promisify(execFile);

@@ -1,10 +1,10 @@
 /** One edit of a live project: its undo step, with everything that keeps the document in order. */
 
 import { normalizeProject } from '#core/document/project.ts';
-import { apply } from '#page/session/apply.ts';
-import { commit, resetHistory } from '#page/session/history.ts';
+import { apply } from '#page/session/history/apply.ts';
+import { commit, resetHistory } from '#page/session/history/history.ts';
+import { snapshot } from '#page/session/history/snapshot.ts';
 import { session } from '#page/session/session.ts';
-import { snapshot } from '#page/session/snapshot.ts';
 import { ensureTracks } from '#page/session/track-upkeep.ts';
 import { measure, ratio } from './measure.ts';
 

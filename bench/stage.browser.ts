@@ -1,12 +1,12 @@
 /** The script time of one redraw of the stage, and of one step of a drag on it, without the GPU picture. */
 
-import { createGroup } from '#core/document/group-edit.ts';
+import { createGroup } from '#core/document/groups/group-edit.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { apply } from '#page/session/apply.ts';
-import { commit, resetHistory } from '#page/session/history.ts';
+import { apply } from '#page/session/history/apply.ts';
+import { commit, resetHistory } from '#page/session/history/history.ts';
 import { draw, rebuild } from '#page/session/refresh.ts';
 import { session } from '#page/session/session.ts';
-import { moveClips } from '#page/stage/gestures.ts';
+import { moveClips } from '#page/stage/gestures/gestures.ts';
 import { installStage } from '#page/stage/install.ts';
 import stage from '../src/page/stage/stage.html?raw';
 import commands from '../src/page/timeline/clip-toolbar.html?raw';

@@ -2,17 +2,17 @@
 import { normalizeProject } from '#core/document/project.ts';
 import { installInspector } from '#page/inspector/install.ts';
 import { themeStyles } from '#page/kit/theme-colors.ts';
-import { apply } from '#page/session/apply.ts';
-import { commit, resetHistory } from '#page/session/history.ts';
+import { apply } from '#page/session/history/apply.ts';
+import { commit, resetHistory } from '#page/session/history/history.ts';
 import { panels } from '#page/session/panels.ts';
 import { session } from '#page/session/session.ts';
 import { timeGroup } from '#page/session/time-group.ts';
 import { installStage } from '#page/stage/install.ts';
-import { dragClip } from '#page/timeline/clip-drag.ts';
+import { dragClip } from '#page/timeline/drags/clip-drag.ts';
+import { dragTogether } from '#page/timeline/drags/joint-drag.ts';
+import type { TimelineDrag } from '#page/timeline/drags/timeline-drag.ts';
 import { installTimeline } from '#page/timeline/install.ts';
-import { dragTogether } from '#page/timeline/joint-drag.ts';
-import { rememberExpandedTrack } from '#page/timeline/open-lanes.ts';
-import type { TimelineDrag } from '#page/timeline/timeline-drag.ts';
+import { rememberExpandedTrack } from '#page/timeline/rows/open-lanes.ts';
 import { type Measurement, measure, ratio } from './measure.ts';
 
 const parts = import.meta.glob<string>('../src/page/**/*.html', {

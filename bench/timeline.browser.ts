@@ -1,13 +1,13 @@
 /** The script time of the timeline: all rows at once, a redraw after an edit, a step of a drag, and one of a zoom. */
 import { normalizeProject } from '#core/document/project.ts';
 import { themeStyles } from '#page/kit/theme-colors.ts';
-import { apply } from '#page/session/apply.ts';
-import { commit, resetHistory } from '#page/session/history.ts';
+import { apply } from '#page/session/history/apply.ts';
+import { commit, resetHistory } from '#page/session/history/history.ts';
 import { renderTimeline } from '#page/session/refresh.ts';
 import { session } from '#page/session/session.ts';
 import { installTimeline } from '#page/timeline/install.ts';
-import { rememberExpandedTrack } from '#page/timeline/open-lanes.ts';
 import { followGesture } from '#page/timeline/render.ts';
+import { rememberExpandedTrack } from '#page/timeline/rows/open-lanes.ts';
 import { paintTimelineZoom, setTimelineZoom } from '#page/timeline/zoom.ts';
 import commands from '../src/page/timeline/clip-toolbar.html?raw';
 import timeline from '../src/page/timeline/timeline.html?raw';

@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
-import { packFolder } from '#desktop/service/packing.ts';
+import { packFolder } from '#desktop/service/packages/packing.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { builtApplication, type MainProcess } from './support/main-process.ts';
 import { twoClips } from './support/two-clips.ts';

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { writePackage } from '#desktop/service/package-writer.ts';
+import { writePackage } from '#desktop/service/packages/package-writer.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
 

@@ -18,7 +18,7 @@ export const nodeEntries = {
   vimbrel: 'src/desktop/cli/vimbrel.ts',
   'page-server': 'src/desktop/app/page-server.ts',
   'project-service': 'src/desktop/service/project-service.ts',
-  'media-worker': 'src/desktop/service/media-worker.ts',
+  'media-worker': 'src/desktop/system/media-worker.ts',
 };
 
 /** Scripts of the desktop application's own small windows, by their name in `dist/desktop/windows`. */

@@ -8,7 +8,7 @@ import { applicationFolders } from './app/folders.ts';
 import { claimInstance } from './app/single-instance.ts';
 import { createChromiumHost } from './host/chromium-host.ts';
 import { findChromium } from './host/find-chromium.mjs';
-import { ensurePrivateFolder } from './service/secrets.ts';
+import { ensurePrivateFolder } from './system/secrets.ts';
 
 const start = { arguments: process.argv.slice(2), folder: process.cwd() };
 const folders = applicationFolders();

@@ -1,9 +1,9 @@
 /** Joins the workspace's panes, panel windows and themes with the live project. */
 import { onLocaleChange, t } from '#core/language/i18n.ts';
-import { installDetachedPanels } from './kit/detached-panels.ts';
-import { installEditorLayout } from './kit/pane-layout.ts';
+import { desktop } from './kit/desktop.ts';
 import { installThemes, updateThemeButton } from './kit/themes.ts';
-import { desktop } from './session/desktop.ts';
+import { installDetachedPanels } from './kit/windows/detached-panels.ts';
+import { installEditorLayout } from './kit/windows/pane-layout.ts';
 import { panels } from './session/panels.ts';
 import { draw, renderTimeline, syncControls } from './session/refresh.ts';
 import { status } from './session/status.ts';

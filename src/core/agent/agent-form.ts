@@ -2,7 +2,7 @@
  * The short form of a project, which agents write by hand and in which documents are stored: media are named by
  * file, effect ranges may sit on their clip, sizes and lengths may be left out.
  */
-import { isRecord } from '../document/checks.ts';
+import { isRecord } from '../base/checks.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import type { Asset, Layer, Project, VideoSettings } from '../document/types.ts';
 import type { EffectId } from '../effects/effect-defaults.ts';

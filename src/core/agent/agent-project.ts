@@ -2,9 +2,10 @@
  * Turns a stored or hand-written project into the editor's document, and back. It loads nothing itself: callers
  * import every medium and draw every text first, and hand over what that gave.
  */
+
+import { isId, isRecord, roundTo } from '../base/checks.ts';
 import { canvasConfig } from '../document/canvas.ts';
-import { isId, isRecord, roundTo } from '../document/checks.ts';
-import { GROUP_SOURCE } from '../document/group-model.ts';
+import { GROUP_SOURCE } from '../document/groups/group-model.ts';
 import { automaticName } from '../document/names.ts';
 import { isAudioSource } from '../document/playback.ts';
 import { projectError } from '../document/project-diagnostics.ts';
@@ -13,13 +14,13 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { NameFields, Project, Size, Track, VideoSettings } from '../document/types.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
-import { FOCUS_PLACEHOLDER } from '../effects/focus-clip.ts';
-import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/lamp.ts';
+import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
+import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import type { Effect, TimeRange } from '../effects/types.ts';
 import { mapSources, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
-import { normalizeText } from '../graphics/text.ts';
-import { placementForText, redrawnPlacement } from '../graphics/text-placement.ts';
+import { normalizeText } from '../graphics/text/text.ts';
+import { placementForText, redrawnPlacement } from '../graphics/text/text-placement.ts';
 import { t } from '../language/i18n.ts';
 import { fileSource, SOUND, soundOf } from '../media/media-store.ts';
 import {

@@ -1,15 +1,16 @@
 /** What changes the canvas and where clips stand on it, and shapes that follow a picture's outline. */
+
+import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../document/canvas.ts';
-import { isFiniteNumber, isRecord, roundTo } from '../document/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
-import { clone } from '../document/clone.ts';
 import {
   BLANK_PNG,
   outsideRects,
   type ReframeRequest,
   rectClip,
   reframeProject,
-} from '../document/reframe.ts';
+} from '../document/edits/reframe.ts';
 import type { Layer, Project, Rect, Track } from '../document/types.ts';
 import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
 

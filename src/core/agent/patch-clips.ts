@@ -1,11 +1,12 @@
 /** Setting, adding, removing and moving clips, tracks and effect ranges by id. */
+
+import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../document/canvas.ts';
-import { isFiniteNumber, isRecord, roundTo } from '../document/checks.ts';
 import { clipStart, clipTrackId } from '../document/clips.ts';
-import { clone } from '../document/clone.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
-import { rectClip } from '../document/reframe.ts';
-import { applyShifts, rippleShifts, shiftClip } from '../document/ripple.ts';
+import { rectClip } from '../document/edits/reframe.ts';
+import { applyShifts, rippleShifts, shiftClip } from '../document/edits/ripple.ts';
+import { groupDescendants, isGroup } from '../document/groups/group-model.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import type { EffectSegment, TimeRange } from '../effects/types.ts';
 import {

@@ -1,8 +1,8 @@
 /** Finding, naming and changing the records of a document that a patch names by id. */
-import { isRecord, roundTo } from '../document/checks.ts';
+import { isRecord, roundTo } from '../base/checks.ts';
+import { clone, setOwn } from '../base/clone.ts';
+import { ID_FORM } from '../base/limits.ts';
 import { clipTrackId } from '../document/clips.ts';
-import { clone, setOwn } from '../document/clone.ts';
-import { ID_FORM } from '../document/limits.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import type { EffectSegment, EffectTrack } from '../effects/types.ts';
 import { AgentFailure } from './failure.ts';

@@ -1,10 +1,10 @@
 /** Markers and scenes. */
-import { isFiniteNumber, isRecord } from '../document/checks.ts';
+import { isFiniteNumber, isRecord } from '../base/checks.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
-import { registerSceneArea, transformScene } from '../document/scene-area.ts';
-import { addScene, editScene, removeScene } from '../document/scene-edit.ts';
-import { extractScene, importSceneAsset } from '../document/scene-library.ts';
-import { placeSceneAsset } from '../document/scene-place.ts';
+import { registerSceneArea, transformScene } from '../document/scenes/scene-area.ts';
+import { addScene, editScene, removeScene } from '../document/scenes/scene-edit.ts';
+import { extractScene, importSceneAsset } from '../document/scenes/scene-library.ts';
+import { placeSceneAsset } from '../document/scenes/scene-place.ts';
 import type { Project, Rect, Scene } from '../document/types.ts';
 import { type Edit, fail, type Operation } from './patch-records.ts';
 import { onWholeProject } from './stored-documents.ts';

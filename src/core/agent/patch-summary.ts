@@ -1,5 +1,5 @@
 /** What a patch changed, in short lines, and whether any of it can alter a frame. */
-import { isFiniteNumber, isRecord } from '../document/checks.ts';
+import { isFiniteNumber, isRecord } from '../base/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
 import type { Layer, Track } from '../document/types.ts';

@@ -1,7 +1,7 @@
 /** Transitions, frame holds and gaps. */
-import { isFiniteNumber } from '../document/checks.ts';
-import { applyShifts, gapShifts, insertHold } from '../document/ripple.ts';
-import { assertScenes } from '../document/scene-model.ts';
+import { isFiniteNumber } from '../base/checks.ts';
+import { applyShifts, gapShifts, insertHold } from '../document/edits/ripple.ts';
+import { assertScenes } from '../document/scenes/scene-model.ts';
 import { clearTransition, type NewTransition, setTransition } from '../effects/transition-edit.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
 import { onWholeProject } from './stored-documents.ts';

@@ -1,9 +1,9 @@
 /** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
-import { isRecord, roundTo } from '../document/checks.ts';
+import { isRecord, roundTo } from '../base/checks.ts';
 import { clipStart, clipTrackId } from '../document/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
 import type { Layer, Placement } from '../document/types.ts';
-import { viewControl } from '../effects/frame-zoom.ts';
+import { viewControl } from '../effects/motion/frame-zoom.ts';
 import type { EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
 import type { WrittenRange } from './patch-records.ts';

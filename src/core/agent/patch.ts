@@ -2,9 +2,9 @@
  * The patch language: small edits by id, with which agents change an open project in place of writing it anew. A patch
  * is all or nothing, and the document it is applied to never changes.
  */
-import { isRecord } from '../document/checks.ts';
-import { clone } from '../document/clone.ts';
-import { assertScenes } from '../document/scene-model.ts';
+import { isRecord } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { assertScenes } from '../document/scenes/scene-model.ts';
 import type { Project } from '../document/types.ts';
 import type { StoredProject } from '../formats/package.ts';
 import { AgentFailure } from './failure.ts';

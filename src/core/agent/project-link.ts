@@ -1,5 +1,5 @@
 /** A whole project inside a link: its fragment, which browsers never send to a server. */
-import { isRecord } from '../document/checks.ts';
+import { isRecord } from '../base/checks.ts';
 import { decodeBase64, encodeBase64 } from '../formats/base64.ts';
 import { inflateRaw } from '../formats/inflate.ts';
 import { t } from '../language/i18n.ts';

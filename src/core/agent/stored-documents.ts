@@ -2,10 +2,11 @@
  * Running the editor's own operations on documents as they are stored: media are paths, texts have no pictures, effect
  * ranges may count from their clip's start, and whatever follows from the rest may be missing.
  */
+
+import { isFiniteNumber } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../document/canvas.ts';
-import { isFiniteNumber } from '../document/checks.ts';
-import { clone } from '../document/clone.ts';
-import { GROUP_SOURCE } from '../document/group-model.ts';
+import { GROUP_SOURCE } from '../document/groups/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { Layer, Project } from '../document/types.ts';

@@ -1,7 +1,7 @@
 /** The canvas of a project: its size and frame rate. */
 
+import { isIntegerIn } from '../base/checks.ts';
 import { t } from '../language/i18n.ts';
-import { isIntegerIn } from './checks.ts';
 import type { Size } from './types.ts';
 
 export interface CanvasConfig extends Size {

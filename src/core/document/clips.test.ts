@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { MAX_SECONDS } from '../base/limits.ts';
 import {
   clipEnd,
   duplicateVideoClip,
@@ -8,7 +9,6 @@ import {
   retimeVideoClip,
   trackKind,
 } from './clips.ts';
-import { MAX_SECONDS } from './limits.ts';
 import { savable, testClip, testProject, WAV } from './testing.ts';
 import type { Layer, Project } from './types.ts';
 

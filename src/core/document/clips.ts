@@ -1,9 +1,10 @@
 /** Single clips on their tracks: what they are, when they end, and moving, copying and retiming them. */
+
+import { roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import type { EffectSegment, TimeRange } from '../effects/types.ts';
 import { t } from '../language/i18n.ts';
-import { roundTo } from './checks.ts';
-import { clone } from './clone.ts';
-import { MAX_SECONDS } from './limits.ts';
 import { derivedName, withName } from './names.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
 import { SAME_TIME, setSpan, timeRange } from './time-span.ts';

@@ -1,6 +1,7 @@
 /** Names an undo step by what changed, so that no command has to say it. */
+
+import { isRecord } from '../base/checks.ts';
 import { t } from '../language/i18n.ts';
-import { isRecord } from './checks.ts';
 import type { Project } from './types.ts';
 
 /** Whether two values have the same JSON text, the order of keys included. Stops at the first difference. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { clone, setOwn } from './clone.ts';
+import { clone, setOwn } from '../base/clone.ts';
 import { normalizeProject } from './project.ts';
 import { validateProjectStructure } from './project-validation.ts';
 import { MP4, PNG, savable, testClip, WAV } from './testing.ts';

@@ -1,12 +1,13 @@
 /** The media library of a document: its assets, their virtual folders and the project's own fonts. */
-import { USER_FONT } from '../graphics/text-fonts.ts';
+
+import { isId, isRecord } from '../base/checks.ts';
+import { clone, definedOnly } from '../base/clone.ts';
+import { isBase64Url } from '../base/data-url.ts';
+import { USER_FONT } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
 import { isKnownMedia } from '../media/media-store.ts';
-import { isId, isRecord } from './checks.ts';
-import { clone, definedOnly } from './clone.ts';
-import { isBase64Url } from './data-url.ts';
 import type { Fields } from './layer-record.ts';
-import { isRectangle } from './scene-model.ts';
+import { isRectangle } from './scenes/scene-model.ts';
 import type { Asset, Layer, Project, ProjectFont } from './types.ts';
 
 export const MAX_ASSET_FOLDERS = 256;

@@ -1,6 +1,6 @@
 /** Points in time that a person or an agent notes on the ruler. They never show in a frame. */
-import { isId, isNumberIn, isRecord, roundTo } from './checks.ts';
-import { MAX_SECONDS } from './limits.ts';
+import { isId, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { idText } from './project-diagnostics.ts';
 import type { Marker, Project } from './types.ts';
 

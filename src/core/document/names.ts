@@ -1,8 +1,9 @@
 /** Names that the editor gives by itself. They remember where they came from and so follow the language. */
+
+import { isNumberIn, isRecord } from '../base/checks.ts';
 import { names as texts } from '../language/catalogs/names.ts';
 import { locale } from '../language/i18n.ts';
 import type { LanguageCode } from '../language/locales.ts';
-import { isNumberIn, isRecord } from './checks.ts';
 import type { NameFields, NameOrigin, Project } from './types.ts';
 
 /** Where a label takes its argument; none takes more than one. */

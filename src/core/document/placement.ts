@@ -1,10 +1,11 @@
 /** Where a clip sits on the canvas: its placement record, the boxes it is measured by, and snapping. */
+
+import { isNumberIn, isRecord } from '../base/checks.ts';
+import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from '../base/limits.ts';
 import { cachedAlpha, paddedAlphaBounds } from '../graphics/alpha-geometry.ts';
 import { t } from '../language/i18n.ts';
 import { type CanvasConfig, canvasConfig, DEFAULT_CANVAS } from './canvas.ts';
-import { isNumberIn, isRecord } from './checks.ts';
-import { groupFrame } from './group-frame.ts';
-import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from './limits.ts';
+import { groupFrame } from './groups/group-frame.ts';
 import { projectError } from './project-diagnostics.ts';
 import type { Layer, Placement, Project, Size } from './types.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { MAX_SECONDS } from './limits.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { normalizeVideo, videoPreviewTime, videoSample } from './playback.ts';
 
 const defaults = {

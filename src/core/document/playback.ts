@@ -1,11 +1,11 @@
 /** How a clip plays its source: the playback record and the source time of each of the clip's frames. */
 
+import { isFiniteNumber, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { t } from '../language/i18n.ts';
 import { exactFrameRate } from '../media/frame-rate.ts';
 import { mediaType } from '../media/media-store.ts';
 import { CURVES, DUCK_DEFAULTS, MAX_PITCH } from '../sound/audio-dsp.ts';
-import { isFiniteNumber, isNumberIn, isRecord, roundTo } from './checks.ts';
-import { MAX_SECONDS } from './limits.ts';
 import { projectError } from './project-diagnostics.ts';
 import type { CurveShape, Duck, DuckRange, PitchKey, VideoSettings, VolumeKey } from './types.ts';
 

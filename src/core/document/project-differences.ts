@@ -1,5 +1,5 @@
 /** Where two copies of a document differ, in the steps by which merges name their conflicts. */
-import { isRecord } from './checks.ts';
+import { isRecord } from '../base/checks.ts';
 import { entities, ORDER, projectEqual } from './project-merge.ts';
 
 export interface Difference {

@@ -3,8 +3,8 @@
  * one rule of structure: a list of records with unique ids is merged record by record, every other list is
  * one value. An absent value is `undefined`, and a member that holds it counts as missing.
  */
-import { isRecord } from './checks.ts';
-import { clone, setOwn } from './clone.ts';
+import { isRecord } from '../base/checks.ts';
+import { clone, setOwn } from '../base/clone.ts';
 import type { Conflict } from './types.ts';
 
 /** The last step of a path that names the order of a list instead of one of its records. */

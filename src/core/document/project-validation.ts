@@ -3,16 +3,17 @@
  * each, so that a document can be repaired in one go; `normalizeProject` stops at the first. Its messages go
  * to agents and are English.
  */
+
+import { isFiniteNumber, isId, isIntegerIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
-import { USER_FONT } from '../graphics/text-fonts.ts';
+import { USER_FONT } from '../graphics/text/text-fonts.ts';
 import { SOUND } from '../media/media-store.ts';
-import { isFiniteNumber, isId, isIntegerIn, isRecord, roundTo } from './checks.ts';
-import { groupProblems } from './group-model.ts';
+import { groupProblems } from './groups/group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { folderPath, MAX_ASSET_FOLDERS } from './library.ts';
 import { idText } from './project-diagnostics.ts';
-import { sceneProblems } from './scene-model.ts';
+import { sceneProblems } from './scenes/scene-model.ts';
 import type { Diagnostic, Layer, Project, ValidationResult } from './types.ts';
 
 /** What is known about a media file. `hasAudio` counts before `audio`. */

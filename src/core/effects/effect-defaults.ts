@@ -1,10 +1,10 @@
 /** What a new effect starts with, and how the older forms of a stored effect are read. */
-import { clone } from '../document/clone.ts';
+import { clone } from '../base/clone.ts';
 import { FX_DEFAULTS } from '../sound/audio-fx.ts';
-import { KEY_DEFAULTS } from './chroma-key.ts';
-import { GRADE_DEFAULTS } from './color-grade.ts';
 import { isPreset, normalizeEffect, presets } from './effects.ts';
-import { LIGHT_LOOKS } from './light.ts';
+import { KEY_DEFAULTS } from './looks/chroma-key.ts';
+import { GRADE_DEFAULTS } from './looks/color-grade.ts';
+import { LIGHT_LOOKS } from './looks/light.ts';
 import type { CurveName, Effect, EntryAnimation, EntryMotion, LightLook, PresetId } from './types.ts';
 
 /** A preset, or `light:` and the key of a ready-made light look. Only editors know the second form. */

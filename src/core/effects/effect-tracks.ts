@@ -1,7 +1,7 @@
 /** Effect lanes: their check, the binding of their ranges to clips, and the separation of overlapping ranges. */
-import { isId, isRecord } from '../document/checks.ts';
+import { isId, isRecord } from '../base/checks.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../document/clips.ts';
-import { MAX_SECONDS } from '../document/limits.ts';
 import { automaticName, nameFields } from '../document/names.ts';
 import { clipSpan } from '../document/time-span.ts';
 import type { Layer, Track } from '../document/types.ts';

@@ -1,13 +1,12 @@
 /** The presets, the choices their parameters offer, and the one check of an effect record. */
-import { givenFields, isId, isNumberIn, isRecord } from '../document/checks.ts';
+import { givenFields, isId, isNumberIn, isRecord } from '../base/checks.ts';
 import { SPRITE_MODES } from '../graphics/sprite.ts';
 import { isColor } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
 import { FX_LIMITS, FX_TYPES } from '../sound/audio-fx.ts';
-import { ease, MAX_KEY_TIME, normalizeAnimation } from './animation.ts';
-import { normalizeExtended } from './extended-motion.ts';
-import { normalizeLightEffect } from './light.ts';
-import { normalizePins } from './pin-deform.ts';
+import { normalizeLightEffect } from './looks/light.ts';
+import { ease, MAX_KEY_TIME, normalizeAnimation } from './motion/animation.ts';
+import { normalizeExtended } from './motion/extended-motion.ts';
 import type {
   AudioPresetId,
   CurveName,
@@ -20,6 +19,7 @@ import type {
   SlideDirection,
   ViewKey,
 } from './types.ts';
+import { normalizePins } from './warp/pin-deform.ts';
 
 export { ease as applyCurve };
 

@@ -8,12 +8,12 @@ import { indexed, trackById } from '../document/project-index.ts';
 import type { Layer, Track } from '../document/types.ts';
 import { alphaPivotEffect } from '../graphics/alpha-geometry.ts';
 import { spriteFrameAt } from '../graphics/sprite.ts';
-import { animatedValue, ease } from './animation.ts';
-import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './chroma-key.ts';
-import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './color-grade.ts';
 import { rangeStyleOf, styleOf } from './effect-style.ts';
-import { viewStateAt } from './frame-zoom.ts';
-import { lightFrame } from './light.ts';
+import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './looks/chroma-key.ts';
+import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './looks/color-grade.ts';
+import { lightFrame } from './looks/light.ts';
+import { animatedValue, ease } from './motion/animation.ts';
+import { viewStateAt } from './motion/frame-zoom.ts';
 import {
   momentOf,
   moveStateAt,
@@ -23,9 +23,8 @@ import {
   rotationTransform,
   zoomStateAt,
   zoomTransform,
-} from './motion.ts';
+} from './motion/motion.ts';
 import { shapeStyleAt } from './style-ranges.ts';
-import { warpOf } from './surface-warp.ts';
 import { effectsForLayer, rangeFrames } from './time-range.ts';
 import type {
   BlurPass,
@@ -41,6 +40,7 @@ import type {
   PresetId,
   SurfaceWarp,
 } from './types.ts';
+import { warpOf } from './warp/surface-warp.ts';
 
 /** How many lights shine on a clip at once. */
 export const MAX_LIGHTS = 4;

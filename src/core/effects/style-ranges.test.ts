@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { normalizeText } from '../graphics/text.ts';
+import { normalizeText } from '../graphics/text/text.ts';
 import type { Paint } from '../graphics/types.ts';
 import { normalizeEffect } from './effects.ts';
 import { shapeStyleAt, textStyleAt } from './style-ranges.ts';

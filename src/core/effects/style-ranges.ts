@@ -1,8 +1,8 @@
 /** Colours, opacities and gradients of shapes and texts as style ranges change them over time. */
 import type { Paint, TextRecord } from '../graphics/types.ts';
-import { animatedColor, animatedValue, mixHex } from './animation.ts';
-import { gradientChannels } from './extended-motion.ts';
-import { chainAt, type Moment, momentOf } from './motion.ts';
+import { animatedColor, animatedValue, mixHex } from './motion/animation.ts';
+import { gradientChannels } from './motion/extended-motion.ts';
+import { chainAt, type Moment, momentOf } from './motion/motion.ts';
 import type { ColorChannel, Effect, EffectSegment, GradientChannel, NumberChannel, Point } from './types.ts';
 
 interface Style {

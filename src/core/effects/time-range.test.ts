@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { MAX_SECONDS } from '../document/limits.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { withProjectIndex } from '../document/project-index.ts';
 import type { Track } from '../document/types.ts';
 import { normalizeEffect } from './effects.ts';

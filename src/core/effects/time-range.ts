@@ -1,7 +1,7 @@
 /** Stretches of time on the main timeline, the effect ranges that lie in them, and how a drag changes them. */
-import { isFiniteNumber, isId, isRecord } from '../document/checks.ts';
+import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../document/clips.ts';
-import { MAX_SECONDS } from '../document/limits.ts';
 import { indexed, trackById } from '../document/project-index.ts';
 import { clipSpan, timeRange } from '../document/time-span.ts';
 import type { Layer, Track } from '../document/types.ts';

@@ -1,11 +1,11 @@
 /** Putting a transition between two clips and taking it away, for the editor and for agents alike. */
 
-import { isFiniteNumber, isId } from '../document/checks.ts';
+import { isFiniteNumber, isId } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../document/clips.ts';
-import { clone } from '../document/clone.ts';
+import { shiftClip } from '../document/edits/ripple.ts';
 import { nameFields } from '../document/names.ts';
 import { isAudioSource } from '../document/playback.ts';
-import { shiftClip } from '../document/ripple.ts';
 import { clipSpan, projectSeconds, SAME_TIME } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import { isOneOf } from '../graphics/value-forms.ts';

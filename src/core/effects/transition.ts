@@ -1,5 +1,5 @@
 /** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
-import { isId, isRecord } from '../document/checks.ts';
+import { isId, isRecord } from '../base/checks.ts';
 import { firstById, indexed } from '../document/project-index.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../document/time-span.ts';
 import type { Layer, Project, Size } from '../document/types.ts';

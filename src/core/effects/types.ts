@@ -10,9 +10,9 @@ import type {
   LightFrame,
   LightSettings,
   PinSettings,
-} from './look-types.ts';
+} from './looks/look-types.ts';
 
-export type * from './look-types.ts';
+export type * from './looks/look-types.ts';
 
 /** A stretch of time on the main timeline, in seconds. */
 export interface TimeRange {

@@ -2,7 +2,7 @@
  * What the alpha channel of a picture says about its shape: the box of its opaque part and closed outlines
  * along the edges of its pixels. Analyses are made elsewhere and remembered here for everybody.
  */
-import { isFiniteNumber, isIntegerIn, isNumberIn, isRecord } from '../document/checks.ts';
+import { isFiniteNumber, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
 import type { Layer, Rect } from '../document/types.ts';
 import type { Effect } from '../effects/types.ts';
 import type { AlphaSelection } from './types.ts';

@@ -1,6 +1,6 @@
 /** Ready-made materials for shapes and texts. */
 
-import { clone } from '../document/clone.ts';
+import { clone } from '../base/clone.ts';
 import { normalizeGraphicPaint } from './graphic-paint.ts';
 import { normalizeSurfaceStyle } from './surface-style.ts';
 import type { Outline, Paint, ShapeRecord, StrokeStyle, Surface, TextRecord } from './types.ts';

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { GRAPHIC_LOOKS, textGraphicLook } from './graphic-looks.ts';
 import { graphicGradient, mapGraphicSources, normalizeGraphicPaint, paintSources } from './graphic-paint.ts';
 import { normalizeSurfaceStyle, styleShadow, surfaceInnerShadows } from './surface-style.ts';
-import { normalizeText } from './text.ts';
+import { normalizeText } from './text/text.ts';
 
 const image = (src: string) => ({ fills: [{ type: 'image', src }] });
 

@@ -3,9 +3,9 @@
  * and the media sources that its pictures refer to.
  */
 
-import { isId, isNumberIn, isRecord } from '../document/checks.ts';
+import { isId, isNumberIn, isRecord } from '../base/checks.ts';
 import type { Layer } from '../document/types.ts';
-import { BLEND_MODES, normalizeBlend } from '../effects/blend-mode.ts';
+import { BLEND_MODES, normalizeBlend } from '../effects/looks/blend-mode.ts';
 import { t } from '../language/i18n.ts';
 import type {
   ColorFill,

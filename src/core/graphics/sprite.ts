@@ -1,6 +1,6 @@
 /** Sprite sheets: a still picture cut into cells that play as frames. Which cell shows depends on time alone. */
 
-import { isId, isIntegerIn, isNumberIn, isRecord } from '../document/checks.ts';
+import { isId, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
 import { t } from '../language/i18n.ts';
 import type { Sprite, SpriteAction, SpriteMode } from './types.ts';
 

@@ -1,7 +1,7 @@
 /** Surface relief: bevels, embossing and inner shadows, and the shadow record that texts and shapes share. */
 
-import { isNumberIn, isRecord } from '../document/checks.ts';
-import { normalizeBlend } from '../effects/blend-mode.ts';
+import { isNumberIn, isRecord } from '../base/checks.ts';
+import { normalizeBlend } from '../effects/looks/blend-mode.ts';
 import { t } from '../language/i18n.ts';
 import type { FillBlendMode, InnerShadow, StyleShadow, Surface } from './types.ts';
 import { isColor } from './value-forms.ts';

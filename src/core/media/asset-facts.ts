@@ -1,7 +1,7 @@
 /** What the library tells about its assets. */
 
 import { isAudioSource } from '../document/playback.ts';
-import { isSceneAsset } from '../document/scene-library.ts';
+import { isSceneAsset } from '../document/scenes/scene-library.ts';
 import type { Asset, Scene } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
 import { assetFile } from './asset-names.ts';

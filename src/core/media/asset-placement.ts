@@ -2,12 +2,13 @@
  * Where an asset of the library lands on the timeline, and with which clips and tracks. Planning changes nothing, so a
  * refused placement leaves the document as it was. Refusals are thrown, with a message for the person.
  */
+
+import { clone, definedOnly } from '../base/clone.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId, trackKind } from '../document/clips.ts';
-import { clone, definedOnly } from '../document/clone.ts';
-import { GROUP_SOURCE, isGroup, trackParentId } from '../document/group-model.ts';
-import { MAX_SECONDS } from '../document/limits.ts';
+import { countBelow, occupiedTime, overlapEnd } from '../document/edits/occupied-time.ts';
+import { GROUP_SOURCE, isGroup, trackParentId } from '../document/groups/group-model.ts';
 import { nameFields } from '../document/names.ts';
-import { countBelow, occupiedTime, overlapEnd } from '../document/occupied-time.ts';
 import { playedStretch } from '../document/playback.ts';
 import { clipSpan, growProject, projectSeconds, SAME_TIME } from '../document/time-span.ts';
 import type { Asset, Layer, Project, Track, VideoSettings } from '../document/types.ts';

@@ -1,5 +1,5 @@
 /** Making the library's records: of imported files, of a film's sound, and of clips whose media it doesn't list. */
-import { clone, definedOnly } from '../document/clone.ts';
+import { clone, definedOnly } from '../base/clone.ts';
 import { automaticName, nameFields } from '../document/names.ts';
 import { isAudioSource, normalizeVideo } from '../document/playback.ts';
 import type { Asset, Layer, Size, VideoSettings } from '../document/types.ts';

@@ -1,8 +1,8 @@
 /** Which media files a project still uses, and the project reduced to them. */
 import type { Asset, Layer, Project } from '../document/types.ts';
-import { usedLutIds } from '../effects/lut.ts';
+import { usedLutIds } from '../effects/looks/lut.ts';
 import { itemSources } from '../graphics/graphic-paint.ts';
-import { fontUsers } from '../graphics/text-fonts.ts';
+import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { MediaItem, MediaProject } from './media-items.ts';
 import { fileSource } from './media-store.ts';
 

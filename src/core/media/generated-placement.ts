@@ -1,7 +1,8 @@
 /** Where clips go that the editor makes by itself, such as lights and shapes: to the nearest room on a track. */
+
+import { MAX_SECONDS } from '../base/limits.ts';
 import { clipsByTrack, trackKind } from '../document/clips.ts';
-import { isGroup } from '../document/group-model.ts';
-import { MAX_SECONDS } from '../document/limits.ts';
+import { isGroup } from '../document/groups/group-model.ts';
 import { nameFields } from '../document/names.ts';
 import { clipSpan, projectSeconds } from '../document/time-span.ts';
 import type { Layer, Project } from '../document/types.ts';

@@ -1,5 +1,5 @@
 /** Everything in a project that names media, nested scenes included, and the files that are behind it. */
-import { isRecord } from '../document/checks.ts';
+import { isRecord } from '../base/checks.ts';
 import type { Asset, Layer, Project } from '../document/types.ts';
 import { itemSources } from '../graphics/graphic-paint.ts';
 import { fileSource, mediaBlob, registerMedia } from './media-store.ts';

@@ -1,6 +1,6 @@
 /** Which clips are heard, when, and through which effects. The preview and the export both go by this. */
 import { clipTrackId } from '../document/clips.ts';
-import { groupActive } from '../document/group-model.ts';
+import { groupActive } from '../document/groups/group-model.ts';
 import { isAudioSource, normalizeVideo, playedStretch } from '../document/playback.ts';
 import { indexed, trackById } from '../document/project-index.ts';
 import type { Layer, Master, Project, Track, VideoSettings } from '../document/types.ts';

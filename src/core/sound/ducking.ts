@@ -2,7 +2,7 @@
  * Ducking: clips go down while someone speaks. Speech is found in the waveforms of the clips on voice tracks, as they
  * are heard; what lies inside a clip's ducking bars becomes its `duck` record, which preview and export read.
  */
-import { roundTo } from '../document/checks.ts';
+import { roundTo } from '../base/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
 import { trackById } from '../document/project-index.ts';
 import type { Duck, DuckRange, Layer, Project, TrackRole } from '../document/types.ts';

@@ -1,7 +1,7 @@
 /** Finds the silent stretches of a sound clip, as it is heard, and cuts them out. */
-import { roundTo } from '../document/checks.ts';
-import { sliceClip } from '../document/clip-cuts.ts';
+import { roundTo } from '../base/checks.ts';
 import { clipEnd, clipStart } from '../document/clips.ts';
+import { sliceClip } from '../document/edits/clip-cuts.ts';
 import { normalizeVideo } from '../document/playback.ts';
 import type { Layer } from '../document/types.ts';
 import { clipGain, dbToGain } from './audio-dsp.ts';

@@ -2,9 +2,10 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import type { SettingsPatch } from '#core/desktop/bridge.ts';
 import { setLocale, t } from '#core/language/i18n.ts';
-import { controlSocketPath } from '../cli/control-socket.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
-import { errorMessage } from '../service/request-error.ts';
+import { controlSocketPath } from '../system/control-socket.ts';
+import { errorMessage } from '../system/request-error.ts';
+import { appVersion } from '../system/version.ts';
 import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
@@ -26,7 +27,6 @@ import { openRecentProjects } from './recent-projects.ts';
 import { openSettings, type Settings } from './settings.ts';
 import { targetsIn } from './start-targets.ts';
 import { refreshTool } from './tool-install.ts';
-import { appVersion } from './version.ts';
 import { windowKinds } from './window-kinds.ts';
 import { createWindows } from './windows.ts';
 

@@ -2,10 +2,10 @@
 import { createServer, type IncomingMessage } from 'node:http';
 import { isAbsolute } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 import type { OpenProject, OpenProjects } from '../cli/open-projects.ts';
-import { errorMessage } from '../service/request-error.ts';
-import { listenAlone } from './listen-alone.ts';
+import { listenAlone } from '../system/listen-alone.ts';
+import { errorMessage } from '../system/request-error.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 
 export interface ControlServer {

@@ -1,7 +1,7 @@
 /** `diagnostics.jsonl`: one record a line, a few files of a limited size. Its failures never disturb anything. */
 import { appendFile, mkdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing } from '../service/request-error.ts';
+import { isMissing } from '../system/request-error.ts';
 import { sanitizeDiagnostic } from './sanitize-diagnostic.ts';
 
 export const LONGEST_LINE = 128 * 1024;

@@ -1,12 +1,12 @@
 /** What the application records of its own health, and what it tells editors of the machine. */
 import { arch, cpus, freemem, platform, release, totalmem } from 'node:os';
+import { isRecord } from '#core/base/checks.ts';
 import type {
   LoadingReport,
   PageDiagnostic,
   PerformanceDiagnostics,
   ProcessMetrics,
 } from '#core/desktop/bridge.ts';
-import { isRecord } from '#core/document/checks.ts';
 import { type MediaResources, mediaPolicyReports } from '#core/media/adaptive-media.ts';
 import type { Host, HostWindow, ProcessUsage } from '../host/host.ts';
 import { createDiagnosticLog, LONGEST_LINE } from './diagnostic-log.ts';

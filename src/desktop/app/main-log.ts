@@ -1,7 +1,7 @@
 /** `main.log`: what the main process did and what failed, a line each. */
 import { appendFile } from 'node:fs';
 import { join } from 'node:path';
-import { withoutTokens } from '../service/secrets.ts';
+import { withoutTokens } from '../system/secrets.ts';
 
 export type Log = (message: string) => void;
 

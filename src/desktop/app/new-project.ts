@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { NewProject } from '#core/desktop/bridge.ts';
 import { PROJECT_FILE } from '#core/formats/package.ts';
-import { packFolder } from '../service/packing.ts';
-import { ifThere } from '../service/stored-file.ts';
+import { packFolder } from '../service/packages/packing.ts';
+import { ifThere } from '../system/stored-file.ts';
 
 export const PRESETS = {
   '1080p': { width: 1920, height: 1080, fps: 30 },

@@ -1,8 +1,8 @@
 /** The object `vimbrelDesktop`: what each of its members asks of the main process, and who may ask. */
 import { totalmem } from 'node:os';
 import { dirname } from 'node:path';
+import { isRecord } from '#core/base/checks.ts';
 import type { DesktopBridge, SettingsPatch } from '#core/desktop/bridge.ts';
-import { isRecord } from '#core/document/checks.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Asker, Host, HostWindow, PageObject } from '../host/host.ts';
 import type { Diagnostics } from './diagnostics.ts';

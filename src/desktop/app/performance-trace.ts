@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { TraceState } from '#core/desktop/bridge.ts';
 import type { Tracing } from '../host/host.ts';
-import { streamWithoutTokens } from '../service/secrets.ts';
+import { streamWithoutTokens } from '../system/secrets.ts';
 
 const LONGEST_MS = 30_000;
 const CATEGORIES = ['devtools.timeline', 'disabled-by-default-devtools.timeline', 'blink', 'cc', 'gpu', 'v8'];

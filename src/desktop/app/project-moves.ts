@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import type { AgentModeRequest, AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Host } from '../host/host.ts';
-import { errorMessage } from '../service/request-error.ts';
-import { isTaken, moveFile } from '../service/stored-file.ts';
+import { errorMessage } from '../system/request-error.ts';
+import { isTaken, moveFile } from '../system/stored-file.ts';
 import {
   agentWorkspaceInfo,
   followRename,

@@ -2,14 +2,14 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isRecord } from '#core/base/checks.ts';
 import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
-import { isRecord } from '#core/document/checks.ts';
 import { t } from '#core/language/i18n.ts';
-import { openLine } from '../cli/shell-words.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
-import type { AgentAnswer } from '../service/agent-side.ts';
+import type { AgentAnswer } from '../service/agent/agent-side.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
-import { errorMessage } from '../service/request-error.ts';
+import { errorMessage } from '../system/request-error.ts';
+import { openLine } from '../system/shell-words.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
 import { projectRootFor } from './project-root.ts';

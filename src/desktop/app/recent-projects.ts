@@ -1,8 +1,8 @@
 /** The projects that were opened last, with a picture of each. */
 import { copyFileSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRecord } from '#core/base/checks.ts';
 import type { ListedProject, RecentProject } from '#core/desktop/bridge.ts';
-import { isRecord } from '#core/document/checks.ts';
 import { projectFileIn } from '../service/targets.ts';
 import { readRecord, writeRecord } from './stored-record.ts';
 

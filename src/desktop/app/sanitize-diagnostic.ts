@@ -1,5 +1,5 @@
 /** Takes addresses, secrets and whole contents out of what is about to be logged. */
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 
 const DEEPEST = 10;
 const LONGEST_TEXT = 4000;

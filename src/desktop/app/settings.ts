@@ -1,7 +1,7 @@
 /** The application's settings: what they are at the start, which changes are taken, and the language of a run. */
 import { join } from 'node:path';
+import { isRecord } from '#core/base/checks.ts';
 import type { AiSearchSettings, DesktopSettings, LanguageTable, ThemeChoice } from '#core/desktop/bridge.ts';
-import { isRecord } from '#core/document/checks.ts';
 import { fallbackLocale, isLanguage, localeCodes, locales, pickLocale } from '#core/language/locales.ts';
 import { readRecord, writeRecord } from './stored-record.ts';
 

@@ -4,11 +4,11 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import { controlSocketPath } from '../cli/control-socket.ts';
-import { ask, isNobodyThere, isSuccess } from '../cli/http-client.ts';
 import type { SecondStart } from '../host/host.ts';
-import { errorCode } from '../service/request-error.ts';
-import { listenAlone } from './listen-alone.ts';
+import { controlSocketPath } from '../system/control-socket.ts';
+import { ask, isNobodyThere, isSuccess } from '../system/http-client.ts';
+import { listenAlone } from '../system/listen-alone.ts';
+import { errorCode } from '../system/request-error.ts';
 
 const ATTEMPTS = 5;
 const ANSWER_MS = 5000;

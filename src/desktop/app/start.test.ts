@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { SecondStart } from '../host/host.ts';
-import { listenAlone } from './listen-alone.ts';
+import { listenAlone } from '../system/listen-alone.ts';
 import { createVideoProject, projectFolderName } from './new-project.ts';
 import { projectRootFor } from './project-root.ts';
 import { openRecentProjects } from './recent-projects.ts';

@@ -8,8 +8,8 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { CliStatus } from '#core/desktop/bridge.ts';
-import { shellQuoted } from '../cli/shell-words.ts';
-import { ifThere } from '../service/stored-file.ts';
+import { shellQuoted } from '../system/shell-words.ts';
+import { ifThere } from '../system/stored-file.ts';
 
 const run = promisify(execFile);
 

@@ -2,7 +2,7 @@
 import type { DesktopNotices } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Host, HostWindow } from '../host/host.ts';
-import { errorMessage } from '../service/request-error.ts';
+import { errorMessage } from '../system/request-error.ts';
 import type { Diagnostics } from './diagnostics.ts';
 import type { EditorChrome } from './editor-chrome.ts';
 import type { Log } from './main-log.ts';

@@ -2,7 +2,7 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { controlSocketPath } from './control-socket.ts';
+import { controlSocketPath } from '../system/control-socket.ts';
 
 const MAX_BYTES = 1024 * 1024;
 

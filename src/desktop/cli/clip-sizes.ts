@@ -3,7 +3,7 @@ import type { ClipState } from '#core/agent/types.ts';
 import { canvasConfig } from '#core/document/canvas.ts';
 import type { Size } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
-import { redrawnPlacement } from '#core/graphics/text-placement.ts';
+import { redrawnPlacement } from '#core/graphics/text/text-placement.ts';
 import type { OpenProject } from './open-projects.ts';
 import { sendCommand } from './service-client.ts';
 

@@ -1,6 +1,6 @@
 /** How the tool tells an agent that a command failed, and what to do next. */
 import { AgentFailure } from '#core/agent/failure.ts';
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 
 const OPEN_IN_APP = 'ask the person to open the project in VIMBREL (vimbrel open <file.vbrv>)';
 

@@ -1,6 +1,6 @@
 /** The tool's own help, for agents. */
 import { AgentFailure } from '#core/agent/failure.ts';
-import { appVersion } from '../app/version.ts';
+import { appVersion } from '../system/version.ts';
 import { HELP_TOPICS } from './help-topics.ts';
 
 const HELP_OPTIONS = ['--help', '-h'];

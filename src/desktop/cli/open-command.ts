@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
-import { controlRequest } from './control-socket.ts';
+import { controlRequest } from '../system/control-socket.ts';
 import type { Command } from './surroundings.ts';
 
 /** The application answers once the editor is ready, for which it has three minutes. */

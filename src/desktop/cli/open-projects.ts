@@ -2,9 +2,9 @@
 import { realpath } from 'node:fs/promises';
 import { dirname, resolve, sep } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
-import { controlRequest } from './control-socket.ts';
+import { controlRequest } from '../system/control-socket.ts';
+import { openLine } from '../system/shell-words.ts';
 import { type Options, optionValue } from './options.ts';
-import { openLine } from './shell-words.ts';
 
 export interface OpenProject {
   projectId: string;

@@ -1,12 +1,12 @@
 /** Reading the saved document, and writing the open project into a new package. */
 import { resolve } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
-import { isFiniteNumber, roundTo } from '#core/document/checks.ts';
+import { isFiniteNumber, roundTo } from '#core/base/checks.ts';
 import { clipStart, clipTrackId } from '#core/document/clips.ts';
 import type { Layer } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
-import { controlRequest } from './control-socket.ts';
+import { controlRequest } from '../system/control-socket.ts';
 import { chosenProject } from './open-projects.ts';
 import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { readSavedProject } from './service-client.ts';

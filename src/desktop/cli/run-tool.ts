@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { COMMANDS } from '#core/agent/types.ts';
-import { appVersion } from '../app/version.ts';
+import { appVersion } from '../system/version.ts';
 import { failureRecord } from './failures.ts';
 import { helpText } from './help.ts';
 import { listOpenProjects } from './open-projects.ts';

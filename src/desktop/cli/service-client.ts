@@ -2,9 +2,9 @@
 import type { IncomingMessage } from 'node:http';
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentContext, AgentOp, CommandArgs } from '#core/agent/types.ts';
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 import type { StoredProject } from '#core/formats/package.ts';
-import { ask, type Call, isSuccess, readText } from './http-client.ts';
+import { ask, type Call, isSuccess, readText } from '../system/http-client.ts';
 import type { OpenProject } from './open-projects.ts';
 
 export type Answer = Record<string, unknown>;

@@ -4,8 +4,8 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { isVimbrelFile, PROJECT_FILE } from '#core/formats/package.ts';
+import { unpackPackage } from '../service/packages/unpacking.ts';
 import { projectFileIn, resolveTarget } from '../service/targets.ts';
-import { unpackPackage } from '../service/unpacking.ts';
 import { validateProjectFile } from '../service/validate-project.ts';
 import type { Command } from './surroundings.ts';
 

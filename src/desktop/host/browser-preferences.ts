@@ -1,7 +1,7 @@
 /** The browser's own preferences, written before it starts: it asks nothing, and its windows appear where they should. */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 import type { WindowKind, WindowSize } from './host.ts';
 
 export interface ScreenArea {

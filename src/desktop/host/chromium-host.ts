@@ -2,8 +2,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { isIntegerIn, isRecord } from '#core/document/checks.ts';
-import { errorCode, errorMessage } from '../service/request-error.ts';
+import { isIntegerIn, isRecord } from '#core/base/checks.ts';
+import { errorCode, errorMessage } from '../system/request-error.ts';
 import { type ScreenArea, USUAL_SCREEN, writePreferences } from './browser-preferences.ts';
 import { type ChromiumProcess, type Ending, startChromium } from './chromium-process.ts';
 import { type ChromiumWindow, type PageMessage, prepareWindow } from './chromium-window.ts';

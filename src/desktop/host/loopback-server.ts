@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
-import { listenOnLoopback } from '../service/listen-on-loopback.ts';
+import { listenOnLoopback } from '../system/listen-on-loopback.ts';
 
 export interface LoopbackServer {
   readonly port: number;

@@ -6,7 +6,7 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip } from 'node:zlib';
-import { fingerprintFile } from '../service/media-tasks.ts';
+import { fingerprintFile } from '../system/media-tasks.ts';
 import { FFMPEG_DOWNLOADS, FFMPEG_RELEASE, type FfmpegDownloads } from './ffmpeg-release.ts';
 import { mediaExec } from './run-ffmpeg.ts';
 

@@ -2,7 +2,7 @@
 import { access, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LocalProbe } from '#core/desktop/project-service.ts';
-import { randomHex } from '../service/digest.ts';
+import { randomHex } from '../system/digest.ts';
 import type { JobContext } from './media-jobs.ts';
 
 /** FFmpeg reads only local files, and only of these kinds, whatever a file names inside. */

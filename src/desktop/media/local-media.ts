@@ -18,7 +18,7 @@ import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
 import { decimal } from '#core/sound/sound-filters.ts';
-import { randomHex } from '../service/digest.ts';
+import { randomHex } from '../system/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { alphaDecoder, exists, mediaInputArgs, resultFile } from './job-files.ts';
 import { parseLocalProbe } from './local-probe.ts';

@@ -4,8 +4,8 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
-import { GROUP_SOURCE } from '#core/document/group-model.ts';
-import { importSceneAsset } from '#core/document/scene-library.ts';
+import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
+import { importSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/document/types.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import {
@@ -19,16 +19,16 @@ import {
 } from '#core/formats/package.ts';
 import { assetUsage } from '#core/media/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import { sha } from '../system/digest.ts';
+import { fingerprintFile, rememberFingerprint } from '../system/media-tasks.ts';
+import { RequestError } from '../system/request-error.ts';
+import { syncFolder } from '../system/stored-file.ts';
 import { assetExtension, contentFile, provide } from './content-media.ts';
-import { sha } from './digest.ts';
-import { receiveFile } from './http.ts';
-import { fingerprintFile, rememberFingerprint } from './media-tasks.ts';
+import { receiveFile } from './http/http.ts';
 import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
+import { unpackPackage } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
-import { RequestError } from './request-error.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
-import { syncFolder } from './stored-file.ts';
-import { unpackPackage } from './unpacking.ts';
 
 /** Changes with the asset's record and with every byte behind it. */
 async function deletionFingerprint(service: Service, asset: Asset): Promise<string> {

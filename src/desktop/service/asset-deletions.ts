@@ -4,8 +4,8 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { DeletionRequest, DeletionStatus } from '#core/desktop/project-service.ts';
 import type { Asset } from '#core/document/types.ts';
-import { RequestError } from './request-error.ts';
-import { readJson, writeAtomic } from './stored-file.ts';
+import { RequestError } from '../system/request-error.ts';
+import { readJson, writeAtomic } from '../system/stored-file.ts';
 
 /** The fingerprint binds a decision to the asset's record and bytes as the person saw them. */
 export type FiledRequest = DeletionRequest & { fingerprint: string };

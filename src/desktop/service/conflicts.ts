@@ -2,7 +2,7 @@
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { Conflict } from '#core/document/types.ts';
-import type { Announce } from './event-stream.ts';
+import type { Announce } from './http/event-stream.ts';
 
 const RESOLUTIONS_KEPT = 50;
 

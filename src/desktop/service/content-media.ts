@@ -13,9 +13,9 @@ import {
 } from '#core/formats/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from './media-tasks.ts';
-import { libraryEntry } from './packing.ts';
-import { errorCode, RequestError } from './request-error.ts';
+import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from '../system/media-tasks.ts';
+import { errorCode, RequestError } from '../system/request-error.ts';
+import { libraryEntry } from './packages/packing.ts';
 
 const PICTURES = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp']);
 

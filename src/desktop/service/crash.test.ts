@@ -7,8 +7,8 @@ import { createInterface } from 'node:readline';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { randomSource } from '#core/document/testing.ts';
 import { bundleDesktop } from '../../../tools/build.mjs';
-import { sha } from './digest.ts';
-import { packFolder } from './packing.ts';
+import { sha } from '../system/digest.ts';
+import { packFolder } from './packages/packing.ts';
 import { createWorkshop, picture } from './testing/served-project.ts';
 
 const ROUNDS = Number(process.env.CRASH_ROUNDS ?? 4);

@@ -9,9 +9,9 @@ import {
   mediaIndexSources,
   type StoredFile,
 } from '#core/media/media-index.ts';
+import { writeAtomic } from '../system/stored-file.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { readHistory } from './saved-history.ts';
-import { writeAtomic } from './stored-file.ts';
 
 export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
   const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;

@@ -1,7 +1,7 @@
 /** Which media, by content, documents name. */
 import type { MediaSource } from '#core/agent/types.ts';
 import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/formats/package.ts';
-import { mapMedia } from './media-tasks.ts';
+import { mapMedia } from '../system/media-tasks.ts';
 import { parseDocument, type Service, savedHistory } from './service.ts';
 
 /** The content ids of what the document and its undo history name; missing files have none. */

@@ -1,6 +1,6 @@
 /** What the header of a media file tells, without FFmpeg: only box headers and the index are read. */
 import { type FileHandle, open, stat } from 'node:fs/promises';
-import { contentType } from './content-types.ts';
+import { contentType } from './http/content-types.ts';
 
 export interface MovieVideo {
   codec: string;

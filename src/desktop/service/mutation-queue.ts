@@ -1,5 +1,5 @@
 /** The one chain of work through which every change of a project passes. */
-import { RequestError } from './request-error.ts';
+import { RequestError } from '../system/request-error.ts';
 
 export type Mutate = <T>(change: () => T | Promise<T>) => Promise<T>;
 

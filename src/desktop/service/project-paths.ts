@@ -1,7 +1,7 @@
 /** The one way from a project-relative path, which a request or a document names, to a file inside the project. */
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import path from 'node:path';
-import { isMissing, RequestError } from './request-error.ts';
+import { isMissing, RequestError } from '../system/request-error.ts';
 
 export interface PathFilesystem {
   lstat(path: string): Promise<unknown>;

@@ -9,40 +9,45 @@ import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
-import { openLine } from '../cli/shell-words.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
-import { createAgentLog } from './agent-log.ts';
-import { createAgentSession } from './agent-session.ts';
-import type { AgentAnswer } from './agent-side.ts';
+import { sha } from '../system/digest.ts';
+import { listenOnLoopback } from '../system/listen-on-loopback.ts';
+import { errorMessage } from '../system/request-error.ts';
+import { ensurePrivateFolder } from '../system/secrets.ts';
+import { openLine } from '../system/shell-words.ts';
+import { writeAtomic } from '../system/stored-file.ts';
+import { createAgentLog } from './agent/agent-log.ts';
+import { createAgentSession } from './agent/agent-session.ts';
+import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
-import { sha } from './digest.ts';
-import { createEventStream } from './event-stream.ts';
 import { listMedia } from './folder-listing.ts';
-import { createFront } from './front.ts';
-import { listenOnLoopback } from './listen-on-loopback.ts';
+import { createEventStream } from './http/event-stream.ts';
+import { createFront } from './http/front.ts';
+import { routes } from './http/routes.ts';
 import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
-import { packFolder } from './packing.ts';
+import { packFolder } from './packages/packing.ts';
+import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
+import type { UnpackProgress } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
-import { errorMessage } from './request-error.ts';
-import { routes } from './routes.ts';
 import { parseSavedDocument } from './saved-document.ts';
-import { ASSET_AUDIO_VECTORS, AUDIO_VECTORS, PROJECT_INDEX, TIMELINE_VECTORS } from './search-files.ts';
-import { ensurePrivateFolder } from './secrets.ts';
+import {
+  ASSET_AUDIO_VECTORS,
+  AUDIO_VECTORS,
+  PROJECT_INDEX,
+  TIMELINE_VECTORS,
+} from './search/search-files.ts';
+import { createEmbeddingStore } from './search/vector-store.ts';
 import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
-import { dropLeftovers, type Storage, stageProject } from './staging.ts';
-import { writeAtomic } from './stored-file.ts';
 import { projectFileIn, resolveTarget } from './targets.ts';
-import type { UnpackProgress } from './unpacking.ts';
 import { validateProjectFile } from './validate-project.ts';
-import { createEmbeddingStore } from './vector-store.ts';
 import type { VerifyProgress } from './verified-media.ts';
 
 export const APP_ORIGIN = 'app://vimbrel';

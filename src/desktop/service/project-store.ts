@@ -5,14 +5,14 @@
 import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
-import { randomHex, sha } from './digest.ts';
-import { statSignature } from './media-tasks.ts';
-import { archiveStatSignature } from './package-reader.ts';
-import { packFolder } from './packing.ts';
-import { errorMessage, RequestError } from './request-error.ts';
+import { randomHex, sha } from '../system/digest.ts';
+import { statSignature } from '../system/media-tasks.ts';
+import { errorMessage, RequestError } from '../system/request-error.ts';
+import { readIfThere, writeAtomic } from '../system/stored-file.ts';
+import { archiveStatSignature } from './packages/package-reader.ts';
+import { packFolder } from './packages/packing.ts';
+import { writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
-import { writeMarker } from './source-marker.ts';
-import { readIfThere, writeAtomic } from './stored-file.ts';
 
 /** The single-file project behind a work folder. */
 export interface Archive {

@@ -1,9 +1,9 @@
 /** Files that the application keeps in a project folder, without ever taking back what a person changed in them. */
 import { lstat, open, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { randomHex, sha } from './digest.ts';
-import { errorCode, errorMessage } from './request-error.ts';
-import { ifThere, writeAtomic } from './stored-file.ts';
+import { randomHex, sha } from '../system/digest.ts';
+import { errorCode, errorMessage } from '../system/request-error.ts';
+import { ifThere, writeAtomic } from '../system/stored-file.ts';
 
 export interface SupportFile {
   name: string;

@@ -1,5 +1,5 @@
 /** The documents that this service served or wrote lately, by revision: what later saves are merged against. */
-import { sha } from './digest.ts';
+import { sha } from '../system/digest.ts';
 
 const KEPT = 48;
 

@@ -1,8 +1,8 @@
 /** Documents as they come from folders, packages and agents: anybody may have written them. */
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { errorMessage } from './request-error.ts';
+import { errorMessage } from '../system/request-error.ts';
 
 const LISTS = ['layers', 'tracks', 'assets', 'fonts'] as const;
 

@@ -1,18 +1,18 @@
 /** What the routes of one project service share, and the one way in which they change its document. */
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
 import type { LocalMedia } from '../media/local-media.ts';
-import type { AgentLog } from './agent-log.ts';
-import type { AgentSide } from './agent-side.ts';
+import { errorMessage } from '../system/request-error.ts';
+import type { AgentLog } from './agent/agent-log.ts';
+import type { AgentSide } from './agent/agent-side.ts';
 import type { AssetDeletions } from './asset-deletions.ts';
 import type { Conflicts } from './conflicts.ts';
-import type { EventStream } from './event-stream.ts';
+import type { EventStream } from './http/event-stream.ts';
 import { writeIndexOf } from './media-index-file.ts';
 import type { Mutate } from './mutation-queue.ts';
+import type { StagedProject } from './packages/staging.ts';
 import type { ProjectStore } from './project-store.ts';
-import { errorMessage } from './request-error.ts';
 import { parseHistory } from './saved-history.ts';
-import type { StagedProject } from './staging.ts';
-import type { EmbeddingStore } from './vector-store.ts';
+import type { EmbeddingStore } from './search/vector-store.ts';
 
 /** Tells the editor which routes exist. */
 export const API_VERSION = 5;

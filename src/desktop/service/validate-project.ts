@@ -9,10 +9,10 @@ import type { Diagnostic, Size, ValidationResult } from '#core/document/types.ts
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/formats/package.ts';
 import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { createLocalMedia, type LocalMedia } from '../media/local-media.ts';
-import { mapMedia } from './media-tasks.ts';
+import { mapMedia } from '../system/media-tasks.ts';
+import { errorMessage } from '../system/request-error.ts';
 import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
 import { resolveProjectPath } from './project-paths.ts';
-import { errorMessage } from './request-error.ts';
 
 export interface ValidationOptions {
   /** Inspects media whose header tells too little; without one a short-lived service is made. */

@@ -2,12 +2,12 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { HISTORY_FILE, localSources, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
-import { sha } from './digest.ts';
-import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from './media-tasks.ts';
-import { contentHashOf } from './packing.ts';
+import { sha } from '../system/digest.ts';
+import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from '../system/media-tasks.ts';
+import { readIfThere, readJson, writeAtomic } from '../system/stored-file.ts';
+import { contentHashOf } from './packages/packing.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { parseHistory } from './saved-history.ts';
-import { readIfThere, readJson, writeAtomic } from './stored-file.ts';
 
 const CACHE = '.vimbrel-fingerprints.json';
 

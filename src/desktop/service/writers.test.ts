@@ -7,8 +7,8 @@ import { normalizeProject } from '#core/document/project.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { randomSource } from '#core/document/testing.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { sha } from './digest.ts';
-import { packFolder } from './packing.ts';
+import { sha } from '../system/digest.ts';
+import { packFolder } from './packages/packing.ts';
 import { createProjectStore } from './project-store.ts';
 import { createWorkshop, picture, type Served } from './testing/served-project.ts';
 

@@ -1,12 +1,12 @@
 /** The folder in which a coding agent finds a single-file project, and beside it the instructions for working on it. */
 import { lstat, mkdir, readFile, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { isRecord } from '#core/base/checks.ts';
 import type { AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
-import { isRecord } from '#core/document/checks.ts';
-import { shellQuoted } from '../cli/shell-words.ts';
 import { ensureProjectSupport, SUPPORT_MANIFEST } from '../service/project-support.ts';
-import { errorCode } from '../service/request-error.ts';
-import { ifThere, moveFile, writeAtomic } from '../service/stored-file.ts';
+import { errorCode } from '../system/request-error.ts';
+import { shellQuoted } from '../system/shell-words.ts';
+import { ifThere, moveFile, writeAtomic } from '../system/stored-file.ts';
 import { AGENTS_FILE, CLAUDE_FILE, vbrvGuide } from './guides.ts';
 
 const MARKER = '.vimbrel-agent.json';

@@ -1,12 +1,12 @@
 /** The panel with an agent's work: when it opens, what its button in the top bar tells, and its window. */
 import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import { languagePath, locale, onLocaleChange, t } from '#core/language/i18n.ts';
+import { desktop } from '../kit/desktop.ts';
 import { control, isDetached, qs } from '../kit/elements.ts';
-import { alignPanelWindowAction, detach, dock, setPanelWindowAction } from '../kit/panel-windows.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
+import { alignPanelWindowAction, detach, dock, setPanelWindowAction } from '../kit/windows/panel-windows.ts';
 import { bridge } from '../link/bridge.ts';
-import { desktop } from '../session/desktop.ts';
 import { type AgentActivity, panels } from '../session/panels.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
 import { status } from '../session/status.ts';
 import { logAgent, showStored } from './activity-list.ts';
 import { installAgentSplit } from './agent-split.ts';

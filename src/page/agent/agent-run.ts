@@ -1,10 +1,10 @@
 /** One command of an agent on its way through the editor: from its arrival to its one answer. */
 import type { AgentCommand, AgentReply } from '#core/agent/types.ts';
-import { recordDiagnostic } from '../kit/runtime-diagnostics.ts';
+import { recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeRevisions, CONNECTION_CHANGED } from '../link/disk-changes.ts';
-import { dirty } from '../session/history.ts';
-import type { HistoryEntry } from '../session/history-types.ts';
+import { dirty } from '../session/history/history.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
 import { session } from '../session/session.ts';
 
 /** Asked over and over; the log would hold nothing else. */

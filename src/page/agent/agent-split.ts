@@ -1,6 +1,6 @@
 /** The divider between the list and the large view, in the panel's own window: beside each other, or one above the other. */
 import { windowOf } from '../kit/elements.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
 
 /** In pixels. */
 const LEAST_REST = 160;

@@ -1,8 +1,8 @@
 /** The row that prepares a folder in which a coding agent finds the project and its instructions. Desktop only. */
 import type { AgentWorkspace } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
+import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
-import { desktop } from '../session/desktop.ts';
 import { showError, status } from '../session/status.ts';
 
 let workspace: AgentWorkspace | null = null;

@@ -1,9 +1,9 @@
 /** Takes the person's decisions on deletions to the main process, the only one that the project service obeys in this. */
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
+import { desktop } from '../kit/desktop.ts';
 import { bridge } from '../link/bridge.ts';
 import { CONNECTION_CHANGED, flushForAgent } from '../link/disk-changes.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { desktop } from '../session/desktop.ts';
 import { session } from '../session/session.ts';
 import { createAssetDeletionPanel, type DeletionPanel } from './deletion-panel.ts';
 

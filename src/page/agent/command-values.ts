@@ -1,5 +1,5 @@
 /** The values of a command arrive as an agent typed them: each needs a look before it is used. */
-import { isFiniteNumber } from '#core/document/checks.ts';
+import { isFiniteNumber } from '#core/base/checks.ts';
 
 export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 

@@ -8,7 +8,7 @@ import { flushForAgent } from '../link/disk-changes.ts';
 import { comparisonStateHash } from '../link/exchanged-document.ts';
 import { refreshBridgeMedia } from '../link/refresh-media.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { dirty } from '../session/history.ts';
+import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { type AgentRun, answerCommand, inspect, writePicture } from './agent-run.ts';

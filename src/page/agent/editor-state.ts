@@ -1,20 +1,20 @@
 /** Tells an agent in plain records what the editor shows: the document, the playhead and the selection. */
 import type { AgentState, ClipState, RangeState, TrackState } from '#core/agent/types.ts';
+import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/document/clips.ts';
-import { clone } from '#core/document/clone.ts';
-import { isGroup } from '#core/document/group-model.ts';
+import { isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { withProjectIndex } from '#core/document/project-index.ts';
-import { sceneOwner } from '#core/document/scene-model.ts';
+import { sceneOwner } from '#core/document/scenes/scene-model.ts';
 import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
 import { bridge } from '../link/bridge.ts';
 import { bridgeRevisions } from '../link/disk-changes.ts';
-import { previewMediaReady } from '../link/presentation.ts';
-import { selectedClipIds } from '../session/commands.ts';
-import { dirty } from '../session/history.ts';
+import { selectedClipIds } from '../session/commands/commands.ts';
+import { dirty } from '../session/history/history.ts';
 import { selectedSegment } from '../session/live-clips.ts';
 import { outputRange } from '../session/output-range.ts';
 import { sceneSeconds, session } from '../session/session.ts';
+import { previewMediaReady } from '../stage/playback/first-picture.ts';
 
 const RESOLVED = 10;
 

@@ -3,7 +3,7 @@ import { t } from '#core/language/i18n.ts';
 import { beginExport, endExport, offerFile, playResult, showProgress } from '../export/result-card.ts';
 import { bridgeRevisions } from '../link/disk-changes.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { dirty } from '../session/history.ts';
+import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { type AgentRun, answerCommand } from './agent-run.ts';

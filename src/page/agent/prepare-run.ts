@@ -7,7 +7,7 @@ import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
 import { bridgeJobs, bridgeQueue } from '../link/queue.ts';
 import { refreshBridgeMedia } from '../link/refresh-media.ts';
-import { dirty } from '../session/history.ts';
+import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';

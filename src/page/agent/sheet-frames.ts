@@ -1,5 +1,5 @@
 /** Which frames an agent means, and how pictures of them lie on a sheet. */
-import { isFiniteNumber } from '#core/document/checks.ts';
+import { isFiniteNumber } from '#core/base/checks.ts';
 import type { Project, Size } from '#core/document/types.ts';
 import { clamp, numberOr } from './command-values.ts';
 

@@ -1,5 +1,5 @@
 /** The sound of clips in numbers and heights, as agents read it: when it begins and ends, and how loud it is. */
-import { isFiniteNumber } from '#core/document/checks.ts';
+import { isFiniteNumber } from '#core/base/checks.ts';
 import type { Output, VideoSettings } from '#core/document/types.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 import { clamp } from './command-values.ts';

@@ -1,6 +1,6 @@
 import fontAddress from '@fontsource/do-hyeon/files/do-hyeon-latin-400-normal.woff2?url';
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
-import { TEXT_FONTS } from '#core/graphics/text-fonts.ts';
+import { TEXT_FONTS } from '#core/graphics/text/text-fonts.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import './fonts.css';
 import {

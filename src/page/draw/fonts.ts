@@ -4,7 +4,7 @@
  */
 
 import type { ProjectFont } from '#core/document/types.ts';
-import { fontCss } from '#core/graphics/text-fonts.ts';
+import { fontCss } from '#core/graphics/text/text-fonts.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 

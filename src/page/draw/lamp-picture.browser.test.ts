@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_LAMP } from '#core/effects/lamp.ts';
+import { DEFAULT_LAMP } from '#core/effects/looks/lamp.ts';
 import { rasterLamp } from './lamp-picture.ts';
 
 test('a lamp’s picture glows in the middle and is clear at its corners', async () => {

@@ -1,13 +1,13 @@
 /** Draws shapes into canvases: their fill, border, outlines and relief, and open lines with arrowheads. */
 
 import type { Rect, Size } from '#core/document/types.ts';
-import { canvasArrowVector, type OpenLines } from '#core/graphics/arrows.ts';
+import { canvasArrowVector, type OpenLines } from '#core/graphics/shape/arrows.ts';
 import {
   type ShapeGeometry,
   shapeRenderGeometry,
   strokeScale,
   traceShape,
-} from '#core/graphics/shape-geometry.ts';
+} from '#core/graphics/shape/shape-geometry.ts';
 import {
   dashPattern,
   hasArrow,
@@ -15,8 +15,8 @@ import {
   isOpenPath,
   openLineBounds,
   openLines,
-} from '#core/graphics/shape-stroke.ts';
-import { normalizeShape } from '#core/graphics/shapes.ts';
+} from '#core/graphics/shape/shape-stroke.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { surfaceInnerShadows } from '#core/graphics/surface-style.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';

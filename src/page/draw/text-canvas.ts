@@ -3,7 +3,7 @@
 import type { Size } from '#core/document/types.ts';
 import { graphicGradient } from '#core/graphics/graphic-paint.ts';
 import { type ShadowSpec, styleShadow, surfaceInnerShadows } from '#core/graphics/surface-style.ts';
-import { drawWeight, fontCss } from '#core/graphics/text-fonts.ts';
+import { drawWeight, fontCss } from '#core/graphics/text/text-fonts.ts';
 import {
   largestStyle,
   layoutText as layOut,
@@ -12,8 +12,8 @@ import {
   type TextLayout,
   textLabelIconBox,
   textRenderItems,
-} from '#core/graphics/text-layout.ts';
-import { countedText } from '#core/graphics/text-reveal.ts';
+} from '#core/graphics/text/text-layout.ts';
+import { countedText } from '#core/graphics/text/text-reveal.ts';
 import type { Gradient, TextRecord } from '#core/graphics/types.ts';
 import {
   borrowCanvas,

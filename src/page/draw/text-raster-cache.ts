@@ -1,7 +1,7 @@
 /** Shares one rendering between equal captions, wherever they stand and in whichever undo step. */
 
 import type { Layer } from '#core/document/types.ts';
-import { normalizeText } from '#core/graphics/text.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 
 type TextLayer = Pick<Layer, 'text'>;
 

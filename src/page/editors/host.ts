@@ -8,18 +8,18 @@
  */
 import type { Layer, Project, ProjectFont, Size, Track } from '#core/document/types.ts';
 import type { EffectSegment, Point } from '#core/effects/types.ts';
-import type { Cue } from '#core/graphics/subtitles.ts';
+import type { Cue } from '#core/graphics/text/subtitles.ts';
 import type { FrameSource } from '../gpu/frame-source.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { seekTo, setPlaying, shownFrame } from '../session/clock.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { motionSegment, selectedSegment } from '../session/live-clips.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { canvasOrigin, type Origin, toCanvasPoint, viewScale } from '../stage/geometry.ts';
+import type { Outline, SnapLineOptions, SnapLines } from '../stage/gestures/snap-lines.ts';
 import { stagePreview } from '../stage/preview.ts';
-import type { Outline, SnapLineOptions, SnapLines } from '../stage/snap-lines.ts';
 
 export interface EditorHost {
   /** The live document. Editors change its records in place and then call `commit`. */

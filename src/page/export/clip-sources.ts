@@ -2,8 +2,8 @@
 import { isAudioSource } from '#core/document/playback.ts';
 import { trackById } from '#core/document/project-index.ts';
 import type { Layer, Project } from '#core/document/types.ts';
-import { pinThreshold } from '#core/effects/pin-deform.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
+import { pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
@@ -12,7 +12,7 @@ import { prepareCanvasImages } from '#page/draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '#page/draw/fonts.ts';
 import { drawTextCanvas } from '#page/draw/text-canvas.ts';
 import type { FrameElement } from '#page/gpu/frame-source.ts';
-import { mediaState, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
+import { mediaState, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
 import { readAlphaSource } from '#page/media/alpha-analysis.ts';
 import { createVideo, releaseVideo, videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
 import type { TrailSources } from './temporal-sources.ts';

@@ -2,8 +2,8 @@
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
+import { errorDetails, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
 import { control, qs, qsa } from '#page/kit/elements.ts';
-import { errorDetails, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
 import { isEngineCached } from '#page/media/engine-files.ts';
 import { mediaUrl } from '#page/media/media-url.ts';
 import { setPlaying } from '#page/session/clock.ts';

@@ -4,7 +4,7 @@ import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
-import { errorDetails, recordDiagnostic } from '#page/kit/runtime-diagnostics.ts';
+import { errorDetails, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
 import { prepareMediaResources } from '#page/media/media-resources.ts';
 import { loadProresEngine } from '#page/media/prores.ts';
 import { validateExportAudio } from '#page/sound/export-check.ts';

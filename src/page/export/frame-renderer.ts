@@ -1,8 +1,8 @@
 /** Frames of a project apart from the editor's stage: for scene previews, searches and agents. */
 import { isVideoSource } from '#core/document/playback.ts';
 import type { Project } from '#core/document/types.ts';
-import { sceneFrame } from '#core/scene/scene.ts';
-import { sceneLayers } from '#core/scene/scene-tree.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { View } from '#page/gpu/scene-painter.ts';
 import type { MediaUrl } from './clip-sources.ts';
 import { hexColor, openFrameStage, pngOf } from './frame-stage.ts';

@@ -1,9 +1,9 @@
 /** Brings the pictures of one frame into place before it is drawn, and lets everything go at the end. */
 
 import type { ProjectError } from '#core/document/project-diagnostics.ts';
+import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
-import { sceneLayers } from '#core/scene/scene-tree.ts';
-import type { FrameScene } from '#core/scene/types.ts';
 import type { FrameElement } from '#page/gpu/frame-source.ts';
 import { seekVideo, videoFrameError } from '#page/media/video-lifecycle.ts';
 import type { ClipSources, VideoClip } from './clip-sources.ts';

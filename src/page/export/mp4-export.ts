@@ -1,9 +1,9 @@
 /** An MP4 film: H.264 from the browser's encoder over a background colour, with AAC sound. */
 import { createMp4Muxer, type Mp4Muxer } from '#core/formats/mp4.ts';
 import { mp4Bitrate } from '#core/formats/mp4-quality.ts';
+import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { sceneLayers } from '#core/scene/scene-tree.ts';
-import type { FrameScene } from '#core/scene/types.ts';
 import { createEncoderBackpressure } from './encoder-backpressure.ts';
 import type { ExportJob } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';

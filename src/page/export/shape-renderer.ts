@@ -1,8 +1,8 @@
 /** Draws one clip as the compositor does, in the pixels of its own shape. */
 
 import type { Rect, Size } from '#core/document/types.ts';
-import { type ShapeLooks, shapeMatrix } from '#core/scene/shape-pixels.ts';
-import type { SceneLayer } from '#core/scene/types.ts';
+import { type ShapeLooks, shapeMatrix } from '#core/frame/shape-pixels.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { blankCanvas, contextOf } from '#page/draw/canvas.ts';
 import { closeCompositor, createCompositor } from '#page/gpu/compositor.ts';
 import type { FrameSources } from '#page/gpu/frame-source.ts';

@@ -1,15 +1,15 @@
 /** Turns a shape that follows another clip's outline into a plain path, for an SVG file. */
 
 import type { Layer, Project, Rect } from '#core/document/types.ts';
-import { isBeforeHorizon } from '#core/effects/transform.ts';
 import type { BlendMode } from '#core/effects/types.ts';
+import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import { type ShapeLooks, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
+import type { SceneLayer, UvWindow } from '#core/frame/types.ts';
 import { type AlphaAnalysis, alphaChannel } from '#core/graphics/alpha-geometry.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { sceneFrame } from '#core/scene/scene.ts';
-import { type CanvasNode, sceneLayerAt } from '#core/scene/scene-tree.ts';
-import { type ShapeLooks, shapeExtent, shapeLooks, shapeScale } from '#core/scene/shape-pixels.ts';
-import type { SceneLayer, UvWindow } from '#core/scene/types.ts';
 import { contextOf } from '#page/draw/canvas.ts';
 import type { FrameSources } from '#page/gpu/frame-source.ts';
 import { analyzeAlphaPixels, readAlphaSource } from '#page/media/alpha-analysis.ts';

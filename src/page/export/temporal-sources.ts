@@ -3,8 +3,8 @@
  * the preview draws what is there and asks for the rest.
  */
 
-import { sceneLayers } from '#core/scene/scene-tree.ts';
-import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
+import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { elementSize, type FrameElement, type FrameSource, hasFrame } from '#page/gpu/frame-source.ts';
 import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PNG, testClip } from '#core/document/testing.ts';
 import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
-import { commit, markSaved, resetHistory } from '../session/history.ts';
+import { commit, markSaved, resetHistory } from '../session/history/history.ts';
 import { emptyProject } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
 import { type BackupRecord, writeBackup } from './backup.ts';

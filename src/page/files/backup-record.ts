@@ -3,10 +3,10 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
 import { mapSources } from '#core/formats/package.ts';
 import { backupMedia, restoreMedia } from '#core/media/media-items.ts';
-import { dirty, keepHistory } from '../session/history.ts';
-import type { HistoryEntry, Snapshot } from '../session/history-types.ts';
+import { dirty, keepHistory } from '../session/history/history.ts';
+import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import { snapshot } from '../session/snapshot.ts';
 import type { BackupRecord } from './backup.ts';
 import { type WholeHistory, wholeHistory } from './whole-history.ts';
 

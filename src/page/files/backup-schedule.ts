@@ -1,7 +1,7 @@
 /** Writes the browser's backup a little after each change, and never while the project plays. */
 import { t } from '#core/language/i18n.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
-import { dirty, expandHistory, keepHistory } from '../session/history.ts';
+import { dirty, expandHistory, keepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';

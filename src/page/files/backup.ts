@@ -5,7 +5,7 @@
  * overwrites the work of another; a lock for each record tells whether its page is still there.
  */
 import { t } from '#core/language/i18n.ts';
-import type { Snapshot } from '../session/history-types.ts';
+import type { Snapshot } from '../session/history/history-types.ts';
 
 export interface BackupTransfer {
   /** Known to the page of the other language only. */

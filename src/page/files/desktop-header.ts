@@ -1,7 +1,7 @@
 /** Arranges the top bar for a desktop window, whose title bar it is, and lets the project be renamed there. */
 import { t } from '#core/language/i18n.ts';
+import type { DesktopBridge } from '../kit/desktop.ts';
 import { control, qs } from '../kit/elements.ts';
-import type { DesktopBridge } from '../session/desktop.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 

@@ -1,9 +1,9 @@
 /** Takes files that are dropped on the editor, wherever it is, and sends each to where its kind belongs. */
 import { isVimbrelFile } from '#core/formats/package.ts';
-import { isSrtFile } from '#core/graphics/subtitles.ts';
+import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
+import { desktop } from '../kit/desktop.ts';
 import { byId, forEachDocument, listen } from '../kit/elements.ts';
-import { desktop } from '../session/desktop.ts';
 import { type DropTarget, panels } from '../session/panels.ts';
 import { showError, status } from '../session/status.ts';
 import { filesOfDrop } from './dropped-files.ts';

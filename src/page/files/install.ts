@@ -1,7 +1,8 @@
 /** Joins saving, opening and the backup with the page: its buttons, keys, dropped files, and the moment it is left. */
+
+import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
-import { desktop } from '../session/desktop.ts';
-import { cancelTextCommit, commit, dirty } from '../session/history.ts';
+import { cancelTextCommit, commit, dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { allowBackupWrites, writeBackup } from './backup.ts';

@@ -3,10 +3,10 @@
  * other page takes it from there.
  */
 import { locale, prepareLanguageTransfer, t } from '#core/language/i18n.ts';
+import { desktop } from '../kit/desktop.ts';
 import { forEachDocument, qsa } from '../kit/elements.ts';
 import { setPlaying } from '../session/clock.ts';
-import { desktop } from '../session/desktop.ts';
-import { expandHistory, flushTextCommit } from '../session/history.ts';
+import { expandHistory, flushTextCommit } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';

@@ -12,7 +12,7 @@ import {
 } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
-import { markSaved } from '../session/history.ts';
+import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { fileInFolder, selectedProjectDocument } from './project-open.ts';

@@ -6,7 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
 import { decode } from '../media/decode.ts';
-import { markSaved } from '../session/history.ts';
+import { markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';

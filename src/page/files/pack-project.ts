@@ -1,5 +1,5 @@
 /** Packs a project with its media into one file, by reference: media are streamed and never become text. */
-import { repairSceneFolders } from '#core/document/scene-folder.ts';
+import { repairSceneFolders } from '#core/document/scenes/scene-folder.ts';
 import type { Project } from '#core/document/types.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import {

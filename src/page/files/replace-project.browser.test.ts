@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testProject } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { commit, markSaved } from '../session/history.ts';
+import { commit, markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { openInstead } from './replace-project.ts';

@@ -3,10 +3,9 @@ import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { firstPictureDrawn } from '../link/presentation.ts';
 import { checkMedia } from '../media/decode.ts';
-import { apply } from '../session/apply.ts';
 import { holdUntilShown } from '../session/first-show.ts';
+import { apply } from '../session/history/apply.ts';
 import {
   commit,
   dirty,
@@ -14,13 +13,14 @@ import {
   flushTextCommit,
   loadHistory,
   resetHistory,
-} from '../session/history.ts';
-import { currentEntry } from '../session/history-list.ts';
-import type { HistoryEntry, StepLabel } from '../session/history-types.ts';
+} from '../session/history/history.ts';
+import { currentEntry } from '../session/history/history-list.ts';
+import type { HistoryEntry, StepLabel } from '../session/history/history-types.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
-import { snapshot } from '../session/snapshot.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
+import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { saveFinished } from './save.ts';
 
 /** Nobody has looked yet what the list holds. */

@@ -5,7 +5,7 @@
 import { automaticName } from '#core/document/names.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
-import { markSaved } from '../session/history.ts';
+import { markSaved } from '../session/history/history.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';

@@ -1,10 +1,10 @@
 /** The ways to save, for the file menu and for the menu beside the save button. */
 import { t } from '#core/language/i18n.ts';
+import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
-import type { MenuCommand, MenuEntry } from '../menus/menu-entry.ts';
-import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../menus/popup-menu.ts';
-import { shortcut } from '../menus/shortcut-text.ts';
-import { desktop } from '../session/desktop.ts';
+import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
+import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../kit/menu/popup-menu.ts';
+import { shortcut } from '../kit/menu/shortcut-text.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { saveProject } from './save.ts';

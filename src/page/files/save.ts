@@ -5,12 +5,12 @@ import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
 import { SOUND, soundOf } from '#core/media/media-store.ts';
 import { control } from '../kit/elements.ts';
-import { flushTextCommit, keepHistory, markSaved } from '../session/history.ts';
-import type { HistoryEntry } from '../session/history-types.ts';
+import { flushTextCommit, keepHistory, markSaved } from '../session/history/history.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
-import { snapshot } from '../session/snapshot.ts';
 import { status } from '../session/status.ts';
 import {
   type LinkedSave,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { importSceneAsset, isSceneAsset } from '#core/document/scene-library.ts';
+import { importSceneAsset, isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import { savable } from '#core/document/testing.ts';
 import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';

@@ -1,7 +1,11 @@
 /** Saved scenes as projects of their own: one as a package, several joined into a new project. */
 import { normalizeProject } from '#core/document/project.ts';
-import { importSceneAsset, resolveSceneProject, type SceneAsset } from '#core/document/scene-library.ts';
-import { placeSceneAsset } from '#core/document/scene-place.ts';
+import {
+  importSceneAsset,
+  resolveSceneProject,
+  type SceneAsset,
+} from '#core/document/scenes/scene-library.ts';
+import { placeSceneAsset } from '#core/document/scenes/scene-place.ts';
 import type { Project } from '#core/document/types.ts';
 import { VBRV_MIME } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';

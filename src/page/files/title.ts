@@ -1,7 +1,7 @@
 /** Tells where the work stands: in the window's title, beside the project's name and on the save button. */
 import { t } from '#core/language/i18n.ts';
 import { control, qs } from '../kit/elements.ts';
-import { dirty } from '../session/history.ts';
+import { dirty } from '../session/history/history.ts';
 import { panels, type ServiceProject } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 

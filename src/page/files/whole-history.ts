@@ -1,8 +1,8 @@
 /** The undo history as it is saved: steps whose media can't be loaded any more are left out. */
 import { t } from '#core/language/i18n.ts';
-import { expandHistory, historyState } from '../session/history.ts';
-import { isLazy } from '../session/history-list.ts';
-import type { HistoryEntry, Snapshot, StepLabel } from '../session/history-types.ts';
+import { expandHistory, historyState } from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
+import type { HistoryEntry, Snapshot, StepLabel } from '../session/history/history-types.ts';
 
 export interface WholeHistory {
   entries: Snapshot[];

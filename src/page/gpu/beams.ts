@@ -1,5 +1,5 @@
 /** Shafts of light from a lamp across the whole output, shadowed by the clips in front of it. */
-import { identity } from '#core/scene/matrix.ts';
+import { identity } from '#core/frame/matrix.ts';
 import { clipMatrix, type Device, WHOLE } from './device.ts';
 import type { PlacedLamp } from './lamp.ts';
 import type { Output, PictureDrawing } from './picture.ts';

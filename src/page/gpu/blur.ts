@@ -1,6 +1,6 @@
 /** The blurs of a clip, in stage pixels, so that they look the same at every zoom. */
-import { multiply } from '#core/scene/matrix.ts';
-import type { SceneBlur } from '#core/scene/types.ts';
+import { multiply } from '#core/frame/matrix.ts';
+import type { SceneBlur } from '#core/frame/types.ts';
 import { clipMatrix, type Device } from './device.ts';
 import {
   edgesOf,

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
-import { normalizeShape } from '#core/graphics/shapes.ts';
-import { normalizeText } from '#core/graphics/text.ts';
-import type { SceneLayer } from '#core/scene/types.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import '#page/draw/fonts.css';
 import { loadTextFonts } from '#page/draw/fonts.ts';
 import type { ClipError } from './clip-error.ts';

@@ -3,8 +3,8 @@
  * Preview and export run the same code, so an exported frame equals the preview at the same view.
  */
 
+import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
-import type { FrameScene, SceneLayer } from '#core/scene/types.ts';
 import { clipError } from './clip-error.ts';
 import type { FrameSources } from './frame-source.ts';
 import { type Background, createScenePainter, type ScenePainter, type View } from './scene-painter.ts';

@@ -1,6 +1,7 @@
 /** The gradient, fills or texture of a shape that follows a video, cut out by the video's coverage. */
+
+import type { SceneLayer } from '#core/frame/types.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
-import type { SceneLayer } from '#core/scene/types.ts';
 import { canvasImageVersion } from '#page/draw/canvas-images.ts';
 import { drawShapeCanvas, shapeRasterSize } from '#page/draw/shape-canvas.ts';
 import type { Device } from './device.ts';

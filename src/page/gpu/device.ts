@@ -1,6 +1,6 @@
 /** One GL context with its limits, its quad and the ways in which drawn pixels meet those below. */
 import type { Size } from '#core/document/types.ts';
-import type { Matrix } from '#core/scene/types.ts';
+import type { Matrix } from '#core/frame/types.ts';
 import { CORNER, type Program, type Uniforms } from './program.ts';
 
 /** How a draw meets what is there: it replaces it, covers it (premultiplied source-over) or adds light. */

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { keyPixel } from '#core/effects/chroma-key.ts';
-import { gradeColor } from '#core/effects/color-grade.ts';
-import { maskAlpha } from '#core/effects/mask.ts';
+import { keyPixel } from '#core/effects/looks/chroma-key.ts';
+import { gradeColor } from '#core/effects/looks/color-grade.ts';
+import { maskAlpha } from '#core/effects/looks/mask.ts';
 import type { Mask, Rgb } from '#core/effects/types.ts';
-import type { SceneGrade, SceneLut } from '#core/scene/types.ts';
+import type { SceneGrade, SceneLut } from '#core/frame/types.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 
 const SIZE = { width: 16, height: 16 };

@@ -1,6 +1,6 @@
 /** Lit clips: drawn alone into a box, then shaded by one light after the other. The last draws onto the output. */
 import type { LightStyle, Point } from '#core/effects/types.ts';
-import { identity } from '#core/scene/matrix.ts';
+import { identity } from '#core/frame/matrix.ts';
 import type { AlphaBlur } from './alpha-blur.ts';
 import { SIGMA_TEXELS } from './blur.ts';
 import { clipMatrix, type Device, WHOLE } from './device.ts';

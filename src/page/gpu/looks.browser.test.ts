@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { DEFAULT_LAMP, lampStyle, lampValue } from '#core/effects/lamp.ts';
-import { DEFAULT_LIGHT, lightStyle } from '#core/effects/light.ts';
-import { translate } from '#core/scene/matrix.ts';
-import type { SceneLayer } from '#core/scene/types.ts';
+import { DEFAULT_LAMP, lampStyle, lampValue } from '#core/effects/looks/lamp.ts';
+import { DEFAULT_LIGHT, lightStyle } from '#core/effects/looks/light.ts';
+import { translate } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 
 const SIZE = { width: 64, height: 64 };

@@ -1,5 +1,5 @@
 /** Colour tables on the GPU: the last few that were used, and one that stands for none. */
-import type { SceneLut } from '#core/scene/types.ts';
+import type { SceneLut } from '#core/frame/types.ts';
 import type { Device } from './device.ts';
 
 const KEPT = 16;

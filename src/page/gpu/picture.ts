@@ -1,10 +1,10 @@
 /** A node's picture on its way through the passes, and the one way to draw it. */
 import type { Rect, Size } from '#core/document/types.ts';
-import { blendIndex } from '#core/effects/blend-mode.ts';
-import { project, toGl } from '#core/effects/transform.ts';
+import { blendIndex } from '#core/effects/looks/blend-mode.ts';
 import type { BlendMode, Homography, Point, Rgb } from '#core/effects/types.ts';
-import { applyMatrix, multiply } from '#core/scene/matrix.ts';
-import type { Matrix, UvWindow } from '#core/scene/types.ts';
+import { project, toGl } from '#core/effects/warp/corner-pin.ts';
+import { applyMatrix, multiply } from '#core/frame/matrix.ts';
+import type { Matrix, UvWindow } from '#core/frame/types.ts';
 import { clipMatrix, type Device, WHOLE } from './device.ts';
 import type { Planes } from './planar-frames.ts';
 import { createProgram } from './program.ts';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { cornerHomography, project } from '#core/effects/transform.ts';
-import { multiply, parseTransform, translate } from '#core/scene/matrix.ts';
-import type { SceneLayer } from '#core/scene/types.ts';
+import { cornerHomography, project } from '#core/effects/warp/corner-pin.ts';
+import { multiply, parseTransform, translate } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 
 const SIZE = { width: 32, height: 32 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SceneLayer } from '#core/scene/types.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { runWithFiles } from '#page/media/prores.ts';
 import { waitVideo } from '#page/media/video-lifecycle.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';

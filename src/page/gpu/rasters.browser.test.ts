@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { normalizeShape } from '#core/graphics/shapes.ts';
-import { normalizeText } from '#core/graphics/text.ts';
-import { identity } from '#core/scene/matrix.ts';
-import type { Matrix, SceneLayer } from '#core/scene/types.ts';
+import { identity } from '#core/frame/matrix.ts';
+import type { Matrix, SceneLayer } from '#core/frame/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import { createRasters } from './rasters.ts';
 
 const box = { x: 10, y: 20, width: 200, height: 100 };

@@ -1,10 +1,10 @@
 /** The pictures that the compositor draws itself, kept as long as nothing about them changes. */
 
 import type { Rect, Size } from '#core/document/types.ts';
-import { isBeforeHorizon } from '#core/effects/transform.ts';
-import { hasArrow } from '#core/graphics/shape-stroke.ts';
+import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
+import type { Matrix, SceneLayer } from '#core/frame/types.ts';
+import { hasArrow } from '#core/graphics/shape/shape-stroke.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
-import type { Matrix, SceneLayer } from '#core/scene/types.ts';
 import { drawCanvasBrushMask } from '#page/draw/brush-mask.ts';
 import { blankCanvas } from '#page/draw/canvas.ts';
 import { canvasImageVersion } from '#page/draw/canvas-images.ts';

@@ -3,10 +3,10 @@
  * Nothing here remembers an earlier frame, except pictures that were drawn or uploaded under the same key.
  */
 import type { Rect, Size } from '#core/document/types.ts';
-import { blendIndex } from '#core/effects/blend-mode.ts';
+import { blendIndex } from '#core/effects/looks/blend-mode.ts';
 import type { LampStyle } from '#core/effects/types.ts';
-import { multiply } from '#core/scene/matrix.ts';
-import type { FrameScene, Matrix, SceneLayer } from '#core/scene/types.ts';
+import { multiply } from '#core/frame/matrix.ts';
+import type { FrameScene, Matrix, SceneLayer } from '#core/frame/types.ts';
 import { textFontsReady } from '#page/draw/fonts.ts';
 import { createAlphaBlur } from './alpha-blur.ts';
 import { createBeamPass } from './beams.ts';

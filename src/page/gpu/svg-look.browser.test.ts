@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { ARROW_STYLES } from '#core/graphics/arrow-styles.ts';
-import { normalizeShape } from '#core/graphics/shapes.ts';
-import { SVG_BLEND_MODES, type SvgExportOptions, shapeToSvg } from '#core/graphics/svg-export.ts';
-import { shapeFromSvg } from '#core/graphics/svg-shape.ts';
+import { ARROW_STYLES } from '#core/graphics/shape/arrow-styles.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { SVG_BLEND_MODES, type SvgExportOptions, shapeToSvg } from '#core/graphics/svg/svg-export.ts';
+import { shapeFromSvg } from '#core/graphics/svg/svg-shape.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { inkDifference, painted } from '#page/draw/testing/pixels.ts';
 import { createCompositor } from './compositor.ts';

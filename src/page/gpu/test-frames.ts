@@ -1,7 +1,7 @@
 /** Small scenes for tests: pictures made of numbers, drawn by a compositor of their own, read back as numbers. */
 import type { Size } from '#core/document/types.ts';
-import { identity } from '#core/scene/matrix.ts';
-import type { SceneLayer } from '#core/scene/types.ts';
+import { identity } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { type CompositorOptions, createCompositor, type RenderOptions } from './compositor.ts';
 import type { FrameSource, RawFrame } from './frame-source.ts';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { pinMeshAt } from '#core/effects/pin-deform.ts';
-import { surfaceBounds, warpFieldPixels } from '#core/effects/surface-warp.ts';
-import { cornerHomography } from '#core/effects/transform.ts';
 import type { EffectSegment, WarpField } from '#core/effects/types.ts';
+import { cornerHomography } from '#core/effects/warp/corner-pin.ts';
+import { pinMeshAt } from '#core/effects/warp/pin-deform.ts';
+import { surfaceBounds, warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
 import { rememberContour } from '#core/graphics/alpha-geometry.ts';
 import { clip, frameTester, picture } from './test-frames.ts';
 

@@ -1,9 +1,9 @@
 /** Bends a clip's picture in its own box: a mesh pulled by pins, then waves over the surface. */
 import type { Rect } from '#core/document/types.ts';
-import { warpFieldPixels } from '#core/effects/surface-warp.ts';
-import { cornerPoints, isBeforeHorizon } from '#core/effects/transform.ts';
-import { translate } from '#core/scene/matrix.ts';
-import type { MeshGeometry, SceneLayer, SceneWarp, UvWindow } from '#core/scene/types.ts';
+import { cornerPoints, isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
+import { warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
+import { translate } from '#core/frame/matrix.ts';
+import type { MeshGeometry, SceneLayer, SceneWarp, UvWindow } from '#core/frame/types.ts';
 import { clipMatrix, type Device } from './device.ts';
 import { grown, type Picture, type PictureDrawing } from './picture.ts';
 import { createProgram } from './program.ts';

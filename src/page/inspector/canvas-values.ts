@@ -1,7 +1,7 @@
 /** What the canvas dialog and the stage's bar say of the project's picture, sound and length. */
 
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipTrackId } from '#core/document/clips.ts';
-import { MAX_SECONDS } from '#core/document/limits.ts';
 import { trackById } from '#core/document/project-index.ts';
 import type { Project } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';

@@ -2,21 +2,21 @@
 import { watchTyping } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
 import { showAssetTab } from '../library/asset-tabs.ts';
+import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { panels } from '../session/panels.ts';
 import { active } from '../session/session.ts';
-import { addEffectToClip } from './add-effect.ts';
-import { installAdjustmentPanels } from './adjustment-panels.ts';
 import { updateBulkInfo } from './bulk-note.ts';
-import { installCurveControls } from './curve-controls.ts';
-import { installCurvePickers } from './curve-pickers.ts';
-import { installDuckPanel } from './duck-panel.ts';
-import { installEffectFields } from './effect-fields.ts';
-import { installMotionPanels } from './motion-panels.ts';
+import { installAdjustmentPanels } from './effect/adjustment-panels.ts';
+import { installDuckPanel } from './effect/duck-panel.ts';
+import { installEffectFields } from './effect/effect-fields.ts';
+import { installMotionPanels } from './effect/motion-panels.ts';
 import { installNumericControls } from './numeric-controls.ts';
-import { installRangeFields } from './range-fields.ts';
 import { syncInspector } from './refresh.ts';
 import { installTabs, restoreTab, showTab } from './tab-strip.ts';
-import { installVideoFields } from './video-fields.ts';
+import { installRangeFields } from './timing/range-fields.ts';
+import { installCurveControls } from './video/curve-controls.ts';
+import { installCurvePickers } from './video/curve-pickers.ts';
+import { installVideoFields } from './video/video-fields.ts';
 
 export function installInspector(): void {
   watchTyping();

@@ -2,13 +2,13 @@
  * The settings that are shown as a slider beside a number. Both edit the same value: moving or typing shows it at once,
  * letting go or leaving the field makes it an undo step.
  */
-import { MAX_SECONDS } from '#core/document/limits.ts';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { preserveSelectionCenter } from '#core/document/placement.ts';
 import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
-import { recordEdit } from '../session/commands.ts';
+import { recordEdit } from '../session/commands/commands.ts';
+import { setPlacement } from '../session/commands/placements.ts';
 import { basePlacement, editingEffect, effPlacement } from '../session/live-clips.ts';
-import { setPlacement } from '../session/placements.ts';
 import { draw } from '../session/refresh.ts';
 import { active, session } from '../session/session.ts';
 import { status } from '../session/status.ts';

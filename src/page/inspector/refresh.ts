@@ -8,6 +8,7 @@ import { control, qsa } from '../kit/elements.ts';
 import { setIcon } from '../kit/icons.ts';
 import { showProvided } from '../kit/provided.ts';
 import { playheadBounds } from '../session/clock.ts';
+import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
 import {
   effectLane,
   effectOffsets,
@@ -21,19 +22,18 @@ import { renderTimeline, updateUndo } from '../session/refresh.ts';
 import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
 import { reconcileEffects } from '../session/track-upkeep.ts';
-import { siblingTrackDefinitions } from '../session/tracks.ts';
 import { markSelectedBox } from '../stage/selected-box.ts';
 import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
-import { curveStates } from './curve-controls.ts';
-import { syncCurvePickers } from './curve-pickers.ts';
-import { effectDetails } from './effect-details.ts';
-import { showEffectPanels } from './effect-panels.ts';
-import { effectIcon, entryStates, headStates, loopStates } from './effect-values.ts';
-import { placementStates, placementValues } from './placement-values.ts';
-import { effectTimes, rangeChoices, rangeStates, timingStates } from './range-values.ts';
+import { effectDetails } from './effect/effect-details.ts';
+import { showEffectPanels } from './effect/effect-panels.ts';
+import { effectIcon, entryStates, headStates, loopStates } from './effect/effect-values.ts';
+import { placementStates, placementValues } from './place/placement-values.ts';
 import { commandStates, groupStates, type Selection, selectionLine } from './selection-values.ts';
 import { settleTabs } from './tab-strip.ts';
-import { videoStates } from './video-values.ts';
+import { effectTimes, rangeChoices, rangeStates, timingStates } from './timing/range-values.ts';
+import { curveStates } from './video/curve-controls.ts';
+import { syncCurvePickers } from './video/curve-pickers.ts';
+import { videoStates } from './video/video-values.ts';
 
 export function syncInspector(): void {
   const { drag, timelineDrag } = session;

@@ -1,7 +1,7 @@
 /** What follows the selection: the line over the stage, the section of the clips picked together, the clip's commands. */
 import { clipTrackId } from '#core/document/clips.ts';
-import { groupAncestors, isGroup } from '#core/document/group-model.ts';
-import { groupMembers } from '#core/document/groups.ts';
+import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
+import { groupMembers } from '#core/document/selection-geometry.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';

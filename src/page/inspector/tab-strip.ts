@@ -3,13 +3,13 @@ import { isAudioSource } from '#core/document/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, qs, qsa, selectedTab } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
 import { inspectionLayer, motionSegment, selectedSegment } from '../session/live-clips.ts';
 import { panels, type TabName } from '../session/panels.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
 import { clearSelection, select } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { active } from '../session/session.ts';
-import { renderClipEffects } from './clip-effects.ts';
+import { renderClipEffects } from './effect/clip-effects.ts';
 import {
   groupTarget,
   isTab,

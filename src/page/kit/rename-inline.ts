@@ -1,6 +1,6 @@
 /** Turns the label of a clip, a track or another named record into a field, until its name is given. */
 import { t } from '#core/language/i18n.ts';
-import { type NamedRecord, setLayerName } from '../session/clip-commands.ts';
+import { type NamedRecord, setLayerName } from '../session/commands/clip-commands.ts';
 import { isElement } from './elements.ts';
 
 const MAX_LENGTH = 150;

@@ -1,5 +1,5 @@
 /** The dialog with everything about one asset, in which it can be renamed. It opens in the window that asked for it. */
-import { isSceneAsset } from '#core/document/scene-library.ts';
+import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/media/asset-browsing.ts';

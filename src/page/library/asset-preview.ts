@@ -1,6 +1,6 @@
 /** Shows one asset by itself: in place of the stage, or in a window of its own. */
 import { normalizeProject } from '#core/document/project.ts';
-import { isSceneAsset, resolveSceneProject } from '#core/document/scene-library.ts';
+import { isSceneAsset, resolveSceneProject } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import {
@@ -12,8 +12,8 @@ import {
   useText,
 } from '#core/media/asset-facts.ts';
 import { registerFonts } from '../draw/fonts.ts';
-import { togglePanel } from '../kit/detached-panels.ts';
 import { control, isDetached, popups, qs } from '../kit/elements.ts';
+import { togglePanel } from '../kit/windows/detached-panels.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';

@@ -1,11 +1,11 @@
 /** Taking assets out of the library. Clips on the timeline keep their media. */
-import { isSceneAsset } from '#core/document/scene-library.ts';
+import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { control, windowOf } from '../kit/elements.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { type FileChanges, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';

@@ -17,9 +17,9 @@ import {
   onDragOver,
   prepareAssetDrag,
   setAssetDragging,
-} from './asset-drag.ts';
+} from '../timeline/drags/asset-drag.ts';
+import { cancelItemDrag, clearDropMarks, startItemDrag } from '../timeline/drags/item-drag.ts';
 import { assetOf, entryUnder, keyOf } from './entry-input.ts';
-import { cancelItemDrag, clearDropMarks, startItemDrag } from './item-drag.ts';
 import { library } from './library-state.ts';
 import { moveAssets, moveFolder } from './move-assets.ts';
 

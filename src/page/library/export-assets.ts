@@ -1,5 +1,5 @@
 /** The command that exports assets of the library. Saved scenes leave as packages of their own. */
-import { isSceneAsset, resolveSceneProject } from '#core/document/scene-library.ts';
+import { isSceneAsset, resolveSceneProject } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { folderName } from '#core/media/asset-browsing.ts';

@@ -4,7 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { isInFolder, parentFolder } from '#core/media/asset-browsing.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';

@@ -1,13 +1,13 @@
 /** The ways by which files come in: the import menu with its two choosers, and drops on the library and the stage. */
-import { isSrtFile } from '#core/graphics/subtitles.ts';
+import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { isImportableMedia } from '#core/media/import-kinds.ts';
 import { control, isElement } from '../kit/elements.ts';
-import type { MenuEntry } from '../menus/menu-entry.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { droppedAssetId, onDragOver } from './asset-drag.ts';
+import { droppedAssetId, onDragOver } from '../timeline/drags/asset-drag.ts';
 import { importFiles } from './import-job.ts';
 import { library } from './library-state.ts';
 import { placeAsset } from './place-asset.ts';

@@ -4,7 +4,7 @@
  */
 import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { importSceneAsset, isSceneAsset } from '#core/document/scene-library.ts';
+import { importSceneAsset, isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset, Project } from '#core/document/types.ts';
 import { isVimbrelFile } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
@@ -17,7 +17,7 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { importMedia } from '../media/import-media.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels, type TimelinePlace } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';

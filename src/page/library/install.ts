@@ -1,14 +1,15 @@
 /** Puts the panel on the left into the page. */
 import { presets } from '#core/effects/effects.ts';
-import { LIGHT_LOOKS } from '#core/effects/light.ts';
+import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
 import { onLocaleChange } from '#core/language/i18n.ts';
-import { addEffectToClip } from '../inspector/add-effect.ts';
-import { presetNotes } from '../inspector/effect-details.ts';
+import { presetNotes } from '../inspector/effect/effect-details.ts';
 import { activeElement, control, qs, qsa } from '../kit/elements.ts';
+import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { panels } from '../session/panels.ts';
 import { active, playheadTime, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { installAssetDrag } from './asset-drag.ts';
+import { installAssetDrag } from '../timeline/drags/asset-drag.ts';
+import { cancelItemDrag } from '../timeline/drags/item-drag.ts';
 import { installAssetInfo } from './asset-info.ts';
 import { installAssetPreview, previewAsset, previewMoved, takeStage } from './asset-preview.ts';
 import { installAssetTabs } from './asset-tabs.ts';
@@ -21,7 +22,6 @@ import { exportAssets } from './export-assets.ts';
 import { createFolder } from './folder-commands.ts';
 import { installImport } from './import-doors.ts';
 import { importFiles } from './import-job.ts';
-import { cancelItemDrag } from './item-drag.ts';
 import { installLibraryMenus } from './library-menus.ts';
 import {
   type AssetFilter,

@@ -1,15 +1,15 @@
 /** The library's context menus and the menu that manages it. Like every menu they are worked out when they open. */
-import { isSceneAsset } from '#core/document/scene-library.ts';
+import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey } from '#core/media/asset-browsing.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
 import { connectScenes } from '../files/scene-package.ts';
 import { control, isElement } from '../kit/elements.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { shortcut } from '../kit/menu/shortcut-text.ts';
 import { isTyping } from '../kit/typing.ts';
-import { copySelection } from '../menus/clipboard.ts';
-import type { MenuEntry } from '../menus/menu-entry.ts';
-import { shortcut } from '../menus/shortcut-text.ts';
+import { copySelection } from '../session/commands/clipboard.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { openAssetInfo } from './asset-info.ts';

@@ -2,7 +2,7 @@
 
 import type { EntryKey } from '#core/media/asset-browsing.ts';
 import type { AssetKind } from '#core/media/asset-facts.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
 
 export type AssetView = 'icons' | 'list';
 /** `explorer` has the tree of folders beside the entries. */

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { MP4, PNG, savable, WAV } from '#core/document/testing.ts';
 import type { Asset, Project } from '#core/document/types.ts';
-import type { MenuCommand, MenuEntry } from '../menus/menu-entry.ts';
-import { stepHistory } from '../session/history.ts';
+import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
+import { stepHistory } from '../session/history/history.ts';
 import { type FileChanges, type LinkHandle, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { clip, messages, openProject, track } from '../session/testing.ts';

@@ -1,11 +1,11 @@
 /** Moving assets and folders between the library's folders. */
-import { isSceneAsset } from '#core/document/scene-library.ts';
+import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { folderMoveTarget, folderName } from '#core/media/asset-browsing.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { MenuEntry } from '../menus/menu-entry.ts';
-import { commit } from '../session/history.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { commit } from '../session/history/history.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';

@@ -1,12 +1,12 @@
 /** Giving assets another name. The folder of a saved scene is named after it and follows. */
-import { freeSceneFolder, sceneAssetName } from '#core/document/scene-folder.ts';
-import { isSceneAsset } from '#core/document/scene-library.ts';
+import { freeSceneFolder, sceneAssetName } from '#core/document/scenes/scene-folder.ts';
+import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { remapAssetFolder } from '#core/media/asset-browsing.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';

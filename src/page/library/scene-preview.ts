@@ -1,6 +1,6 @@
 /** Plays one project by itself in an element of the page, apart from the live document and its playhead. */
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { groupActive } from '#core/document/group-model.ts';
+import { groupActive } from '#core/document/groups/group-model.ts';
 import { videoSample } from '#core/document/playback.ts';
 import { projectSeconds } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';

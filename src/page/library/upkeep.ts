@@ -4,7 +4,7 @@ import { assetKey } from '#core/media/asset-browsing.ts';
 import { restoredAsset } from '#core/media/asset-records.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
 import { control, windowOf } from '../kit/elements.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';

@@ -3,15 +3,15 @@
  * only those that have changed.
  */
 import type { TextPicture } from '#core/agent/agent-project.ts';
-import { clone } from '#core/document/clone.ts';
+import { clone } from '#core/base/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { mapGraphicSources } from '#core/graphics/graphic-paint.ts';
-import { normalizeText } from '#core/graphics/text.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
-import { operationPerformance } from '../kit/performance-overlay.ts';
+import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
 import { diskCachedText, drawTexts, renderAgentText, textRasterSignature } from './text-rasters.ts';

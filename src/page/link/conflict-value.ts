@@ -1,5 +1,5 @@
 /** A value of a document in a few words, so that two of them can be told apart. */
-import { isRecord } from '#core/document/checks.ts';
+import { isRecord } from '#core/base/checks.ts';
 import { t } from '#core/language/i18n.ts';
 
 export function conflictValue(value: unknown): string {

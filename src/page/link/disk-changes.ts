@@ -3,7 +3,7 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
 import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
-import { dirty, flushTextCommit } from '../session/history.ts';
+import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { showError } from '../session/status.ts';
 import { type Bridge, bridge, revisionOf } from './bridge.ts';
 import { openBridgeProject, reloadBridgeProject, reportBridgeConnected } from './open-project.ts';

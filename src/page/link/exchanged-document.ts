@@ -1,13 +1,13 @@
 /** The form of a document that page and service exchange, and in which two documents are compared and merged. */
-import { clone } from '#core/document/clone.ts';
+import { clone } from '#core/base/clone.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import type { Asset, Layer, Project } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
 import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
-import { currentEntry } from '../session/history-list.ts';
+import { currentEntry } from '../session/history/history-list.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import { snapshot } from '../session/snapshot.ts';
 import { sha256 } from './hash.ts';
 
 type ExchangedClip = Omit<Layer, 'src' | 'dimensions'> & Partial<Pick<Layer, 'src' | 'dimensions'>>;

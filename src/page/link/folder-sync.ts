@@ -11,7 +11,7 @@ import { fileSource, isRemote, mediaBlob, soundBase, soundOf } from '#core/media
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';

@@ -3,9 +3,9 @@
  * then costs what its newest step costs.
  */
 import { HISTORY_BYTES, mapSources, type StoredProject } from '#core/formats/package.ts';
-import type { HistoryState } from '../session/history.ts';
-import { isLazy } from '../session/history-list.ts';
-import type { HistoryEntry } from '../session/history-types.ts';
+import type { HistoryState } from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
 import type { Bridge } from './bridge.ts';
 
 let texts = new WeakMap<HistoryEntry, Blob>();

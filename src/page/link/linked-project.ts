@@ -2,7 +2,7 @@
 import { decodeProjectHash } from '#core/agent/project-link.ts';
 import { t } from '#core/language/i18n.ts';
 import { mayReplaceProject } from '../files/replace-project.ts';
-import { desktop } from '../session/desktop.ts';
+import { desktop } from '../kit/desktop.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { showError, status } from '../session/status.ts';

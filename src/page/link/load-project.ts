@@ -4,22 +4,22 @@
  */
 import { type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
+import { clone } from '#core/base/clone.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
-import { clone } from '#core/document/clone.ts';
 import { localizeProjectNames } from '#core/document/names.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { type MediaProject, mediaItems } from '#core/media/media-items.ts';
 import { fileSource, localMediaFor, registerLocalMedia } from '#core/media/media-store.ts';
-import { fetchAgentMedia } from '../agent/fetch-media.ts';
 import { mapMedia } from '../media/media-tasks.ts';
-import type { Snapshot } from '../session/history-types.ts';
+import type { Snapshot } from '../session/history/history-types.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
+import { fetchAgentMedia } from './fetch-media.ts';
 import { bridgeMedia, type MediaRecord } from './media.ts';
 import { isBridgePath } from './service-address.ts';
 

@@ -8,11 +8,11 @@ import { t } from '#core/language/i18n.ts';
 import { mediaItems } from '#core/media/media-items.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { mayReplaceProject } from '../files/replace-project.ts';
+import { desktop } from '../kit/desktop.ts';
+import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
-import { errorDetails, recordDiagnostic } from '../kit/runtime-diagnostics.ts';
-import { apply } from '../session/apply.ts';
-import { desktop } from '../session/desktop.ts';
 import { holdUntilShown } from '../session/first-show.ts';
+import { apply } from '../session/history/apply.ts';
 import {
   applyStep,
   commit,
@@ -22,14 +22,15 @@ import {
   markSaved,
   recordApplied,
   resetHistory,
-} from '../session/history.ts';
-import type { HistoryEntry } from '../session/history-types.ts';
+} from '../session/history/history.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { openLap, startOpenLaps } from '../session/open-laps.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
-import { snapshot } from '../session/snapshot.ts';
 import { status } from '../session/status.ts';
+import { prepareDesktopPresentation } from '../stage/playback/first-picture.ts';
 import {
   type Bridge,
   type BridgeHooks,
@@ -47,7 +48,6 @@ import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
-import { prepareDesktopPresentation } from './presentation.ts';
 import { lettingSavesPass } from './queue.ts';
 import { isBridgePath } from './service-address.ts';
 

@@ -4,7 +4,7 @@
  */
 import type { Project } from '#core/document/types.ts';
 import { decode } from '../media/decode.ts';
-import { currentEntry } from '../session/history-list.ts';
+import { currentEntry } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { bridge } from './bridge.ts';

@@ -3,11 +3,11 @@ import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/formats/package.ts';
 import { packProject } from '../files/pack-project.ts';
-import { historyState, keepHistory } from '../session/history.ts';
-import { currentEntry } from '../session/history-list.ts';
-import type { HistoryEntry } from '../session/history-types.ts';
+import { historyState, keepHistory } from '../session/history/history.ts';
+import { currentEntry } from '../session/history/history-list.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import { snapshot } from '../session/snapshot.ts';
 import { type Bridge, keepsHistory } from './bridge.ts';
 import {
   bridgeDocument,

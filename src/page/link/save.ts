@@ -1,9 +1,9 @@
 /** Saves the live project through its service: by itself after each edit, and whenever somebody asks. */
 import { projectEqual } from '#core/document/project-merge.ts';
 import { t } from '#core/language/i18n.ts';
+import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
-import { errorDetails, recordDiagnostic } from '../kit/runtime-diagnostics.ts';
-import { dirty, flushTextCommit, markSaved } from '../session/history.ts';
+import { dirty, flushTextCommit, markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';

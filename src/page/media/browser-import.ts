@@ -1,6 +1,6 @@
 /** Makes imported videos and pictures usable in the page: as they are where the browser plays them, else converted. */
 
-import { MAX_SECONDS } from '#core/document/limits.ts';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import type { Layer, Size, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';

@@ -1,5 +1,5 @@
 /** Imports a sound: the file itself where the browser plays it, else a converted one. */
-import { MAX_SECONDS } from '#core/document/limits.ts';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
 import { normalizeVideo } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
-import { normalizeText } from '#core/graphics/text.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import type { Panels } from '../session/panels.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../session/testing.ts';
 import { clipMenu, groupSpeedMenu } from './clip-menu.ts';
 import { effectMenu, emptyMenu } from './effect-menu.ts';
-import type { MenuCommand, MenuEntry } from './menu-entry.ts';
 
 const place = { x: 0, y: 0, at: 1, page: {} as Document };
 const FILM = 'data:video/mp4;base64,AAAA';

@@ -1,11 +1,14 @@
 /** The context menu of a clip. Like every menu it is worked out from the session as that is when the menu opens. */
 import { clipTrackId } from '#core/document/clips.ts';
-import { groupParent, isGroup } from '#core/document/group-model.ts';
+import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { addEffectToClip } from '../inspector/add-effect.ts';
 import { control } from '../kit/elements.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { openMenu } from '../kit/menu/popup-menu.ts';
+import { shortcut } from '../kit/menu/shortcut-text.ts';
+import { addEffectToClip } from '../session/commands/add-effect.ts';
 import {
   closeGapBefore,
   hasGapBefore,
@@ -13,27 +16,30 @@ import {
   resetClip,
   rippleDelete,
   splitAtPlayhead,
-} from '../session/clip-commands.ts';
-import { finishEdit, removeClips, selectedClipIds } from '../session/commands.ts';
-import { chooseGroup, groupTargets, makeGroup, relocateMembers, ungroup } from '../session/group-commands.ts';
-import { panels } from '../session/panels.ts';
-import { clipById } from '../session/selection-sets.ts';
-import { session } from '../session/session.ts';
-import { siblingTrackDefinitions } from '../session/tracks.ts';
+} from '../session/commands/clip-commands.ts';
 import {
   clipboardKind,
   copySelection,
   duplicateSelection,
   nothingToPaste,
   pasteClipboard,
-} from './clipboard.ts';
+} from '../session/commands/clipboard.ts';
+import { finishEdit, removeClips, selectedClipIds } from '../session/commands/commands.ts';
+import {
+  chooseGroup,
+  groupTargets,
+  makeGroup,
+  relocateMembers,
+  ungroup,
+} from '../session/commands/group-commands.ts';
+import { moveToTrack } from '../session/commands/move-to-track.ts';
+import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
+import { panels } from '../session/panels.ts';
+import { clipById } from '../session/selection-sets.ts';
+import { session } from '../session/session.ts';
 import { effectChoices } from './effect-choices.ts';
-import type { MenuEntry } from './menu-entry.ts';
-import { moveToTrack } from './move-to-track.ts';
-import { openMenu } from './popup-menu.ts';
 import { renameClip } from './rename-clip.ts';
 import { sceneEntries } from './scene-entries.ts';
-import { shortcut } from './shortcut-text.ts';
 import { canTakeOver, transitionMenu, transitionSource } from './transition-menu.ts';
 
 /** Where a menu opens, and the time that it stands for. */

@@ -1,17 +1,17 @@
 /** Decides whose menu a right-click on the timeline or the stage opens. What it hits gets selected first. */
 import type { Layer } from '#core/document/types.ts';
 import { control, isElement } from '../kit/elements.ts';
+import { openMenu } from '../kit/menu/popup-menu.ts';
 import { panels } from '../session/panels.ts';
 import { pickEffect, select } from '../session/selection.ts';
 import { clipById, findSegment } from '../session/selection-sets.ts';
 import { active, playheadTime, session } from '../session/session.ts';
 import { isPresenting } from '../stage/geometry.ts';
-import { dropTime } from '../timeline/drop-time.ts';
-import { CLIP_RANGE } from '../timeline/range-bar.ts';
+import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
+import { dropTime } from '../timeline/drags/drop-time.ts';
 import { clipMenu, type MenuPlace } from './clip-menu.ts';
 import { effectMenu, emptyMenu } from './effect-menu.ts';
 import { openMarkerMenu, pressMarkerKey } from './markers.ts';
-import { openMenu } from './popup-menu.ts';
 
 export function installContextMenus(): void {
   const timeline = control('effectTimeline');

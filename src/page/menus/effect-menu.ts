@@ -1,26 +1,26 @@
 /** The context menus of an effect range and of empty space. */
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { trackParentId } from '#core/document/group-model.ts';
+import { trackParentId } from '#core/document/groups/group-model.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import { presets } from '#core/effects/effects.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
-import { removeSegment } from '../session/clip-commands.ts';
-import { finishEdit } from '../session/commands.ts';
-import { makeEmptyGroup } from '../session/group-commands.ts';
-import { panels } from '../session/panels.ts';
-import { clipById } from '../session/selection-sets.ts';
-import { sceneSeconds, session } from '../session/session.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { shortcut } from '../kit/menu/shortcut-text.ts';
+import { removeSegment } from '../session/commands/clip-commands.ts';
 import {
   clipboardKind,
   copySelection,
   duplicateSelection,
   nothingToPaste,
   pasteClipboard,
-} from './clipboard.ts';
-import type { MenuEntry } from './menu-entry.ts';
-import { shortcut } from './shortcut-text.ts';
+} from '../session/commands/clipboard.ts';
+import { finishEdit } from '../session/commands/commands.ts';
+import { makeEmptyGroup } from '../session/commands/group-commands.ts';
+import { panels } from '../session/panels.ts';
+import { clipById } from '../session/selection-sets.ts';
+import { sceneSeconds, session } from '../session/session.ts';
 
 export function effectMenu(range: EffectSegment): MenuEntry[] {
   const clip = clipById(range.clipId);

@@ -2,6 +2,7 @@
 import { historyLabel } from '#core/document/edit-history.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
+import { storePreference } from '../kit/preferences.ts';
 import {
   clearHistory,
   expandHistory,
@@ -10,11 +11,10 @@ import {
   keepHistory,
   SAVE_HISTORY,
   stepHistory,
-} from '../session/history.ts';
-import { isLazy } from '../session/history-list.ts';
-import type { Snapshot } from '../session/history-types.ts';
+} from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
+import type { Snapshot } from '../session/history/history-types.ts';
 import { panels } from '../session/panels.ts';
-import { storePreference } from '../session/preferences.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 

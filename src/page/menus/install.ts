@@ -1,6 +1,7 @@
 /** Puts the menus, the keys and the clipboard into the page. The popup menu itself is there before every panel. */
+
+import { installHandTool } from '../stage/gestures/hand-tool.ts';
 import { installContextMenus } from './context-menus.ts';
-import { installHandTool } from './hand-tool.ts';
 import { installLastPress } from './last-press.ts';
 import { installMenubar } from './menubar.ts';
 import { installShortcuts } from './shortcuts.ts';

@@ -5,7 +5,7 @@
 import { activeElement, control, isElement, listen } from '../kit/elements.ts';
 import { isTyping } from '../kit/typing.ts';
 import { session } from '../session/session.ts';
-import { CLIP_RANGE } from '../timeline/range-bar.ts';
+import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
 
 /** Takes the focus from a button, a check box or a slider, so that Space and the other keys reach the editor again. */
 export function releaseControlFocus(): void {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, messages, openProject } from '../session/testing.ts';
 import { markerMenu, rulerMenu, toggleMarkerAtPlayhead } from './markers.ts';
-import type { MenuCommand, MenuEntry } from './menu-entry.ts';
 import { transitionMenu, transitionSource } from './transition-menu.ts';
 
 const command = (entries: readonly MenuEntry[], label: string) =>

@@ -1,20 +1,21 @@
 /** Markers: notes on the ruler. Their menus, and the key that sets and takes them. */
+
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/group-model.ts';
-import { MAX_SECONDS } from '#core/document/limits.ts';
+import { isGroup } from '#core/document/groups/group-model.ts';
 import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/document/markers.ts';
 import { SAME_TIME } from '#core/document/time-span.ts';
 import type { Marker } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, isElement } from '../kit/elements.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { openMenu } from '../kit/menu/popup-menu.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { jumpToMarker } from '../session/clip-commands.ts';
-import { markerEdit } from '../session/commands.ts';
+import { jumpToMarker } from '../session/commands/clip-commands.ts';
+import { markerEdit } from '../session/commands/commands.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session/session.ts';
 import { formatTime } from '../session/time-format.ts';
 import { timelineSeconds } from '../timeline/space.ts';
-import type { MenuEntry } from './menu-entry.ts';
-import { openMenu } from './popup-menu.ts';
 
 export function toggleMarkerAtPlayhead(): void {
   const { markers, fps } = session.state;

@@ -1,20 +1,25 @@
 /** The menus of the menu bar. */
 import { languagePath, locale, t } from '#core/language/i18n.ts';
+import { desktop } from '../kit/desktop.ts';
 import { control, qsa } from '../kit/elements.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { shortcut } from '../kit/menu/shortcut-text.ts';
 import { currentPalette, setPalette, THEMES } from '../kit/themes.ts';
-import { splitAtPlayhead } from '../session/clip-commands.ts';
-import { selectedClipIds } from '../session/commands.ts';
-import { desktop } from '../session/desktop.ts';
-import { makeEmptyGroup } from '../session/group-commands.ts';
+import { splitAtPlayhead } from '../session/commands/clip-commands.ts';
+import {
+  copySelection,
+  duplicateSelection,
+  nothingToPaste,
+  pasteClipboard,
+} from '../session/commands/clipboard.ts';
+import { selectedClipIds } from '../session/commands/commands.ts';
+import { makeEmptyGroup } from '../session/commands/group-commands.ts';
 import { selectedSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { active, session } from '../session/session.ts';
 import { setTimelineCompact, timelineCompact } from '../timeline/density.ts';
 import { audioOnTop, setAudioOnTop } from '../timeline/dock.ts';
 import { deleteClips, splitProblem } from './clip-menu.ts';
-import { copySelection, duplicateSelection, nothingToPaste, pasteClipboard } from './clipboard.ts';
-import type { MenuEntry } from './menu-entry.ts';
-import { shortcut } from './shortcut-text.ts';
 
 export type MenuName = 'file' | 'edit' | 'view' | 'options' | 'help';
 

@@ -1,8 +1,9 @@
 /** The menu bar: by pointer, by arrow keys and, on the desktop, by F10. */
+
+import { desktop } from '../kit/desktop.ts';
 import { control, listen, qsa } from '../kit/elements.ts';
-import { desktop } from '../session/desktop.ts';
+import { closeMenu, focusLastEntry, menuTrigger, openMenu } from '../kit/menu/popup-menu.ts';
 import { type MenuName, menubarItems } from './menubar-menus.ts';
-import { closeMenu, focusLastEntry, menuTrigger, openMenu } from './popup-menu.ts';
 
 /** In pixels. */
 const GAP = 2;

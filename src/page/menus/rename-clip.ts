@@ -1,12 +1,12 @@
 /** Renames a clip on its bar, or with a question where the bar is too narrow to type on. */
-import { isGroup } from '#core/document/group-model.ts';
+import { isGroup } from '#core/document/groups/group-model.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { qsa } from '../kit/elements.ts';
 import { renameInline } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { setLayerName } from '../session/clip-commands.ts';
-import { CLIP_RANGE } from '../timeline/range-bar.ts';
+import { setLayerName } from '../session/commands/clip-commands.ts';
+import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
 
 /** In pixels. */
 const NARROWEST_BAR = 110;

@@ -1,13 +1,13 @@
 /** The entries of a clip's menu that put it into a scene and take it out. */
 import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { registerSceneArea } from '#core/document/scene-area.ts';
-import { setSceneMembership } from '#core/document/scene-edit.ts';
-import { sceneOverflow, sceneOwner } from '#core/document/scene-model.ts';
+import { registerSceneArea } from '#core/document/scenes/scene-area.ts';
+import { setSceneMembership } from '#core/document/scenes/scene-edit.ts';
+import { sceneOverflow, sceneOwner } from '#core/document/scenes/scene-model.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { markerEdit } from '../session/commands.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { markerEdit } from '../session/commands/commands.ts';
 import { sceneSeconds, session } from '../session/session.ts';
-import type { MenuEntry } from './menu-entry.ts';
 
 /** `picked`: the clips that the menu acts on. */
 export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[] {

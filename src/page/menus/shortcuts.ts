@@ -1,8 +1,8 @@
 /** The editor's keys, but for those that a panel, the clipboard or the hand tool takes. */
 import { control, listen, qs } from '../kit/elements.ts';
 import { isTyping } from '../kit/typing.ts';
-import { stepMarker } from '../session/clip-commands.ts';
-import { makeGroup, ungroup } from '../session/group-commands.ts';
+import { stepMarker } from '../session/commands/clip-commands.ts';
+import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { clearSelection } from '../session/selection.ts';
 import { view } from '../stage/geometry.ts';
 import { togglePresentation } from '../stage/presentation.ts';

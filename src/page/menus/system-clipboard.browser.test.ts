@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { marks } from '../session/commands/copy-mark.ts';
 import { type LibraryHandle, panels } from '../session/panels.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
-import { marks } from './copy-mark.ts';
 import { installClipboard } from './system-clipboard.ts';
 
 const picture = new File(['x'], 'photo.png', { type: 'image/png', lastModified: 5 });

@@ -4,9 +4,14 @@
  */
 import { listen } from '../kit/elements.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
+import {
+  clipboardKind,
+  copySelection,
+  duplicateSelection,
+  pasteClipboard,
+} from '../session/commands/clipboard.ts';
+import { marks } from '../session/commands/copy-mark.ts';
 import { panels } from '../session/panels.ts';
-import { clipboardKind, copySelection, duplicateSelection, pasteClipboard } from './clipboard.ts';
-import { marks } from './copy-mark.ts';
 
 /** How long after an editor's copy the browser's own copy event belongs to it, in milliseconds. */
 const MARK_TIME = 1000;

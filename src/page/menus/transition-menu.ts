@@ -1,16 +1,16 @@
 /** The menu that lets a clip take over from an earlier one for as long as the two overlap. */
 import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/group-model.ts';
+import { isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
-import { assertScenes } from '#core/document/scene-model.ts';
+import { assertScenes } from '#core/document/scenes/scene-model.ts';
 import type { Layer } from '#core/document/types.ts';
 import { TRANSITIONS, transitionSpan } from '#core/effects/transition.ts';
 import { clearTransition, setTransition } from '#core/effects/transition-edit.ts';
 import { transitionLabels } from '#core/effects/transition-labels.ts';
 import { t } from '#core/language/i18n.ts';
-import { markerEdit } from '../session/commands.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import { markerEdit } from '../session/commands/commands.ts';
 import { sceneSeconds, session } from '../session/session.ts';
-import type { MenuEntry } from './menu-entry.ts';
 
 export function canTakeOver(clip: Layer): boolean {
   return !isGroup(clip) && !clip.focus && !isAudioSource(clip.src);

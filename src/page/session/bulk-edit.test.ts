@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { placeEffect } from '#core/document/effect-placement.ts';
+import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import { normalizeText } from '#core/graphics/text.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import { bulkTargets } from './bulk-edit.ts';
-import { commit } from './history.ts';
+import { commit } from './history/history.ts';
 import { findSegment } from './selection-sets.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject } from './testing.ts';

@@ -1,5 +1,5 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
-import { clone } from '#core/document/clone.ts';
+import { clone } from '#core/base/clone.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';

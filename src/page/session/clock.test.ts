@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { advance, outputLengthText, playheadBounds, seekTo, setPlaying, shownFrame } from './clock.ts';
-import { commit } from './history.ts';
+import { commit } from './history/history.ts';
 import { outputRange, setOutput } from './output-range.ts';
 import { panels, type TransportHandle } from './panels.ts';
 import { session } from './session.ts';

@@ -5,7 +5,7 @@ import {
   operationPerformance,
   type PerformanceOverlay,
   previewPerformance,
-} from '../kit/performance-overlay.ts';
+} from '../kit/diagnostics/performance-overlay.ts';
 import { outputFrames } from './output-range.ts';
 import { panels } from './panels.ts';
 import { draw, scheduleDraw, syncControls } from './refresh.ts';

@@ -4,8 +4,8 @@
  */
 import type { Layer, Rect } from '#core/document/types.ts';
 import type { Effect, EffectSegment, Point } from '#core/effects/types.ts';
-import type { Cue } from '#core/graphics/subtitles.ts';
-import type { FrameScene } from '#core/scene/types.ts';
+import type { FrameScene } from '#core/frame/types.ts';
+import type { Cue } from '#core/graphics/text/subtitles.ts';
 import type { StageView } from './stage-view.ts';
 
 export type AlignMode = 'left' | 'centerX' | 'right' | 'top' | 'centerY' | 'bottom' | 'center';

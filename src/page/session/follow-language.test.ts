@@ -1,10 +1,10 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import { setLocale } from '#core/language/i18n.ts';
+import { addMediaTrack } from './commands/tracks.ts';
 import { followLanguage } from './follow-language.ts';
-import { commit, dirty, markSaved } from './history.ts';
+import { commit, dirty, markSaved } from './history/history.ts';
 import { session } from './session.ts';
 import { openProject } from './testing.ts';
-import { addMediaTrack } from './tracks.ts';
 
 /** The bridge is there before the page's modules run. */
 const bridge = vi.hoisted(() => {

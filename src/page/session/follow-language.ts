@@ -1,8 +1,8 @@
 /** Keeps the live project in the language of the interface: the names that the editor gave follow it. */
 import { automaticName, localizeProjectNames } from '#core/document/names.ts';
 import { onLocaleChange, setLocale } from '#core/language/i18n.ts';
-import { desktop } from './desktop.ts';
-import { isLazy } from './history-list.ts';
+import { desktop } from '../kit/desktop.ts';
+import { isLazy } from './history/history-list.ts';
 import { panels } from './panels.ts';
 import { draw, refreshNames } from './refresh.ts';
 import { session } from './session.ts';

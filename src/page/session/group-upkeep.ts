@@ -1,10 +1,10 @@
 /** What every edit does for groups: members follow a group that moved, and a group grows over members that moved. */
 import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { groupDepth, isGroup } from '#core/document/group-model.ts';
-import { retimeGroups } from '#core/document/group-timing.ts';
+import { groupDepth, isGroup } from '#core/document/groups/group-model.ts';
+import { retimeGroups } from '#core/document/groups/group-timing.ts';
 import { setSpan } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
-import { currentEntry } from './history-list.ts';
+import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';
 import { rememberClipTimes } from './track-upkeep.ts';
 

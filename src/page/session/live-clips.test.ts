@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { placeEffect } from '#core/document/effect-placement.ts';
+import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { WAV } from '#core/document/testing.ts';
 import type { Layer } from '#core/document/types.ts';
 import { type EffectId, presetEffect } from '#core/effects/effect-defaults.ts';
-import { normalizeFocus } from '#core/effects/focus-clip.ts';
-import { commit } from './history.ts';
+import { normalizeFocus } from '#core/effects/looks/focus-clip.ts';
+import { commit } from './history/history.ts';
 import {
   addEffectLane,
   basePlacement,

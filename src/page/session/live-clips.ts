@@ -1,6 +1,7 @@
 /** The effect and the placement that are being edited, effect lanes, and which effects suit which clips. */
+
+import { MAX_SCALE, MIN_SCALE } from '#core/base/limits.ts';
 import { clipTrackId } from '#core/document/clips.ts';
-import { MAX_SCALE, MIN_SCALE } from '#core/document/limits.ts';
 import { automaticName } from '#core/document/names.ts';
 import { axisScales, layerBounds, turn, withinReach } from '#core/document/placement.ts';
 import { isAudioSource } from '#core/document/playback.ts';
@@ -8,13 +9,13 @@ import type { Layer, Placement } from '#core/document/types.ts';
 import { basePreset, defaultEffect, type EffectId } from '#core/effects/effect-defaults.ts';
 import { MAX_LANES } from '#core/effects/effect-tracks.ts';
 import { isAudioPreset } from '#core/effects/effects.ts';
-import { focusSegment } from '#core/effects/focus-clip.ts';
-import { moveStateAt, zoomStateAt } from '#core/effects/motion.ts';
+import { focusSegment } from '#core/effects/looks/focus-clip.ts';
+import { moveStateAt, zoomStateAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { Effect, EffectSegment, EffectTrack, Point, PresetId, ZoomState } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { isStaticPng } from '#core/media/clip-kinds.ts';
-import { commit } from './history.ts';
+import { commit } from './history/history.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
 import { active, sceneSeconds, seenFrame, session } from './session.ts';

@@ -1,5 +1,5 @@
 /** Times the stages of opening a project, for the performance report. */
-import { operationPerformance } from '../kit/performance-overlay.ts';
+import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 
 /** The time of the last lap on the page's clock, 0 while no opening is timed. */
 let last = 0;

@@ -1,5 +1,5 @@
 /** The output range: the part of the timeline that an export renders. */
-import { MAX_SECONDS } from '#core/document/limits.ts';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import type { Output } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { draw, syncControls } from './refresh.ts';

@@ -1,5 +1,5 @@
 /** What the page relies on in every clip of a live document. */
-import { clone } from '#core/document/clone.ts';
+import { clone } from '#core/base/clone.ts';
 import type { Layer } from '#core/document/types.ts';
 import { editableEffect } from '#core/effects/effect-defaults.ts';
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { clone } from '#core/document/clone.ts';
+import { clone } from '#core/base/clone.ts';
+import { edits } from '#core/document/edits/testing-edits.ts';
 import { randomSource, savable } from '#core/document/testing.ts';
-import { edits } from '#core/document/testing-edits.ts';
 import type { Project } from '#core/document/types.ts';
-import { finishEdit } from './commands.ts';
-import { commit, stepHistory } from './history.ts';
+import { finishEdit } from './commands/commands.ts';
+import { commit, stepHistory } from './history/history.ts';
+import { same, snapshot } from './history/snapshot.ts';
 import { session } from './session.ts';
-import { same, snapshot } from './snapshot.ts';
 import { messages, openProject } from './testing.ts';
 
 const MAX_CLIPS = 40;

@@ -1,5 +1,5 @@
 /** What is picked together. The sets may hold items that are gone; reading them through here drops those. */
-import { groupAncestors, isGroup } from '#core/document/group-model.ts';
+import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer, Project, Track } from '#core/document/types.ts';
 import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';

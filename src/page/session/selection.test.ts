@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { createGroup } from '#core/document/group-edit.ts';
+import { createGroup } from '#core/document/groups/group-edit.ts';
 import { WAV } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
-import { commit } from './history.ts';
+import { commit } from './history/history.ts';
 import { panels, type TimelineHandle } from './panels.ts';
 import {
   clearSelection,

@@ -3,7 +3,7 @@
  * them. Stage, timeline, inspector, menus and commands all read and change it through here.
  */
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { groupDescendants, groupParent, isGroup } from '#core/document/group-model.ts';
+import { groupDescendants, groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';

@@ -4,7 +4,7 @@
  */
 import type { Layer, Project } from '#core/document/types.ts';
 import type { TimeRange } from '#core/effects/types.ts';
-import type { HistoryEntry, StepLabel } from './history-types.ts';
+import type { HistoryEntry, StepLabel } from './history/history-types.ts';
 import { emptyProject } from './initial-document.ts';
 import type { StageView } from './stage-view.ts';
 

@@ -1,5 +1,5 @@
 /** The times that drags on the timeline click onto. */
-import { withDescendants } from '#core/document/group-model.ts';
+import { withDescendants } from '#core/document/groups/group-model.ts';
 import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';

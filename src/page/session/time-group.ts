@@ -1,7 +1,8 @@
 /** What one timeline drag of several picked clips and effect ranges moves, and how far it may go. */
+
+import { clone } from '#core/base/clone.ts';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { clone } from '#core/document/clone.ts';
-import { MAX_SECONDS } from '#core/document/limits.ts';
 import { clipSpan, SAME_TIME, type Span } from '#core/document/time-span.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';

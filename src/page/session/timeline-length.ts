@@ -1,6 +1,7 @@
 /** The timeline's length, which follows the content and always reaches past it. */
+
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd } from '#core/document/clips.ts';
-import { MAX_SECONDS } from '#core/document/limits.ts';
 import type { Project } from '#core/document/types.ts';
 import { session } from './session.ts';
 

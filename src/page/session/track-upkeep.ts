@@ -2,20 +2,21 @@
  * Brings a document into the form that the timeline and the stage rely on: every clip on a listed track, every effect
  * on a lane of that track and bound to its clip, clips in the order of their tracks.
  */
+
+import { clone } from '#core/base/clone.ts';
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId } from '#core/document/clips.ts';
-import { clone } from '#core/document/clone.ts';
-import { placeEffect } from '#core/document/effect-placement.ts';
-import { createGroup } from '#core/document/group-edit.ts';
-import { isGroup, pruneEmptyGroups } from '#core/document/group-model.ts';
-import { MAX_SECONDS } from '#core/document/limits.ts';
+import { placeEffect } from '#core/document/edits/effect-placement.ts';
+import { createGroup } from '#core/document/groups/group-edit.ts';
+import { isGroup, pruneEmptyGroups } from '#core/document/groups/group-model.ts';
 import { automaticName, nameFields } from '#core/document/names.ts';
 import { projectSeconds } from '#core/document/time-span.ts';
 import type { Layer, NameFields, Project, Track } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { bindEffectTracks, legacyTransitionSegments, MAX_LANES } from '#core/effects/effect-tracks.ts';
 import { normalizeEffect, presets } from '#core/effects/effects.ts';
-import { LAMP_PLACEHOLDER } from '#core/effects/lamp.ts';
-import { normalizeLight } from '#core/effects/light.ts';
+import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
+import { normalizeLight } from '#core/effects/looks/light.ts';
 import { MAX_SEGMENTS } from '#core/effects/time-range.ts';
 import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';

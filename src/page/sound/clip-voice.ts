@@ -1,6 +1,6 @@
 /** One clip's part of the export mix: decodes its sound stretch by stretch and adds it, as it is heard, to the sum. */
 import { clipTrackId } from '#core/document/clips.ts';
-import { groupAncestors } from '#core/document/group-model.ts';
+import { groupAncestors } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { trackById } from '#core/document/project-index.ts';
 import type { Layer, Project } from '#core/document/types.ts';

@@ -6,9 +6,9 @@ import { normalizeProject } from '#core/document/project.ts';
 import type { Duck, Layer, Project } from '#core/document/types.ts';
 import { deriveDucks, duckedClips, type Peaks, speechRanges, voiceClips } from '#core/sound/ducking.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { snapshot } from '../session/history/snapshot.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import { snapshot } from '../session/snapshot.ts';
 import { waveformPeaks } from './waveform.ts';
 
 type Ducks = ReadonlyMap<string, Duck | null>;

@@ -1,7 +1,7 @@
 /** The dialog that gives the project another picture size or frame rate. */
 import { reframeProject } from '#core/document/placement.ts';
 import { control } from '../kit/elements.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';

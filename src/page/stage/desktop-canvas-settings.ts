@@ -1,6 +1,7 @@
 /** On the desktop pictures may be larger, and any whole frame rate can be typed. */
+
+import type { DesktopBridge } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
-import type { DesktopBridge } from '../session/desktop.ts';
 
 const RATES = [24, 25, 30, 50, 60, 90, 120, 144, 165, 240];
 

@@ -2,20 +2,20 @@
  * Draws the frame at the playhead. Everything that follows the frame comes up to date in one pass: media elements, the
  * clips' boxes, overlays, editors and readouts. The GPU picture is only asked for here; it is drawn once a frame.
  */
-import { groupActive, groupParent, isGroup } from '#core/document/group-model.ts';
+import { groupActive, groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { layerBounds, placementTransform } from '#core/document/placement.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { withProjectIndex } from '#core/document/project-index.ts';
 import type { Layer, Placement, Project } from '#core/document/types.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
 import type { LayerSample } from '#core/effects/types.ts';
+import { identity, multiply, parseTransform, translate } from '#core/frame/matrix.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import type { FrameScene, Matrix } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { identity, multiply, parseTransform, translate } from '#core/scene/matrix.ts';
-import { sceneFrame } from '#core/scene/scene.ts';
-import { childSceneMatrix, sceneLayerAt } from '#core/scene/scene-tree.ts';
-import type { FrameScene, Matrix } from '#core/scene/types.ts';
+import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
-import { operationPerformance } from '../kit/performance-overlay.ts';
 import { shownFrame } from '../session/clock.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
 import { effectOffsets, effPlacement } from '../session/live-clips.ts';
@@ -27,8 +27,8 @@ import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { updateOutsideNote } from './outside-note.ts';
 import { markMultiSelection } from './picked-marks.ts';
-import { keepPictures } from './picture-delay.ts';
 import { loadPicture } from './picture-uploads.ts';
+import { keepPictures } from './playback/picture-delay.ts';
 import { keepScene, previewScene, stagePreview } from './preview.ts';
 import { styleMedia } from './style-path.ts';
 import { fitCanvas } from './view.ts';

@@ -9,13 +9,13 @@ import { panels } from '../session/panels.ts';
 import { drawStage, playOn } from './draw.ts';
 import { flushPreview, scheduleDraw, schedulePreview } from './draw-requests.ts';
 import { refreshStageBox } from './geometry.ts';
+import { installPointer } from './gestures/pointer.ts';
 import { installOverlays } from './overlays.ts';
-import { passTime } from './picture-delay.ts';
-import { installPointer } from './pointer.ts';
+import { passTime } from './playback/picture-delay.ts';
+import { installTransport } from './playback/transport.ts';
 import { installPresentation } from './presentation.ts';
 import { forgetPast, installPreview, stagePreview } from './preview.ts';
 import { installToolbar } from './toolbar.ts';
-import { installTransport } from './transport.ts';
 import { rebuildViews } from './views.ts';
 
 export function installStage(): void {

@@ -1,7 +1,8 @@
 /** Keeps the stage in the shape that the main window gives it. */
+
+import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, isDetached } from '../kit/elements.ts';
-import { operationPerformance } from '../kit/performance-overlay.ts';
-import { observeWindowResize } from '../kit/window-resize.ts';
+import { observeWindowResize } from '../kit/windows/window-resize.ts';
 import { panels } from '../session/panels.ts';
 import { draw, renderTimeline, syncControls } from '../session/refresh.ts';
 import { refreshStageBox } from './geometry.ts';

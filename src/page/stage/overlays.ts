@@ -1,10 +1,10 @@
 /** What is drawn over the clips: the canvas's own handles, the box around picked clips, the frame of a group. */
 
-import { groupParent, isGroup } from '#core/document/group-model.ts';
-import { groupBounds, groupMembers } from '#core/document/groups.ts';
+import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
+import { groupBounds, groupMembers } from '#core/document/selection-geometry.ts';
+import { identity } from '#core/frame/matrix.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { identity } from '#core/scene/matrix.ts';
-import type { FrameScene } from '#core/scene/types.ts';
 import { control } from '../kit/elements.ts';
 import { effPlacement } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
@@ -12,8 +12,8 @@ import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, session } from '../session/session.ts';
 import { sharedStageMatrix } from './draw.ts';
 import { canvasOrigin, viewScale } from './geometry.ts';
-import { pointCursor } from './resize-cursors.ts';
-import { installSnapping } from './snapping.ts';
+import { pointCursor } from './gestures/resize-cursors.ts';
+import { installSnapping } from './gestures/snapping.ts';
 import { syncStageToolbar } from './toolbar.ts';
 
 interface Overlay {

@@ -4,8 +4,8 @@
  */
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
-import { sceneLayers } from '#core/scene/scene-tree.ts';
-import type { FrameScene } from '#core/scene/types.ts';
+import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import type { Compositor } from '../gpu/compositor.ts';
 import { type FrameSources, isImage, isLoaded } from '../gpu/frame-source.ts';
 import { schedulePreview } from '../session/refresh.ts';

@@ -1,25 +1,25 @@
 /** The GPU picture of the stage. The exports' compositor draws it, so a frame looks on the stage as in the film. */
 import { isAudioSource } from '#core/document/playback.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import { omitSceneLayer, sceneLayers } from '#core/frame/scene-tree.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { sceneFrame } from '#core/scene/scene.ts';
-import { omitSceneLayer, sceneLayers } from '#core/scene/scene-tree.ts';
-import type { FrameScene } from '#core/scene/types.ts';
 import { createTemporalSources, type TrailSources } from '../export/temporal-sources.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { type Compositor, createCompositor } from '../gpu/compositor.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
+import { desktop } from '../kit/desktop.ts';
+import { operationPerformance, previewPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
-import { operationPerformance, previewPerformance } from '../kit/performance-overlay.ts';
 import { shownFrame } from '../session/clock.ts';
-import { desktop } from '../session/desktop.ts';
 import { panels } from '../session/panels.ts';
 import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { canvasOrigin, type Origin, stageBox } from './geometry.ts';
-import { delayedPicture } from './picture-delay.ts';
 import { uploadNext, uploadUpcoming } from './picture-uploads.ts';
+import { delayedPicture } from './playback/picture-delay.ts';
 
 const MiB = 2 ** 20;
 

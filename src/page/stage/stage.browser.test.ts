@@ -1,14 +1,14 @@
 import { beforeAll, expect, test } from 'vitest';
-import { createGroup } from '#core/document/group-edit.ts';
+import { createGroup } from '#core/document/groups/group-edit.ts';
 import { MP4, PNG } from '#core/document/testing.ts';
 import type { Layer } from '#core/document/types.ts';
 import { seekTo, setPlaying, startClock } from '../session/clock.ts';
-import { finishEdit } from '../session/commands.ts';
+import { finishEdit } from '../session/commands/commands.ts';
+import { addMediaTrack } from '../session/commands/tracks.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { draw, rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
-import { addMediaTrack } from '../session/tracks.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
 import { putStageIntoPage } from './testing.ts';
 import { fitView, setZoom } from './view.ts';

@@ -4,11 +4,11 @@
  */
 import { layerBounds } from '#core/document/placement.ts';
 import type { Layer, Placement, Size } from '#core/document/types.ts';
-import { shadowStyle } from '#core/effects/shadow.ts';
-import { surfaceBounds } from '#core/effects/surface-warp.ts';
+import { shadowStyle } from '#core/effects/looks/shadow.ts';
 import type { LayerSample, SurfaceWarp } from '#core/effects/types.ts';
-import { hasArrow } from '#core/graphics/shape-stroke.ts';
-import { parseTransform } from '#core/scene/matrix.ts';
+import { surfaceBounds } from '#core/effects/warp/surface-warp.ts';
+import { parseTransform } from '#core/frame/matrix.ts';
+import { hasArrow } from '#core/graphics/shape/shape-stroke.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';
 import { shapeImage } from '../draw/shape-image.ts';
 import { shownFrame } from '../session/clock.ts';

@@ -3,7 +3,7 @@ import { isAudioSource } from '#core/document/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import { byId, control, isDetached, isElement, qs } from '../kit/elements.ts';
 import { createFrameBatch } from '../kit/frame-batch.ts';
-import { finishEdit, removeClips, selectedClipIds } from '../session/commands.ts';
+import { finishEdit, removeClips, selectedClipIds } from '../session/commands/commands.ts';
 import { motionSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { active, session } from '../session/session.ts';

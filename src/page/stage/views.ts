@@ -15,11 +15,11 @@ import { session } from '../session/session.ts';
 import type { MediaElement, StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
 import { resyncAfterSeek } from './draw-requests.ts';
-import { keepPictureFresh } from './fresh-pictures.ts';
 import { outsideNote } from './outside-note.ts';
 import { loadPicture } from './picture-uploads.ts';
+import { keepPictureFresh } from './playback/fresh-pictures.ts';
+import { attachProxy, queueProxies } from './playback/proxies.ts';
 import { stagePreview } from './preview.ts';
-import { attachProxy, queueProxies } from './proxies.ts';
 import { svgElement } from './svg-element.ts';
 
 export function rebuildViews(): void {

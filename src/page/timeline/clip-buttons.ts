@@ -7,9 +7,9 @@ import {
   resetClip,
   rippleDelete,
   splitAtPlayhead,
-} from '../session/clip-commands.ts';
-import { selectedClipIds } from '../session/commands.ts';
-import { makeGroup, ungroup } from '../session/group-commands.ts';
+} from '../session/commands/clip-commands.ts';
+import { selectedClipIds } from '../session/commands/commands.ts';
+import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { session } from '../session/session.ts';
 
 export function installClipButtons(): void {

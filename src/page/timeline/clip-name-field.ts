@@ -2,7 +2,7 @@
 import { setCustomName } from '#core/document/names.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { refreshNames, renderTimeline } from '../session/refresh.ts';
 import { active } from '../session/session.ts';

@@ -1,6 +1,6 @@
 /** How much lies under tracks, clips and groups: the small numbers on their heads and bars. */
 import { clipTrackId } from '#core/document/clips.ts';
-import { groupDescendants } from '#core/document/group-model.ts';
+import { groupDescendants } from '#core/document/groups/group-model.ts';
 import { indexed } from '#core/document/project-index.ts';
 import type { Layer, Project, Track } from '#core/document/types.ts';
 

@@ -3,7 +3,7 @@ import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { showControl } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
 import { setIcon } from '../kit/icons.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
 import { renderTimeline } from '../session/refresh.ts';
 
 const KEY = 'vimbrel.timeline-density';

@@ -3,7 +3,7 @@
  * itself and folds to its head. It holds the sound tracks, or the media tracks when the person has swapped the two.
  */
 import { control, isElement, windowOf } from '../kit/elements.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { syncTimelinePanes, updateStripGrip } from './panes.ts';
 

@@ -1,7 +1,7 @@
 /** The grid that drags on the timeline click onto. The browser remembers its step. */
 import { snapToGrid } from '#core/effects/time-range.ts';
 import { control } from '../kit/elements.ts';
-import { readPreference, storePreference } from '../session/preferences.ts';
+import { readPreference, storePreference } from '../kit/preferences.ts';
 
 const KEY = 'vimbrel.grid';
 

@@ -1,23 +1,23 @@
 /** Puts the timeline into the page. */
 import { control, windowOf } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
-import { installBarKeys } from './bar-keys.ts';
+import { installBarKeys } from './bars/bar-keys.ts';
 import { installClipNameField } from './clip-name-field.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
 import { fitAudioHeight, installDock } from './dock.ts';
-import { clearDrop, installTimelineDrops, previewAssetDrop } from './drops.ts';
-import { edgeScroll } from './edge-scroll.ts';
+import { clearDrop, installTimelineDrops, previewAssetDrop } from './drags/drops.ts';
+import { edgeScroll } from './drags/edge-scroll.ts';
+import { installTimelinePointer } from './drags/pointer.ts';
 import { installGrid } from './grid.ts';
-import { toggleGroupOpen } from './group-rows.ts';
-import { rememberExpandedTrack } from './open-lanes.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
-import { installTimelinePointer } from './pointer.ts';
 import { focusSelectedBar, followGesture, refreshTimelineMedia, renderTimeline } from './render.ts';
-import { installRowActions } from './row-actions.ts';
+import { toggleGroupOpen } from './rows/group-rows.ts';
+import { rememberExpandedTrack } from './rows/open-lanes.ts';
+import { installRowActions } from './rows/row-actions.ts';
+import { installTrackButtons } from './rows/track-buttons.ts';
 import { renderTimelineTicks } from './ticks.ts';
-import { installTrackButtons } from './track-buttons.ts';
 import { installTimelineZoom, startAnew, stopTimelineZoom } from './zoom.ts';
 
 export function installTimeline(): void {

@@ -4,14 +4,14 @@ import type { Output } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControl } from '../kit/control-states.ts';
 import { control, isElement } from '../kit/elements.ts';
+import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { writeVariable } from '../kit/view.ts';
-import type { MenuEntry } from '../menus/menu-entry.ts';
-import { commit } from '../session/history.ts';
+import { commit } from '../session/history/history.ts';
 import { type OutputOptions, outputRange, setOutput } from '../session/output-range.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { formatTime } from '../session/time-format.ts';
-import { percent } from './range-bar.ts';
+import { percent } from './bars/range-bar.ts';
 import { timelineSeconds } from './space.ts';
 
 /** What was drawn last, and on which ruler. */

@@ -5,12 +5,12 @@
  */
 import { control, styleOf, windowOf } from '../kit/elements.ts';
 import { writeVariable } from '../kit/view.ts';
-import { fillBarMedia } from './bar-media.ts';
+import { fillBarMedia } from './bars/bar-media.ts';
+import { stickGroupToggles } from './bars/sticky-chips.ts';
+import { runningGestures } from './drags/running-gestures.ts';
 import { placeOutputMarkers } from './output-flags.ts';
 import { updatePlayheadGap } from './playhead.ts';
-import { runningGestures } from './running-gestures.ts';
 import { measureView } from './space.ts';
-import { stickGroupToggles } from './sticky-chips.ts';
 import { renderTimelineTicks } from './ticks.ts';
 
 let pending: { readonly win: Window; readonly id: number } | null = null;

@@ -1,8 +1,8 @@
 /** Brings the timeline on the page up to the live project. Only what differs is touched, so it runs after every edit. */
-import { sceneTimelineProject } from '#core/document/scene-edit.ts';
-import { curveView, trackCurve } from '../inspector/sound-curves.ts';
+import { sceneTimelineProject } from '#core/document/scenes/scene-edit.ts';
+import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
+import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, isElement, windowOf } from '../kit/elements.ts';
-import { operationPerformance } from '../kit/performance-overlay.ts';
 import { showIn, view } from '../kit/view.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
 import { selectedSegment } from '../session/live-clips.ts';
@@ -11,18 +11,18 @@ import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 import { markMultiSelection } from '../stage/picked-marks.ts';
-import { fillBarMedia, fillGroupStrips } from './bar-media.ts';
+import { fillBarMedia, fillGroupStrips } from './bars/bar-media.ts';
+import { CLIP_RANGE } from './bars/range-bar.ts';
 import { timelineCompact } from './density.ts';
 import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
-import { builtGroups } from './group-rows.ts';
-import { createRowKeeper, type KeepRow } from './kept-rows.ts';
-import { expandedTracks } from './open-lanes.ts';
 import { syncTimelinePanes } from './panes.ts';
 import { updateTimelinePlayhead } from './playhead.ts';
-import { CLIP_RANGE } from './range-bar.ts';
+import { builtGroups } from './rows/group-rows.ts';
+import { createRowKeeper, type KeepRow } from './rows/kept-rows.ts';
+import { expandedTracks } from './rows/open-lanes.ts';
+import { timelineRows } from './rows/timeline-rows.ts';
 import { syncTimelineSpace, timelineScale, timelineSeconds, viewWidth } from './space.ts';
 import { forgetTicks, renderTimelineTicks } from './ticks.ts';
-import { timelineRows } from './timeline-rows.ts';
 import type { TimelineState } from './timeline-state.ts';
 import { stopTimelineZoom } from './zoom.ts';
 

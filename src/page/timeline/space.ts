@@ -2,12 +2,13 @@
  * How much time the tracks pane spans, and how wide a second is. Every position on the timeline is a fraction of
  * `timelineSeconds()`, so that a zoom changes one style value and moves everything.
  */
+
+import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd } from '#core/document/clips.ts';
-import { MAX_SECONDS } from '#core/document/limits.ts';
 import { control, qs } from '../kit/elements.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { sceneSeconds, session } from '../session/session.ts';
-import { runningGestures } from './running-gestures.ts';
+import { runningGestures } from './drags/running-gestures.ts';
 
 export const space = {
   /** 1 means that `basis` seconds fill the view. */

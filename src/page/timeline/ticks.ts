@@ -4,7 +4,7 @@ import { showIn, type View, view } from '../kit/view.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { formatTime } from '../session/time-format.ts';
-import { percent } from './range-bar.ts';
+import { percent } from './bars/range-bar.ts';
 import { measureTimeline, space, timelineScale, timelineSeconds } from './space.ts';
 import { type GroupTick, groupTimeTicks, type Tick, type TickWindow, timeTicks } from './time-ruler.ts';
 

@@ -3,8 +3,8 @@
  * tested without a page.
  */
 import type { Layer, Project } from '#core/document/types.ts';
-import type { CurveKind } from '../inspector/sound-curves.ts';
-import type { RowHalves } from './row.ts';
+import type { CurveKind } from '../inspector/video/sound-curves.ts';
+import type { RowHalves } from './rows/row.ts';
 
 export interface TimelineState {
   project: Project;

@@ -1,18 +1,18 @@
 import { beforeAll, expect, test } from 'vitest';
-import { createGroup } from '#core/document/group-edit.ts';
+import { createGroup } from '#core/document/groups/group-edit.ts';
 import type { Layer } from '#core/document/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { control, popups, qs, qsa } from '../kit/elements.ts';
-import { detach, dock } from '../kit/panel-windows.ts';
+import { detach, dock } from '../kit/windows/panel-windows.ts';
 import { seekTo } from '../session/clock.ts';
-import { finishEdit } from '../session/commands.ts';
+import { finishEdit } from '../session/commands/commands.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject, track } from '../session/testing.ts';
-import { setTrackOpen } from './open-lanes.ts';
-import { runningGestures } from './running-gestures.ts';
+import { runningGestures } from './drags/running-gestures.ts';
+import { setTrackOpen } from './rows/open-lanes.ts';
 import {
   growTimelineSpace,
   measureTimeline,

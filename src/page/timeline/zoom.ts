@@ -2,15 +2,15 @@
  * Zooming the timeline: it glides to where the buttons, keys and the wheel ask for and keeps the time under the pointer
  * in its place. While it goes on only the scale changes; the rows follow once, when the input has stopped.
  */
-import { curveView } from '../inspector/sound-curves.ts';
+import { curveView } from '../inspector/video/sound-curves.ts';
+import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, windowOf } from '../kit/elements.ts';
-import { operationPerformance } from '../kit/performance-overlay.ts';
-import { createResizeSession, type ResizeSession } from '../kit/resize-session.ts';
+import { createResizeSession, type ResizeSession } from '../kit/windows/resize-session.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { playheadTime, session } from '../session/session.ts';
+import { runningGestures } from './drags/running-gestures.ts';
 import { cancelTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, updateTimelinePlayhead } from './playhead.ts';
-import { runningGestures } from './running-gestures.ts';
 import {
   fittingBasis,
   measureTimeline,

@@ -1,7 +1,7 @@
 /** For tests: the tool beside an application that serves some projects. */
 import { createServer } from 'node:http';
 import { basename, join } from 'node:path';
-import { jsonBody, sendJson } from '../../service/http.ts';
+import { jsonBody, sendJson } from '../../service/http/http.ts';
 import type { ServiceOptions } from '../../service/project-service.ts';
 import { createWorkshop, type Served } from '../../service/testing/served-project.ts';
 import type { OpenProject } from '../open-projects.ts';

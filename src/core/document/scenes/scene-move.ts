@@ -1,0 +1,103 @@
+/** Moving a scene whose clips reach out of it and would land on others: it first pulls in or cuts these clips. */
+import { t } from '../../language/i18n.ts';
+import { clipsByTrack } from '../clips.ts';
+import { trimVideoClip } from '../edits/clip-cuts.ts';
+import { clipRanges, shiftClips } from '../edits/clip-shift.ts';
+import { transact } from '../edits/transaction.ts';
+import { groupAncestors, groupDescendants, isGroup } from '../groups/group-model.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../time-span.ts';
+import type { Layer, Project, Scene } from '../types.ts';
+import { sceneMoveCollisions, spansOverlap } from './scene-collisions.ts';
+import { editScene } from './scene-edit.ts';
+import { assertScenes, sceneMembers } from './scene-model.ts';
+
+/** "inside" pulls a clip that reaches out into the scene, "trim" cuts it at the scene's edges. */
+export type OverflowRepair = 'inside' | 'trim';
+
+/** Moves a scene to another start; clips that reach out of it and are in the way are repaired first. */
+export function moveSceneWithOverflow(
+  project: Project,
+  id: string,
+  start: number,
+  mode: OverflowRepair,
+): void {
+  transact(project, (copy) => {
+    if (mode !== 'inside' && mode !== 'trim') throw new Error('Unknown scene collision action');
+    const scene = copy.scenes.find((other) => other.id === id);
+    if (!scene) throw new Error('Unknown scene');
+    const collisions = sceneMoveCollisions(copy, id, start - scene.start);
+    if (collisions.some((collision) => !collision.overflow)) throw noRoom();
+
+    const blocked = new Set(collisions.map((collision) => collision.clipId));
+    const clips = copy.layers.filter(
+      (clip) => blocked.has(clip.id) && !groupAncestors(copy, clip).some((group) => blocked.has(group.id)),
+    );
+    for (const clip of clips) {
+      if (mode === 'inside') pullInside(copy, clip, scene);
+      else trimToScene(copy, clip, scene);
+    }
+    if (mode === 'inside' && membersCollide(copy, id)) throw noRoom();
+    assertScenes(copy);
+    editScene(copy, id, { start }, { move: true });
+  });
+}
+
+function noRoom(): Error {
+  return new Error(t('같은 트랙에 씬을 옮길 공간이 부족합니다.'));
+}
+
+function pullInside(project: Project, clip: Layer, scene: Scene): void {
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  const length = end - start;
+  if (length > scene.end - scene.start + SAME_TIME) {
+    throw new Error(t('클립이 씬보다 길어 안쪽으로 옮길 수 없습니다.'));
+  }
+  const next = Math.max(scene.start, Math.min(scene.end - length, start));
+  const clips = isGroup(clip) ? [clip, ...groupDescendants(project, clip.id)] : [clip];
+  shiftClips(project, clips, next - start);
+}
+
+function trimToScene(project: Project, clip: Layer, scene: Scene): void {
+  const seconds = projectSeconds(project);
+  const before = clipSpan(clip, seconds);
+  const next: Span = {
+    start: Math.max(before.start, scene.start),
+    end: Math.min(before.end, scene.end),
+  };
+  const frame = 1 / project.fps;
+  if (next.end - next.start < frame - SAME_TIME) {
+    throw new Error(t('씬 안에 남길 수 있는 클립 구간이 없습니다.'));
+  }
+  if (clip.video) {
+    clip.timing = timeRange(before.start, before.end);
+    if (next.start > before.start) Object.assign(clip, trimVideoClip(clip, 'start', next.start, project.fps));
+    if (next.end < before.end) Object.assign(clip, trimVideoClip(clip, 'end', next.end, project.fps));
+  } else {
+    clip.timing = timeRange(next.start, next.end);
+  }
+  if (isGroup(clip)) {
+    // Cut off, not moved: its members keep their times.
+    clip.groupOrigin ??= before.start;
+    clip.groupSpeed ??= 1;
+    clip.groupTrimmed = true;
+  }
+  const { start, end } = clipSpan(clip, seconds);
+  const gone = new Set(
+    clipRanges(project, [clip]).filter((range) => {
+      setSpan(range, Math.max(start, range.start), Math.min(end, range.end ?? seconds));
+      return range.end! - range.start < frame - SAME_TIME;
+    }),
+  );
+  clip.effects = clip.effects?.filter((range) => !gone.has(range));
+  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
+    lane.effects = lane.effects.filter((range) => !gone.has(range));
+  }
+}
+
+function membersCollide(project: Project, id: string): boolean {
+  const seconds = projectSeconds(project);
+  return [...clipsByTrack(sceneMembers(project, id)).values()].some((clips) => {
+    const spans = clips.map((clip) => clipSpan(clip, seconds)).sort((a, b) => a.start - b.start);
+    return spans.some((span, index) => index > 0 && spansOverlap(spans[index - 1]!, span));
+  });
+}

@@ -1,0 +1,69 @@
+/** The blur that a focus clip lays over everything below it at one frame. */
+import type { Layer, Project } from '../../document/types.ts';
+import { animatedValue, ease } from '../motion/animation.ts';
+import { phase } from '../motion/extended-motion.ts';
+import { moveStateAt, zoomStateAt } from '../motion/motion.ts';
+import { effectsForLayer } from '../time-range.ts';
+import type { FocusPass, MoveState, ZoomState } from '../types.ts';
+import { focusSegment } from './focus-clip.ts';
+
+type Stage = Pick<Project, 'width' | 'height' | 'fps' | 'durationInFrames' | 'tracks'>;
+
+/** The pass as the clip's settings give it, before the clip's own moves and zooms. */
+export function focusBasePass(clip: Layer, frame: number, project: Stage): FocusPass {
+  const { fps, durationInFrames, width, height } = project;
+  const { start, end, effect } = focusSegment(clip, durationInFrames / fps)!;
+  const duration = Math.max(0, (Math.round((end - start) * fps) - 1) / fps);
+  const time = frame / fps - start;
+  const progress = ease(phase(effect, time, duration), effect.curve);
+  const from = effect.blurFrom ?? 10;
+  const to = effect.blurTo ?? from;
+  const value = (key: 'focusX' | 'focusY' | 'focusRadius' | 'focusFeather', fallback: number) =>
+    animatedValue(effect, key, time, effect[key] ?? fallback, duration);
+  return {
+    mode: 'focus',
+    amount: animatedValue(effect, 'blur', time, from + (to - from) * progress, duration),
+    x: value('focusX', 0.5) * width,
+    y: value('focusY', 0.5) * height,
+    radius: value('focusRadius', 160),
+    feather: value('focusFeather', 80),
+  };
+}
+
+export interface FocusMotionOptions {
+  /** The id of an effect range to leave out. */
+  omit?: string;
+}
+
+/** How far the clip's own ranges have moved and zoomed it at a frame. */
+export function focusMotion(
+  clip: Layer,
+  frame: number,
+  project: Stage,
+  { omit }: FocusMotionOptions = {},
+): { move: MoveState; zoom: ZoomState } {
+  const effects = (effectsForLayer(clip, project.tracks) ?? []).filter(({ id }) => id !== omit);
+  const { durationInFrames, fps } = project;
+  return {
+    move: moveStateAt(effects, frame, durationInFrames, fps),
+    zoom: zoomStateAt(effects, frame, durationInFrames, fps),
+  };
+}
+
+export function focusPass(
+  clip: Layer,
+  frame: number,
+  project: Stage,
+  options?: FocusMotionOptions,
+): FocusPass {
+  const base = focusBasePass(clip, frame, project);
+  const { move, zoom } = focusMotion(clip, frame, project, options);
+  // A zoom shifts its box by fractions of the box, which here is as wide as the circle.
+  return {
+    ...base,
+    x: base.x + move.x + 2 * base.radius * zoom.x,
+    y: base.y + move.y + 2 * base.radius * zoom.y,
+    radius: base.radius * zoom.scale,
+    feather: base.feather * zoom.scale,
+  };
+}

@@ -1,0 +1,202 @@
+/** Keyframes: which values of an effect they drive, how they are read at a moment, and how editors set them. */
+import { isNumberIn, isRecord } from '../../base/checks.ts';
+import { isColor, isOneOf } from '../../graphics/value-forms.ts';
+import { KEY_LIMITS } from '../looks/chroma-key.ts';
+import { GRADE_LIMITS } from '../looks/color-grade.ts';
+import type {
+  Animation,
+  AnimationChannel,
+  ColorChannel,
+  CurveName,
+  Effect,
+  Keyframe,
+  NumberChannel,
+  PresetId,
+} from '../types.ts';
+import { extraChannels, type Limits, phase, VISUAL_LIMITS } from './extended-motion.ts';
+
+const MAX_KEYS = 256;
+/** Key times and their reference length end here, in seconds. */
+export const MAX_KEY_TIME = 86400;
+const CURVE_NAMES: readonly CurveName[] = ['linear', 'smooth', 'easeIn', 'easeOut'];
+
+/** What each channel's keys may hold. The keys of a colour channel hold colours; its limits are nominal. */
+export const animationChannels: Readonly<Record<AnimationChannel, Limits>> = {
+  deformation: [-2, 2],
+  blur: [0, 100],
+  shapeFillOpacity: [0, 1],
+  shapeStrokeOpacity: [0, 1],
+  shapeDashOffset: [-200, 200],
+  shapeFillColor: [0, 1],
+  shapeStrokeColor: [0, 1],
+  gradientFromX: [-2, 3],
+  gradientFromY: [-2, 3],
+  gradientToX: [-2, 3],
+  gradientToY: [-2, 3],
+  progress: [0, 1],
+  zoom: [0.1, 10],
+  rotation: [-10000, 10000],
+  motionStrength: VISUAL_LIMITS.motionStrength,
+  motionMax: VISUAL_LIMITS.motionMax,
+  trailOpacity: VISUAL_LIMITS.trailOpacity,
+  blurAngle: VISUAL_LIMITS.blurAngle,
+  focusX: VISUAL_LIMITS.focusX,
+  focusY: VISUAL_LIMITS.focusY,
+  focusRadius: VISUAL_LIMITS.focusRadius,
+  focusFeather: VISUAL_LIMITS.focusFeather,
+  ...GRADE_LIMITS,
+  ...KEY_LIMITS,
+};
+
+/** The channel that drives a preset's main value. */
+export const channelForPreset: { readonly [Preset in PresetId]?: NumberChannel } = {
+  pin: 'deformation',
+  blur: 'blur',
+  shapeStyle: 'shapeFillOpacity',
+  textStyle: 'shapeFillOpacity',
+  move: 'progress',
+  zoom: 'zoom',
+  rotate: 'rotation',
+  trail: 'trailOpacity',
+};
+
+export const colorChannels: readonly ColorChannel[] = ['shapeFillColor', 'shapeStrokeColor'];
+
+/** Shapes a progress, clamped to 0 to 1, by a timing curve. */
+export function ease(t: number, curve?: string): number {
+  const x = Math.min(1, Math.max(0, t));
+  switch (curve) {
+    case 'smooth':
+      return x < 0.5 ? 4 * x ** 3 : 1 - (2 - 2 * x) ** 3 / 2;
+    case 'easeIn':
+      return x ** 3;
+    case 'easeOut':
+      return 1 - (1 - x) ** 3;
+    default:
+      return x;
+  }
+}
+
+/** Blends two "#rrggbb" colours, each channel by itself. */
+export function mixHex(a: string, b: string, t: number): string {
+  const k = Math.min(1, Math.max(0, t));
+  const from = Number.parseInt(a.slice(1), 16);
+  const to = Number.parseInt(b.slice(1), 16);
+  let mixed = 0;
+  for (const shift of [16, 8, 0]) {
+    const x = (from >> shift) & 255;
+    const y = (to >> shift) & 255;
+    mixed |= Math.round(x + (y - x) * k) << shift;
+  }
+  return `#${mixed.toString(16).padStart(6, '0')}`;
+}
+
+export function normalizeAnimation(value: unknown, preset: PresetId): Animation | undefined {
+  if (value === undefined) return undefined;
+  if (!isRecord(value)) throw new Error('Invalid animation');
+  const main = channelForPreset[preset];
+  const allowed: readonly AnimationChannel[] = [...(main ? [main] : []), ...(extraChannels[preset] ?? [])];
+  const result: Partial<Record<AnimationChannel, Keyframe[]>> = {};
+  for (const [channel, keys] of Object.entries(value)) {
+    if (!isOneOf(allowed, channel) || !Array.isArray(keys) || keys.length > MAX_KEYS) {
+      throw new Error('Invalid animation channel');
+    }
+    let last = -1;
+    result[channel] = Array.from(keys, (key: unknown) => {
+      const clean = normalizeKey(key, channel, last);
+      last = clean.time;
+      return clean;
+    });
+  }
+  return result as Animation;
+}
+
+function normalizeKey(key: unknown, channel: AnimationChannel, after: number): Keyframe {
+  if (!isRecord(key)) throw new Error('Invalid keyframe');
+  const { time, value, curve = 'linear' } = key;
+  if (isNumberIn(time, 0, MAX_KEY_TIME) && time > after && isOneOf(CURVE_NAMES, curve)) {
+    if (isOneOf(colorChannels, channel)) {
+      if (isColor(value)) return { time, value: value.toLowerCase(), curve };
+    } else {
+      const [min, max] = animationChannels[channel];
+      if (isNumberIn(value, min, max)) return { time, value, curve };
+    }
+  }
+  throw new Error('Invalid keyframe');
+}
+
+type Keyed = Pick<Effect, 'animation' | 'animationDuration' | 'repeat'>;
+
+/**
+ * A channel's value `time` seconds into a range whose first and last frames lie `duration` seconds apart,
+ * or `fallback` when the channel has no keys.
+ */
+export function animatedValue(
+  effect: Keyed,
+  channel: NumberChannel,
+  time: number,
+  fallback: number,
+  duration: number,
+): number {
+  const keys = effect.animation?.[channel];
+  if (!keys?.length) return fallback;
+  return valueAt(keys, referenceTime(effect, time, duration), (a, b, k) => a + (b - a) * k);
+}
+
+/** The same for a channel of colours. */
+export function animatedColor(
+  effect: Keyed,
+  channel: ColorChannel,
+  time: number,
+  fallback: string,
+  duration: number,
+): string {
+  const keys = effect.animation?.[channel];
+  if (!keys?.length) return fallback;
+  return valueAt(keys, referenceTime(effect, time, duration), mixHex);
+}
+
+/** The moment on the keys' own scale, after repeats and the resizing of the range. */
+function referenceTime(effect: Keyed, time: number, duration: number): number {
+  const played = effect.repeat ? phase(effect, time, duration) * duration : Math.max(0, time);
+  const reference = effect.animationDuration ?? 0;
+  return duration > 0 && reference > 0 ? (played * reference) / duration : played;
+}
+
+function valueAt<Value>(
+  keys: readonly Keyframe<Value>[],
+  time: number,
+  mix: (a: Value, b: Value, k: number) => Value,
+): Value {
+  const next = keys.findIndex((key) => key.time >= time);
+  if (next < 0) return keys.at(-1)!.value;
+  const b = keys[next]!;
+  const a = keys[next - 1];
+  return a ? mix(a.value, b.value, ease((time - a.time) / (b.time - a.time), a.curve)) : b.value;
+}
+
+/** The time at which an editor places a key for a moment of the range: on a frame, on the keys' own scale. */
+export function keyframeTime(effect: Keyed, time: number, duration: number, fps: number): number {
+  const reference = effect.animationDuration ?? duration;
+  const scale = duration ? reference / duration : 0;
+  return Math.min(reference, Math.max(0, (Math.round(time * fps) / fps) * scale));
+}
+
+/** Keeps the first or last key of an animated channel in step with a simple start or end setting. */
+export function setAnimationEndpoint(
+  effect: Effect,
+  channel: NumberChannel,
+  side: 'from' | 'to',
+  value: number,
+): void {
+  const keys = effect.animation?.[channel];
+  if (!keys?.length || !Number.isFinite(value)) return;
+  const time = side === 'from' ? 0 : (effect.animationDuration ?? keys.at(-1)!.time);
+  const key = keys.find((other) => Math.abs(other.time - time) <= 1e-8);
+  if (key) {
+    key.value = value;
+  } else if (keys.length < MAX_KEYS) {
+    keys.push({ time, value, curve: effect.curve ?? 'linear' });
+    keys.sort((a, b) => a.time - b.time);
+  }
+}

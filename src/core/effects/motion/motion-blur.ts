@@ -1,0 +1,70 @@
+/** The blur that a moving clip gets from its own speed. */
+import type { Project } from '../../document/types.ts';
+import { rangeFrames } from '../time-range.ts';
+import type { BlurPass, EffectSegment, FrameRange, Point } from '../types.ts';
+import { phase } from './extended-motion.ts';
+import { moveStateAt } from './motion.ts';
+
+/** At this many pixels a second a clip is blurred by 1. */
+const SPEED_OF_ONE = 120;
+/** How far before and after a frame its speed is measured, in frames. */
+const REACH = 0.25;
+
+/**
+ * How fast a clip's moves carry it at a frame, in canvas pixels a second. Taken from the document alone, so
+ * that playing, seeking and exporting agree.
+ */
+export function movementVelocity(
+  effects: readonly EffectSegment[],
+  frame: number,
+  durationInFrames: number,
+  fps: number,
+): Point {
+  for (const range of effects) {
+    if (range.enabled === false || range.effect.preset !== 'move') continue;
+    const frames = rangeFrames(range, durationInFrames, fps);
+    if (frame < frames.start || frame >= frames.end) continue;
+    const [from, to] = measuredWindow(range, frames, frame, fps);
+    if (to <= from) break;
+    const p = moveStateAt(effects, from, durationInFrames, fps);
+    const q = moveStateAt(effects, to, durationInFrames, fps);
+    const seconds = (to - from) / fps;
+    return { x: (q.x - p.x) / seconds, y: (q.y - p.y) / seconds };
+  }
+  return { x: 0, y: 0 };
+}
+
+function measuredWindow(
+  { effect }: EffectSegment,
+  { start, end, duration }: FrameRange,
+  frame: number,
+  fps: number,
+): [from: number, to: number] {
+  const from = Math.max(start, frame - REACH);
+  const to = Math.min(end - 1, frame + REACH);
+  if (effect.repeat?.mode !== 'repeat') return [from, to];
+  const progress = (at: number) => phase(effect, (at - start) / fps, (duration - 1) / fps);
+  if (progress(from) <= progress(to)) return [from, to];
+  // The clip jumps back to the start in between, which is no movement.
+  return progress(frame) < 0.5 ? [frame, to] : [from, frame];
+}
+
+/** Turns a motion blur into the directional blur of one frame; every other pass stays as it is. */
+export function movementBlurPass(
+  pass: BlurPass,
+  effects: readonly EffectSegment[],
+  frame: number,
+  project: Pick<Project, 'durationInFrames' | 'fps'>,
+  [a, b, c, d]: readonly [a: number, b: number, c: number, d: number, ...number[]],
+): BlurPass {
+  if (pass.mode !== 'motion') return pass;
+  const v = movementVelocity(effects, frame, project.durationInFrames, project.fps);
+  const x = a * v.x + c * v.y;
+  const y = b * v.x + d * v.y;
+  return {
+    ...pass,
+    mode: 'directional',
+    angle: (Math.atan2(0 - y, x) * 180) / Math.PI,
+    amount: Math.min(pass.maximum ?? 40, (Math.hypot(x, y) * (pass.strength ?? 1)) / SPEED_OF_ONE),
+  };
+}

@@ -1,0 +1,162 @@
+/** What needs the whole scene at once: shapes that follow another clip's outline, and lights that follow lamps. */
+
+import { firstById, indexed } from '../document/project-index.ts';
+import type { Layer, Project } from '../document/types.ts';
+import { hexToRgb } from '../effects/looks/color-grade.ts';
+import { lightStyle } from '../effects/looks/light.ts';
+import { shadowStyle } from '../effects/looks/shadow.ts';
+import type { LightSample, Point } from '../effects/types.ts';
+import { cachedContour } from '../graphics/alpha-geometry.ts';
+import type { Paint, ShapeRecord } from '../graphics/types.ts';
+import { applyMatrix, identity, inverseAffine, multiply } from './matrix.ts';
+import { type CanvasNode, childSceneMatrix, sceneLayerAt } from './scene-tree.ts';
+import type { ContourOutline, FrameScene, Matrix, SceneLayer } from './types.ts';
+
+/** Completes a scene in place. */
+export function finishScene(scene: FrameScene, project: Project): FrameScene {
+  finishContours(scene, project);
+  finishLights(scene);
+  return scene;
+}
+
+/** Lays each shape that follows a clip exactly over that clip, whatever groups the two are in. */
+export function finishContours(root: FrameScene, project: Project): void {
+  const { layers } = project;
+  const byId = indexed(layers, 'clips', (list) => firstById(list));
+  const clipOf = (id: string) => (byId ? byId.get(id) : layers.find((clip) => clip.id === id));
+
+  const finishLevel = (scene: FrameScene): void => {
+    scene.layers = scene.layers.filter((node) => {
+      if (node.children) finishLevel(node.children);
+      const link = clipOf(node.originId ?? node.id)?.followContour;
+      if (!link || node.afterimage) return true;
+      const followed = clipOf(link.sourceId);
+      const source = sceneLayerAt(root, link.sourceId);
+      const own = sceneLayerAt(root, node.id);
+      const toStage = own && inverseAffine(own.parentMatrix);
+      if (!followed || !source || !toStage) return false;
+      cover(node, source, toStage);
+      if (followed.video) return followVideo(node, source, followed);
+      followPicture(node, source, followed, link);
+      return true;
+    });
+  };
+  finishLevel(root);
+}
+
+function cover(node: SceneLayer, source: CanvasNode, toStage: Matrix): void {
+  const { width, height, content, region, warps, uv, homography, mesh } = source;
+  Object.assign(node, { width, height, content, region, warps, uv, homography, mesh });
+  node.matrix = multiply(toStage, source.matrix);
+  node.opacity *= source.opacity;
+}
+
+function followPicture(
+  node: SceneLayer,
+  { content }: CanvasNode,
+  followed: Layer,
+  { threshold, tolerance }: NonNullable<Layer['followContour']>,
+): void {
+  const { scaleX = 1, scaleY = 1 } = followed.placement;
+  const { shape } = node;
+  node.shapeSize = { width: content.width * Math.abs(scaleX), height: content.height * Math.abs(scaleY) };
+  const contour = cachedContour(followed.src, threshold, tolerance);
+  if (!shape || !contour) return;
+  const x = shape.width / followed.dimensions.width;
+  const y = shape.height / followed.dimensions.height;
+  node.shape = { ...shape, paths: contour.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y])) };
+}
+
+/** Replaces the shape by the colours of the video's silhouette. False when nothing of it would show. */
+function followVideo(node: SceneLayer, source: CanvasNode, followed: Layer): boolean {
+  const { shape } = node;
+  if (!shape) return false;
+  const size = source.content.width * Math.abs(followed.placement.scaleX ?? 1);
+  const scale = shape.width ? size / shape.width : 1;
+  const { width, height, fill, paint, strokeOpacity } = shape;
+  const stroked = shape.strokeEnabled && strokeOpacity > 0;
+  const strokeWidth = stroked && shape.strokeWidth > 0 ? shape.strokeWidth : 0;
+
+  node.sourceId = followed.id;
+  node.contourVideoTime = source.videoTime;
+  node.shape = undefined;
+  node.shapeSize = undefined;
+  if (shape.fillEnabled && shape.fillOpacity > 0) {
+    node.fill = { rgb: hexToRgb(fill), opacity: shape.fillOpacity };
+    if (paint && isPainted(paint)) node.contourPaint = { width, height, fill, paint };
+  }
+  if (strokeWidth) {
+    node.stroke = { rgb: hexToRgb(shape.stroke), opacity: strokeOpacity, width: strokeWidth * scale };
+  }
+  if (stroked && shape.outlines) node.contourOutlines = outlineBands(shape, strokeWidth, scale);
+  return Boolean(node.fill || node.stroke || node.contourOutlines?.length);
+}
+
+function isPainted({ colorTo, fills, texture, textureOpacity }: Paint): boolean {
+  const layered = fills.some((fill) => fill.visible && fill.opacity > 0);
+  return Boolean(colorTo) || layered || (texture !== 'none' && textureOpacity > 0);
+}
+
+/** The outlines one after the other, inwards from the stroke. */
+function outlineBands(
+  { outlines = [], strokeOpacity }: ShapeRecord,
+  strokeWidth: number,
+  scale: number,
+): ContourOutline[] {
+  let depth = strokeWidth;
+  return outlines.map(({ color, gap, width, opacity }) => {
+    const near = depth + gap;
+    depth = near + width;
+    return {
+      rgb: hexToRgb(color),
+      opacity: opacity * strokeOpacity,
+      near: near * scale,
+      far: depth * scale,
+    };
+  });
+}
+
+/** Turns lights towards their lamps and brings lights and shadows into the form that is drawn. */
+export function finishLights(scene: FrameScene): void {
+  const centres = new Map<string, Point>();
+  const locate = (level: FrameScene, toCanvas: Matrix): void => {
+    for (const node of level.layers) {
+      const { x, y, width, height } = node.content;
+      centres.set(node.id, applyMatrix(multiply(toCanvas, node.matrix), x + width / 2, y + height / 2));
+      if (node.children) locate(node.children, multiply(toCanvas, childSceneMatrix(node)));
+    }
+  };
+  const light = (level: FrameScene): void => {
+    for (const node of level.layers) {
+      if (node.children) light(node.children);
+      if (node.pendingLight) applyLights(node, node.pendingLight, centres);
+    }
+  };
+  locate(scene, identity());
+  light(scene);
+}
+
+function applyLights(
+  node: SceneLayer,
+  { lights, shadow }: NonNullable<SceneLayer['pendingLight']>,
+  centres: ReadonlyMap<string, Point>,
+): void {
+  const turned = lights.map((sample) => towardsLamp(sample, node.id, centres));
+  const [main] = turned;
+  // The main light comes last, so that it lands on top.
+  const styles = turned.flatMap((sample) => lightStyle(sample) ?? []).reverse();
+  node.pendingLight = undefined;
+  node.lights = styles.length ? styles : undefined;
+  node.lightAngle = main?.angle;
+  node.shadow = shadowStyle(shadow, main) ?? undefined;
+}
+
+function towardsLamp(light: LightSample, id: string, centres: ReadonlyMap<string, Point>): LightSample {
+  const own = centres.get(id);
+  const lamp = light.source !== undefined && light.source !== id && centres.get(light.source);
+  if (!own || !lamp) return light;
+  const dx = lamp.x - own.x;
+  const dy = lamp.y - own.y;
+  if (Math.hypot(dx, dy) < 1e-6) return light;
+  return { ...light, angle: ((Math.atan2(-dy, dx) * 180) / Math.PI + 360) % 360 };
+}

@@ -1,0 +1,298 @@
+/**
+ * Turns a project and one of its frames into the tree of nodes that the compositor draws. The preview, exports,
+ * thumbnails and the stage's tools all read the same tree, so what one shows the others do.
+ */
+import { frameWindow, groupFrame } from '../document/groups/group-frame.ts';
+import { groupParent } from '../document/groups/group-model.ts';
+import { layerBounds, normalizePlacement, placementTransform } from '../document/placement.ts';
+import { isAudioSource, videoPreviewTime } from '../document/playback.ts';
+import { withProjectIndex } from '../document/project-index.ts';
+import type { Layer, Project, Rect } from '../document/types.ts';
+import { gradeIsIdentity } from '../effects/looks/color-grade.ts';
+import { focusPass } from '../effects/looks/focus-pass.ts';
+import { lampStyle } from '../effects/looks/lamp.ts';
+import { resolveLut } from '../effects/looks/lut.ts';
+import { viewWindow } from '../effects/motion/frame-zoom.ts';
+import { movementBlurPass } from '../effects/motion/motion-blur.ts';
+import { sampleLayerEffects } from '../effects/sampling.ts';
+import { shapeStyleAt, textStyleAt } from '../effects/style-ranges.ts';
+import { effectsForLayer } from '../effects/time-range.ts';
+import { transitionAt } from '../effects/transition.ts';
+import type { EffectSegment, Grade, LayerSample } from '../effects/types.ts';
+import { cornerHomography, isNoCorners } from '../effects/warp/corner-pin.ts';
+import { type DeformedMesh, pinMeshAt } from '../effects/warp/pin-deform.ts';
+import { surfaceBounds } from '../effects/warp/surface-warp.ts';
+import { spriteWindow } from '../graphics/sprite.ts';
+import { countValue, revealWords } from '../graphics/text/text-reveal.ts';
+import { identity, multiply, parseTransform, translate } from './matrix.ts';
+import { finishScene } from './scene-finish.ts';
+import { trailNodes } from './trails.ts';
+import type {
+  FrameScene,
+  Matrix,
+  SceneGrade,
+  SceneLayer,
+  SceneWarp,
+  UvWindow,
+  ViewOverride,
+} from './types.ts';
+
+/** Camera windows that an editor shows in place of the sampled ones, by clip. Changed only between frames. */
+export const viewOverride = new Map<string, ViewOverride>();
+
+/** How much of a clip the whole picture behind its camera window keeps. */
+const GHOST_OPACITY = 0.3;
+
+/** The scene of a whole project frame or, for a group's id, of that group's stage alone, without finished lights. */
+export function sceneFrame(project: Project, frame: number, parent?: string): FrameScene {
+  return withProjectIndex(() => {
+    const builder = createBuilder(project);
+    const scene = builder.level(frame, parent, true);
+    return parent === undefined ? finishScene(scene, project) : scene;
+  });
+}
+
+export interface SceneBuilder {
+  project: Project;
+  /** One stage at a frame; past copies of clips are added only with `trails`. */
+  level(frame: number, parent: string | undefined, trails: boolean): FrameScene;
+  /** A stage as it was, finished and without past copies of its own. Built once for all who ask. */
+  past(frame: number, parent: string | undefined): FrameScene;
+}
+
+function createBuilder(project: Project): SceneBuilder {
+  /** The clips of each stage; those of the canvas have no parent. */
+  const members = new Map<string | undefined, Layer[]>();
+  for (const clip of project.layers) {
+    const parent = groupParent(project, clip)?.id;
+    const siblings = members.get(parent);
+    if (siblings) siblings.push(clip);
+    else members.set(parent, [clip]);
+  }
+  const pastScenes = new Map<string, FrameScene>();
+
+  const builder: SceneBuilder = {
+    project,
+    level(frame, parent, trails) {
+      const scene: FrameScene = { width: project.width, height: project.height, layers: [] };
+      for (const clip of members.get(parent) ?? []) addClip(builder, scene, clip, frame, parent, trails);
+      return scene;
+    },
+    past(frame, parent) {
+      const key = `${frame} ${parent ?? ''}`;
+      let scene = pastScenes.get(key);
+      if (!scene) {
+        scene = finishScene(builder.level(frame, parent, false), project);
+        pastScenes.set(key, scene);
+      }
+      return scene;
+    },
+  };
+  return builder;
+}
+
+function addClip(
+  builder: SceneBuilder,
+  scene: FrameScene,
+  clip: Layer,
+  frame: number,
+  parent: string | undefined,
+  trails: boolean,
+): void {
+  const { project } = builder;
+  if (clip.visible === false || isAudioSource(clip.src)) return;
+  const { durationInFrames, fps, tracks = [] } = project;
+  const sample = sampleLayerEffects(frame, durationInFrames, fps, clip, tracks);
+  if (!sample.active) return;
+  const transition = transitionAt(project, clip, frame / fps);
+  const opacity = sample.style.opacity * (transition?.opacity ?? 1);
+  if (clip.focus) {
+    scene.layers = [adjustmentNode(clip, frame, project, opacity, scene)];
+    return;
+  }
+  const effects = effectsForLayer(clip, tracks) ?? [];
+  const node = clipNode({ project, clip, frame, sample, effects, opacity });
+  if (transition && (transition.dx || transition.dy)) {
+    node.matrix = multiply(translate(transition.dx, transition.dy), node.matrix);
+  }
+  const view = viewOverride.get(clip.id);
+  if (view?.ghost) scene.layers.push(ghostNode(node, view));
+  if (trails) scene.layers.push(...trailNodes(builder, clip.id, effects, frame, parent));
+  if (clip.group) node.children = builder.level(frame, clip.id, trails);
+  scene.layers.push(node);
+}
+
+/** Takes everything below a focus clip at its level, to be drawn through its blur. */
+function adjustmentNode(
+  clip: Layer,
+  frame: number,
+  project: Project,
+  opacity: number,
+  below: FrameScene,
+): SceneLayer {
+  const { width, height } = project;
+  const pass = focusPass(clip, frame, project);
+  const stage = { x: 0, y: 0, width, height };
+  return {
+    id: clip.id,
+    adjustment: true,
+    children: { ...below },
+    width,
+    height,
+    matrix: identity(),
+    content: stage,
+    blurs: [{ ...pass, amount: pass.amount * opacity }],
+    opacity: 1,
+    warps: [],
+    region: { ...stage },
+    videoTime: null,
+  };
+}
+
+/** A clip that is shown at a frame. */
+interface Moment {
+  project: Project;
+  clip: Layer;
+  frame: number;
+  sample: LayerSample;
+  effects: readonly EffectSegment[];
+  /** With a transition's share. */
+  opacity: number;
+}
+
+function clipNode(moment: Moment): SceneLayer {
+  const { project, clip, frame, sample, effects, opacity } = moment;
+  const { durationInFrames, fps } = project;
+  const { style } = sample;
+  const placement = normalizePlacement(clip.placement, project);
+  const { left, top, width, height } = layerBounds(clip, placement, project);
+  const placed = parseTransform(placementTransform(placement), width, height);
+  const moved = multiply(placed, parseTransform(style.transform, width, height));
+  const toCentre = translate(left + width / 2, top + height / 2);
+  const content = pictureRect(clip, width, height);
+  const uv = pictureWindow(moment);
+  const warps = sample.warps.map(({ scale, field }): SceneWarp => ({ scale, field }));
+  const mesh = pinMeshAt(clip, effects, frame, durationInFrames, fps, content, uv) ?? undefined;
+  const elapsed = Math.max(0, sample.localFrame);
+  return {
+    id: clip.id,
+    shape: shapeStyleAt(clip.shape, effects, frame, durationInFrames, fps),
+    shapeSize: clip.shape && {
+      width: content.width * Math.abs(placement.scaleX ?? 1),
+      height: content.height * Math.abs(placement.scaleY ?? 1),
+    },
+    children: undefined,
+    width,
+    height,
+    // The box turns about its centre: by its motion first, then as it is placed.
+    matrix: multiply(multiply(toCentre, moved), translate(-width / 2, -height / 2)),
+    content,
+    mesh,
+    lamp: lampStyle(clip.lamp, elapsed / fps) ?? undefined,
+    pendingLight: { lights: sample.lights, shadow: clip.shadow },
+    uv,
+    homography: isNoCorners(clip.corners) ? undefined : cornerHomography(content, clip.corners),
+    blurs: style.blurs?.map((pass) => {
+      const onStage = { ...pass, x: pass.x * project.width, y: pass.y * project.height };
+      return movementBlurPass(onStage, effects, frame, project, placed);
+    }),
+    blur: style.blur ?? 0,
+    grade: resolveGrade(style.grade, project),
+    key: style.key,
+    blend: clip.blend,
+    mask: clip.mask,
+    brushMask: clip.brushMask,
+    opacity,
+    warps,
+    region: drawnRegion(width, height, warps, mesh),
+    ...textFields(moment),
+    videoTime: clip.video ? videoPreviewTime(elapsed, fps, clip.video) : null,
+  };
+}
+
+/** Where the picture lies in its box: as large as fits, in the middle. A framed group fills its box. */
+function pictureRect(clip: Layer, width: number, height: number): Rect {
+  if (clip.group && clip.frame) return { x: 0, y: 0, width, height };
+  const size = clip.dimensions ?? { width, height };
+  const fit = Math.min(width / size.width, height / size.height);
+  const shown = { width: size.width * fit, height: size.height * fit };
+  return { x: (width - shown.width) / 2, y: (height - shown.height) / 2, ...shown };
+}
+
+/** The part of the picture that its frame, its camera and its sprite sheet leave; nothing for the whole. */
+function pictureWindow({ project, clip, sample }: Moment): UvWindow | undefined {
+  const view = viewOverride.get(clip.id) ?? sample.style.view;
+  let uv: UvWindow | undefined = view && viewWindow(view);
+  if (clip.group && clip.frame) uv = frameWindow(groupFrame(clip, project), project, uv);
+  if (!clip.sprite) return uv;
+  const [u, v, width, height] = spriteWindow(clip.sprite, sample.style.spriteFrame ?? 0);
+  const [x, y, w, h] = uv ?? [0, 0, 1, 1];
+  return [u + x * width, v + y * height, w * width, h * height];
+}
+
+/** The box with room for what waves and pins push out of it. */
+function drawnRegion(
+  width: number,
+  height: number,
+  warps: SceneWarp[],
+  mesh: DeformedMesh | undefined,
+): Rect {
+  const reach = warps.reduce((sum, { scale }) => sum + scale, 0);
+  const region = warps.length ? surfaceBounds(reach, width, height) : { x: 0, y: 0, width, height };
+  if (!mesh?.positions.length) return region;
+  const pad = 2 + warps.reduce((sum, { scale }) => sum + Math.abs(scale), 0);
+  let [left, top, right, bottom] = [region.x, region.y, region.x + region.width, region.y + region.height];
+  for (const [x, y] of mesh.render.positions) {
+    left = Math.min(left, x - pad);
+    top = Math.min(top, y - pad);
+    right = Math.max(right, x + pad);
+    bottom = Math.max(bottom, y + pad);
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+function textFields({ project, clip, frame, sample, effects }: Moment): Partial<SceneLayer> {
+  if (!clip.text) return {};
+  const { durationInFrames, fps } = project;
+  const times = [Math.max(0, sample.localFrame) / fps, sample.display.duration / fps, fps] as const;
+  return {
+    text: textStyleAt(clip.text, effects, frame, durationInFrames, fps),
+    textWords: revealWords(clip.text, ...times),
+    textCount: countValue(clip.text, ...times),
+  };
+}
+
+/** A correction with its colour table; nothing when the table is gone and the rest changes nothing. */
+function resolveGrade(grade: Grade | undefined, project: Project): SceneGrade | undefined {
+  if (!grade?.lut) return grade && { ...grade, lut: undefined };
+  const lut = resolveLut(project, grade.lut) ?? undefined;
+  const { lut: _id, ...values } = grade;
+  return lut || !gradeIsIdentity(values) ? { ...values, lut } : undefined;
+}
+
+/** The whole picture, dimmed, where a camera window of it would place it. */
+function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride): SceneLayer {
+  const { id, shape, shapeSize, width, height, matrix, content, opacity, text, textWords, textCount } = node;
+  return {
+    id: `${id}#view`,
+    sourceId: id,
+    shape,
+    shapeSize,
+    width,
+    height,
+    matrix: [...matrix] as Matrix,
+    content: {
+      x: content.x + (0.5 - x * zoom) * content.width,
+      y: content.y + (0.5 - y * zoom) * content.height,
+      width: content.width * zoom,
+      height: content.height * zoom,
+    },
+    opacity: opacity * GHOST_OPACITY,
+    warps: [],
+    region: { x: 0, y: 0, width, height },
+    text,
+    textWords,
+    textCount,
+    videoTime: null,
+  };
+}

@@ -1,0 +1,321 @@
+/**
+ * The layout of a text: its lines, the size of its picture, and where every piece is drawn. It works on whole
+ * graphemes, and how far a reveal or a counter has run never moves anything.
+ */
+
+import type { Rect, Size } from '../../document/types.ts';
+import { t } from '../../language/i18n.ts';
+import type { TextAlign, TextRecord } from '../types.ts';
+import { type Grapheme, graphemes } from './graphemes.ts';
+import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
+import { revealUnits } from './text-reveal.ts';
+import { textWarp } from './text-warp.ts';
+
+/** The width of a piece of one line, drawn in a style. */
+export type MeasureText = (content: string, style: TextRecord, letterSpacing: number) => number;
+
+export interface TextLineItem {
+  text: string;
+  /** The UTF-16 offset in the content. */
+  index: number;
+  /** From the start of the line. */
+  x: number;
+  width: number;
+  /** The text with the styles of the run that holds this grapheme. */
+  style: TextRecord;
+}
+
+export interface TextLine {
+  items: TextLineItem[];
+  width: number;
+  align: TextAlign;
+  height: number;
+}
+
+export interface TextLayout extends Size {
+  text: TextRecord;
+  lines: TextLine[];
+  padding: number;
+  contentHeight: number;
+  /** What padding and name tag leave for the words. */
+  contentBox: Rect;
+  /** Only with a box: the words don't fit into it. */
+  overflow?: boolean;
+}
+
+export interface Insets {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+/** A piece to draw: unwarped a stretch of equal style from its left end, warped one grapheme around its centre. */
+export interface TextDrawItem {
+  style: TextRecord;
+  text: string;
+  x: number;
+  /** The line through the middle of the glyphs. */
+  cy: number;
+  /** Radians, clockwise. */
+  rot?: number;
+  left?: number;
+  scale?: number;
+  skew?: number;
+}
+
+const LARGEST_SIDE = 4096;
+
+/** The largest value of a style, in the text itself or in any run. */
+export function largestStyle(text: TextRecord, key: 'fontSize' | 'outlineWidth'): number {
+  return text.runs.reduce((largest, run) => Math.max(largest, run[key] ?? 0), text[key]);
+}
+
+/** The room that further outlines and shadows need around the words. */
+export function textAppearancePadding({
+  outlines,
+  shadows,
+}: Pick<TextRecord, 'outlines' | 'shadows'>): number {
+  const bands = outlines.reduce((sum, band) => sum + band.width + band.gap, 0);
+  return shadows.reduce(
+    (most, shadow) =>
+      Math.max(most, 1.5 * shadow.blur + Math.max(Math.abs(shadow.offsetX), Math.abs(shadow.offsetY))),
+    bands,
+  );
+}
+
+export function textPadding(text: TextRecord): number {
+  if (text.box) return text.box.padding;
+  const fontSize = largestStyle(text, 'fontSize');
+  const warped = text.warp === 'none' ? 0 : (Math.abs(text.warpBend) / 100 + 0.3) * fontSize;
+  const shadowOffset = Math.max(Math.abs(text.shadowOffsetX), Math.abs(text.shadowOffsetY));
+  return Math.ceil(
+    textAppearancePadding(text) +
+      largestStyle(text, 'outlineWidth') +
+      text.outerOutlineWidth +
+      text.extrudeDepth +
+      1.5 * text.glowRadius +
+      1.5 * text.shadowBlur +
+      shadowOffset +
+      warped +
+      // Descenders.
+      0.25 * fontSize,
+  );
+}
+
+export function textContentInsets({ label }: Pick<TextRecord, 'label'>, padding: number): Insets {
+  if (!label) return { left: padding, right: padding, top: padding, bottom: padding };
+  const x = padding + label.paddingX;
+  const y = padding + label.paddingY;
+  const column = label.icon === null ? 0 : label.iconSize + label.gap;
+  return {
+    left: label.side === 'left' ? x + column : x,
+    right: label.side === 'right' ? x + column : x,
+    top: y,
+    bottom: y,
+  };
+}
+
+/** Where the name tag's picture stands. */
+export function textLabelIconBox(
+  { label }: Pick<TextRecord, 'label'>,
+  width: number,
+  height: number,
+  padding: number,
+): Rect | null {
+  if (!label || label.icon === null) return null;
+  const size = label.iconSize;
+  const inset = padding + label.paddingX;
+  const x = label.side === 'left' ? inset : width - inset - size;
+  return { x, y: (height - size) / 2, width: size, height: size };
+}
+
+/** Lays a text out for a canvas width. Throws for an invalid text and for a picture that would be too large. */
+export function layoutText(value: unknown, canvasWidth: number, measure: MeasureText): TextLayout {
+  const text = normalizeText(value);
+  const { box, label } = text;
+  const width = text.layoutWidth ?? canvasWidth;
+  let padding = textPadding(text);
+  let insets = textContentInsets(text, padding);
+  const room = Math.max(1, (box?.width ?? width * text.maxWidth) - insets.left - insets.right);
+  const lines = breakLines(text, room, memoized(measure, text.letterSpacing));
+  const widest = lines.reduce((most, line) => Math.max(most, line.width), 0);
+  const contentHeight = lines.reduce((sum, line) => sum + line.height, 0);
+  if (text.warp === 'circle' && !box) {
+    padding += Math.ceil(widest / Math.PI);
+    insets = textContentInsets(text, padding);
+  }
+  const iconHeight = label && label.icon !== null ? label.iconSize : 0;
+  const size: Size = box ?? {
+    width: Math.ceil(Math.max(1, widest) + insets.left + insets.right),
+    height: Math.ceil(Math.max(contentHeight, iconHeight) + insets.top + insets.bottom),
+  };
+  if (size.width > LARGEST_SIDE || size.height > LARGEST_SIDE) {
+    throw new Error(t('텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.'));
+  }
+  const free = size.height - insets.top - insets.bottom;
+  const contentBox = {
+    x: insets.left,
+    y: insets.top,
+    width: Math.max(1, size.width - insets.left - insets.right),
+    height: Math.max(0, free),
+  };
+  const layout: TextLayout = {
+    text,
+    lines,
+    padding,
+    contentHeight,
+    contentBox,
+    width: size.width,
+    height: size.height,
+  };
+  if (box) {
+    layout.overflow = contentHeight > contentBox.height || widest > contentBox.width || iconHeight > free;
+  }
+  return layout;
+}
+
+/** Measures each distinct grapheme in each distinct font once. */
+function memoized(measure: MeasureText, letterSpacing: number): (text: string, style: TextRecord) => number {
+  const widths = new Map<string, number>();
+  return (text, style) => {
+    const key = `${style.fontFamily}|${style.fontSize}|${style.bold}|${style.italic}|${text}`;
+    let width = widths.get(key);
+    if (width === undefined) {
+      width = measure(text, style, letterSpacing);
+      widths.set(key, width);
+    }
+    return width;
+  };
+}
+
+function breakLines(
+  text: TextRecord,
+  room: number,
+  widthOf: (text: string, style: TextRecord) => number,
+): TextLine[] {
+  const lines: TextLine[] = [];
+  let items: TextLineItem[] = [];
+  let x = 0;
+  let paragraph = 0;
+  const endLine = () => {
+    const largest = items.reduce((most, item) => Math.max(most, item.style.fontSize), text.fontSize);
+    lines.push({
+      items,
+      width: x,
+      align: text.paragraphAligns[paragraph] ?? text.align,
+      height: Math.ceil(text.lineHeight * largest),
+    });
+    items = [];
+    x = 0;
+  };
+  for (const { grapheme, style } of styledGraphemes(text)) {
+    const { segment, index } = grapheme;
+    // Texts from other programs may break lines by carriage returns; only a line feed begins a paragraph.
+    if (segment === '\n' || segment === '\r' || segment === '\r\n') {
+      endLine();
+      if (segment !== '\r') paragraph += 1;
+      continue;
+    }
+    const width = widthOf(segment, style);
+    if (items.length && x + width > room) endLine();
+    items.push({ text: segment, index, x, width, style });
+    x += width;
+  }
+  endLine();
+  return lines;
+}
+
+/** Each grapheme with the style of the run that holds its first unit. */
+function* styledGraphemes(text: TextRecord): Generator<{ grapheme: Grapheme; style: TextRecord }> {
+  let next = 0;
+  let styled: TextRecord | undefined;
+  for (const grapheme of graphemes(text.content)) {
+    while (next < text.runs.length && text.runs[next]!.end <= grapheme.index) {
+      next += 1;
+      styled = undefined;
+    }
+    const run = text.runs[next];
+    if (!run || run.start > grapheme.index) {
+      yield { grapheme, style: text };
+      continue;
+    }
+    if (!styled) {
+      const { start: _start, end: _end, ...style } = run;
+      // A run's own colour is solid, whatever gradient the text has.
+      styled = { ...text, ...style, ...(style.color !== undefined && { colorTo: null }) };
+    }
+    yield { grapheme, style: styled };
+  }
+}
+
+function sameStyle(a: TextRecord, b: TextRecord): boolean {
+  return a === b || (a.colorTo === b.colorTo && RUN_STYLE_KEYS.every((key) => a[key] === b[key]));
+}
+
+/** The UTF-16 offset at which a reveal cuts the text off. */
+function revealLimit(text: TextRecord, visibleWords: number): number {
+  if (visibleWords <= 0) return 0;
+  const units = revealUnits(text);
+  const last = visibleWords < units.length ? units[Math.ceil(visibleWords) - 1] : undefined;
+  return last ? last.index + last.length : text.content.length;
+}
+
+const FREE_SHARE = { top: 0, middle: 0.5, bottom: 1 };
+const ALIGN_SHARE = { left: 0, center: 0.5, right: 1 };
+
+/** What to draw of a text; `visibleWords` counts reveal units. */
+export function textRenderItems(layout: TextLayout, visibleWords = Number.POSITIVE_INFINITY): TextDrawItem[] {
+  const { text, contentBox, contentHeight } = layout;
+  const limit = revealLimit(text, visibleWords);
+  const hasIcon = text.label !== undefined && text.label.icon !== null;
+  const vertical = text.box?.verticalAlign ?? (hasIcon ? 'middle' : 'top');
+  let top = contentBox.y + Math.max(0, contentBox.height - contentHeight) * FREE_SHARE[vertical];
+  const drawn: TextDrawItem[] = [];
+  for (const line of layout.lines) {
+    const left = contentBox.x + (contentBox.width - line.width) * ALIGN_SHARE[line.align];
+    const cy = top + line.height / 2;
+    const visible = line.items.filter((item) => item.index < limit);
+    if (text.warp === 'none') drawn.push(...lineRuns(visible, left, cy));
+    else drawn.push(...visible.map((item) => warpedItem(text, line.width, item, left, cy)));
+    top += line.height;
+  }
+  return drawn;
+}
+
+/** Joins neighbours of one style, so that the font can shape and join them. */
+function lineRuns(items: readonly TextLineItem[], left: number, cy: number): TextDrawItem[] {
+  const runs: TextDrawItem[] = [];
+  for (const item of items) {
+    const last = runs.at(-1);
+    if (last && sameStyle(last.style, item.style)) last.text += item.text;
+    else runs.push({ style: item.style, text: item.text, x: left + item.x, cy });
+  }
+  return runs;
+}
+
+function warpedItem(
+  text: TextRecord,
+  lineWidth: number,
+  item: TextLineItem,
+  left: number,
+  cy: number,
+): TextDrawItem {
+  const center = item.x + item.width / 2;
+  const { dx, dy, rot, scale, skew } = textWarp(text.warp, text.warpBend / 100, {
+    center,
+    lineWidth,
+    fontSize: item.style.fontSize,
+    index: item.index,
+  });
+  return {
+    style: item.style,
+    text: item.text,
+    x: left + center + dx,
+    cy: cy + dy,
+    left: -item.width / 2,
+    rot,
+    scale,
+    skew,
+  };
+}

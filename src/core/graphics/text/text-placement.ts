@@ -1,0 +1,154 @@
+/** Where the picture of a text stands on the canvas, so that its glyphs keep their size whatever the picture's. */
+
+import { PLACEMENT_REACH } from '../../base/limits.ts';
+import type { Layer, Placement, Size } from '../../document/types.ts';
+import type { TextBox } from '../types.ts';
+
+const MIN_SCALE = 0.05;
+const MAX_SCALE = 10;
+
+/** The canvas pixels that one pixel of the picture covers at scale 1. */
+function fitScale(dimensions: Size, canvas: Size): number {
+  return Math.min((0.8 * canvas.width) / dimensions.width, (0.8 * canvas.height) / dimensions.height);
+}
+
+function within(value: number, low: number, high: number): number {
+  return Math.min(high, Math.max(low, value));
+}
+
+/** One pixel of the picture on one of the canvas: in the middle, or near the bottom for a subtitle. */
+export function textPlacement(dimensions: Size, canvas: Size, { subtitle = false } = {}): Placement {
+  const lowest = 0.45 * canvas.height - dimensions.height / 2;
+  return {
+    x: 0,
+    y: subtitle ? Math.max(-canvas.height / 2, lowest) : 0,
+    scale: within(1 / fitScale(dimensions, canvas), MIN_SCALE, MAX_SCALE),
+  };
+}
+
+export interface TextPlacementOptions {
+  position?: 'center' | 'bottom' | 'keep';
+  layer?: Pick<Layer, 'placement' | 'dimensions'> | null;
+  subtitle?: boolean;
+}
+
+/** The place of a new text, or of one drawn again: "keep" leaves the clip where and as large as it was. */
+export function placementForText(
+  dimensions: Size,
+  canvas: Size,
+  { position = 'center', layer = null, subtitle = false }: TextPlacementOptions = {},
+): Placement {
+  const low = position === 'bottom' || (!layer && subtitle);
+  const placement = textPlacement(dimensions, canvas, { subtitle: low });
+  if (!layer || position !== 'keep') return placement;
+  return {
+    ...placement,
+    ...layer.placement,
+    scale: within(
+      (layer.placement.scale * fitScale(layer.dimensions, canvas)) / fitScale(dimensions, canvas),
+      MIN_SCALE,
+      MAX_SCALE,
+    ),
+  };
+}
+
+/** The target's placement with glyphs as large, turned and mirrored as the source's. */
+export function matchPlacementScale(
+  source: Pick<Layer, 'placement' | 'dimensions'>,
+  target: Pick<Layer, 'placement'>,
+  dimensions: Size,
+  canvas: Size,
+): Placement {
+  const { scaleX: _x, scaleY: _y, rotation: _r, flipX: _fx, flipY: _fy, ...placement } = target.placement;
+  const { scaleX, scaleY, rotation, flipX, flipY, scale = 1 } = source.placement;
+  return {
+    ...placement,
+    scale: within(
+      (fitScale(source.dimensions, canvas) * scale) / fitScale(dimensions, canvas),
+      MIN_SCALE,
+      MAX_SCALE,
+    ),
+    ...(scaleX !== undefined && { scaleX }),
+    ...(scaleY !== undefined && { scaleY }),
+    ...(rotation !== undefined && { rotation }),
+    ...(flipX !== undefined && { flipX }),
+    ...(flipY !== undefined && { flipY }),
+  };
+}
+
+/** Canvas pixels for each pixel of a text's picture. */
+export function visualScale(layer: Pick<Layer, 'placement' | 'dimensions'>, canvas: Size): number {
+  const { scale = 1, scaleX = 1 } = layer.placement;
+  return fitScale(layer.dimensions, canvas) * scale * scaleX;
+}
+
+export type BoxEdge = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
+
+function side(edge: string, low: string, high: string): -1 | 0 | 1 {
+  if (edge.includes(low)) return -1;
+  return edge.includes(high) ? 1 : 0;
+}
+
+/** Drags a handle of a text's box by canvas pixels: the opposite edge stays, and the glyphs keep their size. */
+export function resizeTextBox<L extends Pick<Layer, 'placement' | 'dimensions' | 'text'>>(
+  layer: L,
+  edge: BoxEdge,
+  dx: number,
+  dy: number,
+  canvas: Size,
+): L {
+  const { text, placement, dimensions } = layer;
+  if (!text?.box) return layer;
+  const unit = fitScale(dimensions, canvas) * placement.scale;
+  const angle = ((placement.rotation ?? 0) * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const unitX = unit * (placement.scaleX ?? 1) * (placement.flipX ? -1 : 1);
+  const unitY = unit * (placement.scaleY ?? 1) * (placement.flipY ? -1 : 1);
+  const sideX = side(edge, 'w', 'e');
+  const sideY = side(edge, 'n', 's');
+  const old = text.box;
+  const width = within(Math.round(old.width + (sideX * (cos * dx + sin * dy)) / unitX), 64, 4096);
+  const height = within(Math.round(old.height + (sideY * (cos * dy - sin * dx)) / unitY), 64, 4096);
+  const box: TextBox = {
+    width,
+    height,
+    padding: Math.min(old.padding, Math.floor((Math.min(width, height) - 1) / 2)),
+    verticalAlign: old.verticalAlign,
+  };
+  const moveX = (sideX * (width - old.width) * unitX) / 2;
+  const moveY = (sideY * (height - old.height) * unitY) / 2;
+  const reachX = (canvas.width * PLACEMENT_REACH) / 2;
+  const reachY = (canvas.height * PLACEMENT_REACH) / 2;
+  const size = { width, height };
+  return {
+    ...layer,
+    text: { ...text, box },
+    dimensions: size,
+    placement: {
+      ...placement,
+      x: within(placement.x + cos * moveX - sin * moveY, -reachX, reachX),
+      y: within(placement.y + sin * moveX + cos * moveY, -reachY, reachY),
+      scale: within(
+        (placement.scale * fitScale(dimensions, canvas)) / fitScale(size, canvas),
+        MIN_SCALE,
+        MAX_SCALE,
+      ),
+    },
+  };
+}
+
+/**
+ * The placement of a stored text whose picture came out in another size than the clip tells, as when an agent has changed
+ * its words. A scale belongs to the size it was stored with, so it follows, and the letters stay as large as they were.
+ */
+export function redrawnPlacement<Written extends Partial<Placement> | undefined>(
+  { placement, dimensions }: { placement?: Written; dimensions?: Size | undefined },
+  drawn: Size,
+  canvas: Size,
+): Written | undefined {
+  if (!placement?.scale || !dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return placement;
+  const change = fitScale(dimensions, canvas) / fitScale(drawn, canvas);
+  return change === 1
+    ? placement
+    : { ...placement, scale: within(placement.scale * change, MIN_SCALE, MAX_SCALE) };
+}

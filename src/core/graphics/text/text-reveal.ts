@@ -1,0 +1,101 @@
+/** What a text shows at a moment of its clip: how many words or characters, and how far its number has counted. */
+
+import { ease } from '../../effects/motion/animation.ts';
+import type { TextCounter, TextRecord } from '../types.ts';
+import { graphemes } from './graphemes.ts';
+
+/** One step of a cumulative reveal, as a UTF-16 range of the content. */
+export interface RevealUnit {
+  index: number;
+  length: number;
+}
+
+/** Forgives rounding errors where a time meets a step. */
+const EPSILON = 1e-8;
+
+/** The number that a counter replaces. */
+export const COUNT_NUMBER = /[+-]?\d[\d,]*(?:\.\d+)?/;
+
+function words(content: string): RevealUnit[] {
+  return Array.from(content.matchAll(/\S+/g), (match) => ({ index: match.index, length: match[0].length }));
+}
+
+export function wordCount(content: string): number {
+  return words(content).length;
+}
+
+/** White space costs no step. */
+export function revealUnits(text: Pick<TextRecord, 'content' | 'reveal'>): RevealUnit[] {
+  if (text.reveal !== 'chars') return words(text.content);
+  return graphemes(text.content)
+    .filter(({ segment }) => /\S/.test(segment))
+    .map(({ segment, index }) => ({ index, length: segment.length }));
+}
+
+type Revealed = Pick<TextRecord, 'content' | 'reveal' | 'revealTiming' | 'revealDuration'>;
+
+/**
+ * How many reveal units show. `elapsed` counts the seconds since the clip's first frame and `duration` is
+ * the clip's shown length. The first unit shows from the first frame, the last frame shows everything.
+ */
+export function revealWords(
+  text: Revealed,
+  elapsed: number,
+  duration = Number.POSITIVE_INFINITY,
+  fps = 30,
+): number {
+  const total = revealUnits(text).length;
+  if ((text.reveal !== 'words' && text.reveal !== 'chars') || total < 2) return total;
+  const available = Math.max(1 / fps, duration);
+  const span = text.revealTiming === 'clip' ? available : Math.min(text.revealDuration, available);
+  if (elapsed >= available - 1 / fps - EPSILON) return total;
+  return Math.min(total, 1 + Math.floor((Math.max(0, elapsed) / span) * total + EPSILON));
+}
+
+/** Where the counter stands, or nothing without one. Times are those of `revealWords`. */
+export function countValue(
+  text: Pick<TextRecord, 'count'>,
+  elapsed: number,
+  duration = Number.POSITIVE_INFINITY,
+  fps = 30,
+): number | undefined {
+  const counter = text.count;
+  if (!counter) return undefined;
+  const last = Math.max(0, Math.max(1 / fps, duration) - 1 / fps);
+  const span = counter.timing === 'clip' ? last : Math.min(counter.duration, last);
+  const progress = span > 0 ? Math.min(1, Math.max(0, elapsed) / span) : 1;
+  const value = counter.from + (counter.to - counter.from) * ease(progress, counter.curve);
+  // Adding zero keeps a value just below nothing from showing as "-0".
+  return Number(value.toFixed(counter.decimals)) + 0;
+}
+
+export function formatCount(value: number, counter: Pick<TextCounter, 'decimals' | 'grouping'>): string {
+  return value.toLocaleString('en-US', {
+    minimumFractionDigits: counter.decimals,
+    maximumFractionDigits: counter.decimals,
+    useGrouping: counter.grouping,
+  });
+}
+
+/** The text with its first number at a counter's value; the runs behind it move along. */
+export function countedText<T extends Pick<TextRecord, 'content' | 'runs' | 'count'>>(
+  text: T,
+  value: number | undefined,
+): T {
+  const match = COUNT_NUMBER.exec(text.content);
+  if (value === undefined || !text.count || !match) return text;
+  const number = formatCount(value, text.count);
+  const start = match.index;
+  const end = start + match[0].length;
+  const moved = (offset: number) => {
+    if (offset <= start) return offset;
+    return offset >= end ? offset + number.length - match[0].length : Math.min(offset, start + number.length);
+  };
+  return {
+    ...text,
+    content: text.content.slice(0, start) + number + text.content.slice(end),
+    runs: text.runs
+      .map((run) => ({ ...run, start: moved(run.start), end: moved(run.end) }))
+      .filter((run) => run.end > run.start),
+  };
+}

@@ -1,0 +1,190 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { packFolder } from '../packages/packing.ts';
+import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
+
+const workshop = createWorkshop();
+const films: Record<string, Buffer> = {};
+beforeAll(() => {
+  for (const [name, seconds] of [
+    ['long', '4'],
+    ['short', '1'],
+  ] as const) {
+    const file = join(workshop.folder, `${name}.mp4`);
+    const picture = ['-f', 'lavfi', '-i', `testsrc=s=64x48:r=10:d=${seconds}`];
+    const sound = ['-f', 'lavfi', '-i', `sine=d=${seconds}`];
+    execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-preset', 'ultrafast', '-shortest', file]);
+    films[name] = readFileSync(file);
+  }
+});
+afterAll(workshop.close);
+
+const asset = (id: string, src: string, more = {}) => ({ id, name: id, src, ...more });
+let service: Served;
+let count = 0;
+async function open(project: object, files: Record<string, Uint8Array> = {}): Promise<void> {
+  const media = { 'media/a.png': picture('a'), 'media/b.png': picture('b'), ...files };
+  service = await workshop.serve(workshop.write({ 'project.vimbrel': project, ...media }, `${++count}`));
+}
+
+/** As an agent: based on the library's present revision. */
+async function change(route: string, body?: Uint8Array) {
+  const { revision } = (await service.call('GET', 'assets')).json;
+  return service.call('POST', `assets/${route}`, { body, headers: { 'If-Match': revision } });
+}
+
+describe('the library', () => {
+  const project = {
+    layers: [{ id: 'clip', src: 'media/a.png' }],
+    assets: [asset('a', 'media/a.png'), asset('b', 'media/b.png')],
+  };
+  beforeEach(() => open(project));
+
+  test('tells what is used, and hands out its files', async () => {
+    const { assets, revision } = (await service.call('GET', 'assets')).json;
+    expect(assets.map(({ id, used }: { id: string; used: boolean }) => [id, used])).toEqual([
+      ['a', true],
+      ['b', false],
+    ]);
+    expect(revision).toBe((await service.read()).revision);
+    expect((await service.call('GET', 'assets/a/content')).bytes).toEqual(picture('a'));
+    expect((await service.call('GET', 'assets/a')).json.media).toMatchObject({ size: picture('a').length });
+    expect((await service.call('GET', 'assets/nobody')).status).toBe(404);
+  });
+
+  test('takes a file in once', async () => {
+    const first = await change('import?name=new.png', picture('new'));
+    expect(first.json).toMatchObject({ deduplicated: false, asset: { name: 'new.png' } });
+    const second = await change('import?name=again.png', picture('new'));
+    expect(second.json).toMatchObject({ deduplicated: true, asset: first.json.asset });
+    expect((await service.read()).project.assets).toHaveLength(3);
+  });
+
+  test.each([
+    ['import?name=x.exe', 400],
+    ['import?name=x.png', 422],
+    ['import?name=x.mp4', 422],
+    ['replace?name=x.png&id=nobody', 404],
+    ['explode?name=x.png', 404],
+  ])('refuses %s', async (route, status) => {
+    expect((await change(route, Buffer.from('no medium at all'))).status).toBe(status);
+    expect((await service.read()).project).toEqual(project);
+  });
+
+  test('refuses a change of a library that moved on', async () => {
+    const headers = { 'If-Match': 'old' };
+    const late = await service.call('POST', 'assets/import?name=a.png', { body: picture('x'), headers });
+    expect([late.status, late.text]).toEqual([412, 'The project changed; list assets again']);
+  });
+});
+
+describe('a deletion', () => {
+  beforeEach(() =>
+    open({
+      layers: [{ id: 'clip', src: 'media/a.png' }],
+      assets: [asset('a', 'media/a.png'), asset('b', 'media/b.png')],
+    }),
+  );
+  const request = async () => (await change('remove?id=b')).json.request;
+
+  test('waits for the person, who allows it', async () => {
+    const asked = await change('remove?id=b');
+    expect(asked).toMatchObject({ status: 202, json: { pending: true, removed: false } });
+    expect((await request()).id).toBe(asked.json.request.id);
+    const outcome = await service.resolveAssetDeletion(asked.json.request.id, 'allow');
+    expect(outcome).toMatchObject({ removed: 'b', request: { status: 'approved' } });
+    expect((await service.read()).project.assets).toHaveLength(1);
+    expect((await service.call('GET', 'asset-deletions')).json.requests).toMatchObject([
+      { status: 'approved' },
+    ]);
+  });
+
+  test('that was denied stays denied, until the asset changes', async () => {
+    const { id } = await request();
+    await service.resolveAssetDeletion(id, 'deny');
+    expect(await request()).toMatchObject({ id, status: 'denied' });
+    const { project, revision } = await service.read();
+    project.assets[1].name = 'renamed';
+    await service.save(project, revision);
+    expect(await request()).toMatchObject({ status: 'pending', name: 'renamed' });
+  });
+
+  test('is void when the asset is no longer the one that the person saw', async () => {
+    const { id } = await request();
+    const { project, revision } = await service.read();
+    project.assets[1].name = 'renamed';
+    await service.save(project, revision);
+    expect(await service.resolveAssetDeletion(id, 'allow')).toMatchObject({ request: { status: 'stale' } });
+    expect((await service.read()).project.assets).toHaveLength(2);
+  });
+
+  test('is impossible while anything uses the asset', async () => {
+    expect((await change('remove?id=a')).text).toBe('Asset is used by the timeline or undo history');
+    const { id } = await request();
+    const { project, revision } = await service.read();
+    project.layers.push({ id: 'second', src: 'media/b.png' });
+    await service.save(project, revision);
+    await expect(service.resolveAssetDeletion(id, 'allow')).rejects.toThrow('Asset is now used');
+    await expect(service.resolveAssetDeletion('nobody', 'allow')).rejects.toThrow('Unknown asset deletion');
+  });
+});
+
+test('a film can be replaced by a shorter one, also where only its sound plays', async () => {
+  const video = { duration: 4, start: 2, end: 4, muted: true, hasAudio: false };
+  await open(
+    {
+      layers: [
+        { id: 'clip-audio', src: 'media/film.mp4#audio', video: { duration: 4, start: 0, end: 3.5 } },
+        { id: 'clip', src: 'media/film.mp4', video, poster: 'data:,', dimensions: { width: 64, height: 48 } },
+      ],
+      assets: [asset('film', 'media/film.mp4', { nameKey: 'old' })],
+    },
+    { 'media/film.mp4': films.long! },
+  );
+  const { status, json } = await change('replace?id=film&name=short.mp4&displayName=Short', films.short);
+  expect([status, json.replaced]).toEqual([200, true]);
+  const { layers, assets } = (await service.read()).project;
+  expect(layers[0].src).toBe(`${layers[1].src}#audio`);
+  expect(layers[0].video.end).toBeCloseTo(1, 1);
+  expect(layers[1].video.start).toBeLessThan(1.1);
+  expect(layers[1]).not.toHaveProperty('poster');
+  expect(assets[0]).toMatchObject({ name: 'Short', nameCustom: true, src: layers[1].src });
+  expect(assets[0]).not.toHaveProperty('nameKey');
+});
+
+test('a whole project joins the library as a scene, and leaves it as a package', async () => {
+  const inner = workshop.write(
+    {
+      'project.vimbrel': {
+        ...{ version: 2, width: 640, height: 360, fps: 30, durationInFrames: 60, scenes: [] },
+        layers: [
+          {
+            id: 'in',
+            src: 'photo.png',
+            dimensions: { width: 1, height: 1 },
+            placement: { x: 0, y: 0, scale: 1 },
+          },
+        ],
+      },
+      'photo.png': picture('inner'),
+    },
+    'inner',
+  );
+  const file = join(workshop.folder, 'Intro: one.vbrv');
+  await packFolder(inner, file, { contentAddressed: true });
+  await open({ layers: [] });
+  const { status, json } = await change('import?name=Intro%3A%20one.vbrv', readFileSync(file));
+  expect(status).toBe(200);
+  expect(json.asset).toMatchObject({ kind: 'scene', scene: { width: 640 } });
+  expect(json.asset.scenePath).toMatch(/^scene\/[^:]+$/);
+  expect(JSON.stringify((await service.read()).project)).not.toContain('data:');
+
+  const { bytes } = await service.call('GET', `assets/${json.asset.id}/content`);
+  const copy = workshop.write({ 'copy.vbrv': bytes }, 'copies');
+  expect(execFileSync('zipinfo', ['-1', join(copy, 'copy.vbrv')]).toString()).toMatch(
+    /media\/[0-9a-f]{64}\.png/,
+  );
+  expect((await (await workshop.serve(join(copy, 'copy.vbrv'))).read()).project.layers).toHaveLength(1);
+});

@@ -1,0 +1,149 @@
+/** The media library over HTTP, for agents: listed, read, filled, and emptied only with the person's consent. */
+
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { resolveSceneProject } from '#core/document/scenes/scene-library.ts';
+import type { Asset, Project } from '#core/document/types.ts';
+import { assetUsage } from '#core/media/asset-usage.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import { sha } from '../../system/digest.ts';
+import { RequestError } from '../../system/request-error.ts';
+import {
+  checkAssetExtension,
+  fileNameOf,
+  importAsset,
+  importScene,
+  type LibraryChange,
+  receiveUpload,
+  replaceAsset,
+  requestRemoval,
+  uploadName,
+} from '../asset-changes.ts';
+import { packFolder } from '../packages/packing.ts';
+import { commitDocument, parseDocument, type Service } from '../service.ts';
+import { validateProjectFile } from '../validate-project.ts';
+import type { RouteRequest } from './front.ts';
+import { ifMatch, sendJson, serveFile } from './http.ts';
+
+export async function readDeletionRequests({ service, response }: RouteRequest): Promise<void> {
+  sendJson(response, 200, { requests: await service.deletions.list() });
+}
+
+export async function readLibrary({ service, response }: RouteRequest): Promise<void> {
+  const bytes = await service.store.readProject();
+  const project = parseDocument(bytes);
+  const used = assetUsage(project);
+  const uses = (source: string | undefined) => source !== undefined && used.has(fileSource(source));
+  sendJson(response, 200, {
+    revision: sha(bytes),
+    deletionRequests: await service.deletions.list(),
+    assets: (project.assets ?? []).map((asset) => ({
+      ...asset,
+      used: uses(asset.src) || uses(asset.originalSrc),
+    })),
+  });
+}
+
+async function findAsset(service: Service, id: string): Promise<{ project: Project; asset: Asset }> {
+  const project = parseDocument(await service.store.readProject()) as Project;
+  const asset = project.assets?.find((candidate) => candidate.id === id);
+  if (!asset) throw new RequestError(404, 'Unknown asset id');
+  return { project, asset };
+}
+
+export async function readAsset({ service, response, params }: RouteRequest): Promise<void> {
+  const { project, asset } = await findAsset(service, params[0]!);
+  if (asset.scene) {
+    const used = (project.scenes ?? []).some((scene) => scene.assetId === asset.id);
+    return sendJson(response, 200, { ...asset, kind: 'scene', used });
+  }
+  const source = fileSource(asset.src);
+  const { id, size } = await service.media.identity(source);
+  sendJson(response, 200, { ...asset, used: assetUsage(project).has(source), media: { id, size } });
+}
+
+export async function readAssetContent(context: RouteRequest): Promise<void> {
+  const { service, request, response, params, query } = context;
+  const { project, asset } = await findAsset(service, params[0]!);
+  if (!asset.scene) {
+    const source = (query.get('original') === '1' && asset.originalSrc) || asset.src;
+    return serveFile(request, response, await service.inside(fileSource(source)));
+  }
+  const file = join(service.cache, `scene-export-${randomUUID()}.vbrv`);
+  try {
+    await packFolder(service.root, file, {
+      project: resolveSceneProject(project, asset),
+      history: null,
+      usedOnly: true,
+      contentAddressed: true,
+    });
+    await serveFile(request, response, file);
+  } finally {
+    await rm(file, { force: true });
+  }
+}
+
+/** `import`, `replace` and `remove`; other names belong to no route. */
+export async function writeLibrary(context: RouteRequest): Promise<unknown> {
+  const { service, request, response, query, params } = context;
+  const [change] = params;
+  if (change !== 'import' && change !== 'replace' && change !== 'remove') return false;
+  const id = query.get('id');
+  await checkRevision(context);
+  if (change === 'remove') {
+    return service.mutate(async () => {
+      const revision = await checkRevision(context);
+      const filed = await requestRemoval(service, id, revision);
+      sendJson(response, 202, {
+        pending: filed.status === 'pending',
+        removed: false,
+        request: filed,
+        revision,
+      });
+    });
+  }
+  if (change === 'replace') await findAsset(service, id ?? '');
+  const name = fileNameOf(query.get('name'));
+  const isScene = change === 'import' && checkAssetOrScene(name);
+  const upload = await receiveUpload(service, request, uploadName(isScene ? 'scene' : 'import'));
+  try {
+    await service.mutate(async () => {
+      await checkRevision(context);
+      const previous = await service.store.readProject();
+      const project = parseDocument(previous);
+      let changed: LibraryChange;
+      if (isScene) changed = await importScene(service, project, upload.file, name);
+      else if (change === 'import') changed = await importAsset(service, project, upload.file, name);
+      else {
+        const { asset } = await findAsset(service, id ?? '');
+        changed = await replaceAsset(service, project, asset, upload.file, {
+          name,
+          displayName: query.get('displayName'),
+        });
+      }
+      const result = await validateProjectFile(changed.project, service.root, {
+        mediaService: service.media,
+      });
+      if (!result.ok) return sendJson(response, 422, result);
+      const { project: next, ...answer } = changed;
+      const revision = await commitDocument(service, { project: next, previous, announce: true });
+      sendJson(response, 200, { ...answer, revision });
+    });
+  } finally {
+    await upload.discard();
+  }
+}
+
+async function checkRevision({ service, request }: RouteRequest): Promise<string> {
+  const revision = await service.store.revision();
+  if (ifMatch(request) !== revision) throw new RequestError(412, 'The project changed; list assets again');
+  return revision;
+}
+
+/** A single-file project joins the library as a scene; any other file must be of a packable type. */
+function checkAssetOrScene(name: string): boolean {
+  if (/\.vbrv$/i.test(name)) return true;
+  checkAssetExtension(name);
+  return false;
+}

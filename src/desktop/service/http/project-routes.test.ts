@@ -1,0 +1,252 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { afterAll, beforeEach, describe, expect, test } from 'vitest';
+import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
+
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+const clip = (id: string, more = {}) => ({
+  id,
+  src: 'media/a.png',
+  placement: { x: 0, y: 0, scale: 1 },
+  ...more,
+});
+const document = {
+  layers: [clip('one'), clip('two')],
+  assets: [{ id: 'asset-a', name: 'a.png', src: 'media/a.png' }],
+};
+const moved = (project: typeof document, id: string, x: number) => ({
+  ...project,
+  layers: project.layers.map((layer) =>
+    layer.id === id ? { ...layer, placement: { ...layer.placement, x } } : layer,
+  ),
+});
+
+let service: Served;
+let count = 0;
+beforeEach(async () => {
+  const files = { 'project.vimbrel': document, 'media/a.png': picture('a') };
+  service = await workshop.serve(workshop.write(files, `project-${++count}`));
+});
+
+const onDisk = () => readFileSync(service.projectPath, 'utf8');
+
+describe('a save of the editor', () => {
+  test('is written as it was sent, and nobody else is told', async () => {
+    const { revision } = await service.read();
+    const text = JSON.stringify({ layers: [], note: 'as sent' });
+    const saved = await service.save(text, revision);
+    expect([saved.status, onDisk()]).toEqual([204, text]);
+    expect(saved.headers.get('etag')).toBe(`"${(await service.read()).revision}"`);
+  });
+
+  test('brings its undo history, and takes it away', async () => {
+    const { project, revision } = await service.read();
+    const history = { index: 0, meta: [{ label: '', time: '' }], entries: [document] };
+    const envelope = { format: 'vimbrel-save', project, history };
+    const { headers } = await service.save(envelope, revision);
+    expect(onDisk()).toBe(`${JSON.stringify(project, null, 1)}\n`);
+    expect((await service.call('GET', 'history')).json).toEqual(history);
+    await service.save({ ...envelope, history: null }, headers.get('x-vimbrel-wait-revision')!);
+    expect((await service.call('GET', 'history')).status).toBe(404);
+  });
+
+  test.each([
+    ['[]', 422],
+    ['5', 422],
+    ['{"format":"vimbrel-save"}', 422],
+    ['{"format":"vimbrel-save","project":{"layers":[]},"history":7}', 422],
+    ['{', 500],
+  ])('%s is refused', async (body, status) => {
+    const { revision } = await service.read();
+    expect((await service.save(body, revision)).status).toBe(status);
+    expect(JSON.parse(onDisk())).toEqual(document);
+  });
+});
+
+describe('two writers from the same revision', () => {
+  test('both keep what only they changed; on the same property the person wins and the rest is kept', async () => {
+    const { project, revision } = await service.read();
+    const first = await service.apply(moved(project, 'one', 10), revision);
+    expect(first.status).toBe(204);
+    const second = await service.save(moved(moved(project, 'two', 20), 'one', 30), revision);
+    expect([second.status, second.headers.get('x-vimbrel-merged')]).toEqual([200, '1']);
+    const [conflict] = second.json.conflicts;
+    expect(conflict.path).toEqual(['layers', 'one', 'placement', 'x']);
+
+    const merged = (await service.read()).project;
+    expect(merged.layers.map((layer: { placement: { x: number } }) => layer.placement.x)).toEqual([30, 20]);
+    const [stored] = (await service.call('GET', 'conflicts')).json.conflicts;
+    expect(stored).toMatchObject({ mine: 30, theirs: 10, base: 0, source: 'external' });
+
+    const chosen = await service.call('POST', 'conflicts', { body: { key: conflict.key, choice: 'theirs' } });
+    expect(chosen.json).toMatchObject({ conflicts: [], resolved: [{ choice: 'theirs', theirs: 10 }] });
+    expect((await service.read()).project.layers[0].placement.x).toBe(10);
+    const again = await service.call('POST', 'conflicts', { body: { key: conflict.key, choice: 'mine' } });
+    expect(again.status).toBe(404);
+  });
+
+  test('an agent loses to what is on disk, and its conflict ends when its value arrives after all', async () => {
+    const { project, revision } = await service.read();
+    await service.save(moved(project, 'one', 1), revision);
+    await service.apply(moved(project, 'one', 2), revision);
+    const { project: now, revision: current } = await service.read();
+    expect(now.layers[0].placement.x).toBe(1);
+    expect((await service.call('GET', 'conflicts')).json.conflicts).toMatchObject([
+      { theirs: 2, source: 'agent' },
+    ]);
+    await service.save(moved(now, 'one', 2), current);
+    expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
+  });
+
+  test('are merged from the sides that the editor gives, only for the revision that they were made for', async () => {
+    const { project, revision } = await service.read();
+    const patched = { ...project, width: 640 };
+    await service.apply(patched, revision);
+    const { revision: current } = await service.read();
+    // The editor has filled in the width, which its person never touched.
+    const base = { ...project, width: 1280 };
+    const envelope = { format: 'vimbrel-save', project: moved(base, 'one', 7) };
+    const sides = { base, theirs: patched };
+    for (const given of [null, sides]) {
+      expect((await service.save({ ...envelope, sides: given }, revision)).status).toBe(412);
+    }
+    const saved = await service.save({ ...envelope, sides }, current);
+    expect(saved.json).toMatchObject({ merged: true, conflicts: [] });
+    expect((await service.read()).project).toEqual(moved(patched, 'one', 7));
+  });
+
+  test('never make a project together that neither could open', async () => {
+    const { project, revision } = await service.read();
+    const effect = {
+      id: 'shake',
+      clipId: 'one',
+      start: 0,
+      end: 1,
+      effect: { preset: 'shake' },
+      enabled: true,
+    };
+    const lane = { id: 'lane', effects: [effect] };
+    const track = { id: 'one', effectTracks: [lane] };
+    const agent = { ...moved(project, 'two', 5), tracks: [track], markers: [{ id: 'm', time: 1 }] };
+    expect((await service.apply(agent, revision)).status).toBe(204);
+    // The person deleted the clip that the agent gave an effect.
+    const saved = await service.save({ ...project, layers: project.layers.slice(1) }, revision);
+    expect(saved.json.conflicts).toEqual([{ key: '["tracks"]', path: ['tracks'] }]);
+    const { project: merged } = await service.read();
+    expect(merged).toMatchObject({ layers: [{ id: 'two', placement: { x: 5 } }], markers: [{ id: 'm' }] });
+    expect(merged).not.toHaveProperty('tracks');
+    const body = { key: '["tracks"]', choice: 'theirs' };
+    expect((await service.call('POST', 'conflicts', { body, editor: true })).status).toBe(422);
+  });
+
+  test('a base that nobody remembers is refused', async () => {
+    const { project, revision } = await service.read();
+    let latest = revision;
+    for (let x = 1; x <= 48; x++) {
+      latest = (await service.save(moved(project, 'one', x), latest)).headers.get('x-vimbrel-wait-revision')!;
+    }
+    const late = await service.save(moved(project, 'two', 1), revision);
+    expect([late.status, late.text]).toEqual([412, 'The project changed on disk']);
+  });
+});
+
+describe('an apply', () => {
+  test.each([
+    ['without its project', { 'X-Vimbrel-Project': '' }, 409, 'PROJECT_MISMATCH'],
+    ['bound to a forgotten comparison', { 'X-Vimbrel-Comparison': 'a' }, 412, 'COMPARISON_STALE'],
+  ])('%s is refused', async (_, headers, status, code) => {
+    const { project, revision } = await service.read();
+    const refused = await service.apply(project, revision, { headers });
+    expect(refused).toMatchObject({ status, json: { code } });
+  });
+
+  test('needs a base revision and its project’s id', async () => {
+    const headers = { 'X-Vimbrel-Project': service.projectId };
+    expect((await service.call('POST', 'apply', { body: document, headers })).status).toBe(428);
+    const unknown = await service.call('POST', 'apply', { body: document });
+    expect(unknown).toMatchObject({
+      status: 428,
+      json: { projectId: service.projectId, workdir: service.root },
+    });
+  });
+
+  test('is checked with its media; every fault names who has it', async () => {
+    const { project, revision } = await service.read();
+    const sources = ['https://example.org/a.png', '/etc/passwd', '../outside.png', 'media/lost.png'];
+    const layers = [...project.layers, ...sources.map((src, index) => clip(`bad-${index}`, { src }))];
+    const refused = await service.apply({ ...project, layers }, revision);
+    expect(refused.status).toBe(422);
+    expect(refused.json.errors).toMatchObject(
+      sources.map((source, index) => ({ code: 'MEDIA_INVALID', source, layerIds: [`bad-${index}`] })),
+    );
+    const impossible = { ...project, layers: [clip('one', { placement: { scale: -1 } })] };
+    expect((await service.apply(impossible, revision)).json).toMatchObject({ ok: false, errors: [{}] });
+    expect(JSON.parse(onDisk())).toEqual(document);
+  });
+
+  test.each([null, { layers: {} }, {}, { layers: [], assets: {} }])(
+    'of %j is no document, and asks the person nothing',
+    async (broken) => {
+      const refused = await service.apply(JSON.stringify(broken), (await service.read()).revision);
+      expect(refused).toMatchObject({ status: 422, json: { ok: false, errors: [{}] } });
+    },
+  );
+
+  test('cannot take an asset away without the person', async () => {
+    const { project, revision } = await service.read();
+    const without = { ...project, layers: [], assets: [] };
+    const refused = await service.apply(without, revision);
+    expect(refused).toMatchObject({
+      status: 409,
+      json: {
+        code: 'ASSET_DELETION_APPROVAL_REQUIRED',
+        requests: [{ assetId: 'asset-a', status: 'pending' }],
+      },
+    });
+    expect((await service.call('PUT', 'project', { body: without })).status).toBe(409);
+    expect((await service.save(without, revision)).status).toBe(204);
+  });
+
+  test('cannot reach the prototype of anything', async () => {
+    const { project, revision } = await service.read();
+    await service.save(moved(project, 'one', 5), revision);
+    const text = JSON.stringify(project).replace('{', '{"__proto__":{"polluted":1},"constructor":{"a":1},');
+    await service.apply(text, revision);
+    expect({}).not.toHaveProperty('polluted');
+  });
+});
+
+test('a change by another program is announced', async () => {
+  const events = new EventReader(await fetch(`${service.base}events`));
+  expect(service.hasEditor()).toBe(true);
+  writeFileSync(service.projectPath, '{"layers":[],"by":"hand"}');
+  const { revision } = await service.read();
+  expect(await events.next('change')).toEqual({ diskRevision: revision });
+  await service.save({ layers: [] }, revision);
+  await service.apply({ layers: [], name: 'agent' }, (await service.read()).revision);
+  expect(await events.next('change')).toEqual({ diskRevision: (await service.read()).revision });
+  await events.close();
+  await expect.poll(() => service.hasEditor()).toBe(false);
+});
+
+/** Reads server-sent events by name. */
+class EventReader {
+  private readonly reader;
+  private text = '';
+  constructor(response: Response) {
+    this.reader = response.body!.getReader();
+  }
+  async next(name: string): Promise<unknown> {
+    for (;;) {
+      const found = new RegExp(`event: ${name}\ndata: (.*)\n\n`).exec(this.text);
+      if (found) {
+        this.text = this.text.slice(found.index + found[0].length);
+        return JSON.parse(found[1]!);
+      }
+      const { value } = await this.reader.read();
+      this.text += new TextDecoder().decode(value);
+    }
+  }
+  close = () => this.reader.cancel();
+}

@@ -1,0 +1,213 @@
+/** The document over HTTP: read, saved by the editor, changed by agents, merged where both were at work. */
+import { isRecord } from '#core/base/checks.ts';
+import { mergeProject, withValueAt } from '#core/document/project-merge.ts';
+import { validateProjectStructure } from '#core/document/project-validation.ts';
+import type { Conflict } from '#core/document/types.ts';
+import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { sha } from '../../system/digest.ts';
+import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
+import { protectAssetDeletions } from '../asset-changes.ts';
+import { mergeSave } from '../merge-save.ts';
+import { brokenPart } from '../saved-document.ts';
+import { commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
+import { validateProjectFile } from '../validate-project.ts';
+import type { RouteRequest } from './front.ts';
+import { body, ifMatch, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from './http.ts';
+
+const DELETION_CODE = 'ASSET_DELETION_APPROVAL_REQUIRED';
+
+export async function readProject({ service, response }: RouteRequest): Promise<void> {
+  const bytes = await service.store.readProject();
+  response.setHeader('ETag', `"${service.store.remember(bytes)}"`);
+  send(response, 200, bytes, JSON_TYPE);
+}
+
+export async function readRevision({ service, response }: RouteRequest): Promise<void> {
+  const { projectId, store } = service;
+  sendJson(response, 200, { projectId, diskRevision: await store.revision() });
+}
+
+export async function readHistory({ service, response }: RouteRequest): Promise<void> {
+  const bytes = await service.store.readHistory();
+  if (bytes) send(response, 200, bytes, JSON_TYPE);
+  else send(response, 404, 'No history');
+}
+
+interface Proposal {
+  project: StoredProject;
+  /** What to write when nothing has to be merged. */
+  bytes: Buffer;
+  history?: SavedHistory | null;
+  /**
+   * The document that was edited and the one of the request's revision, both as the editor completes them: it has them
+   * merged instead of those that the service knows. With null, or with another revision on the disk, nothing is merged.
+   */
+  sides?: { base: StoredProject; theirs: StoredProject } | null;
+}
+
+/** Anything else would replace a person's document with something that can't be opened. */
+function checkDocument(value: unknown): StoredProject {
+  const isDocument = isRecord(value) && (Array.isArray(value.layers) || typeof value.src === 'string');
+  if (!isDocument) throw new RequestError(422, 'A project document needs a list of layers');
+  return value as StoredProject;
+}
+
+/** Saves of the editor may carry the undo history in an envelope. */
+function editorProposal(bytes: Buffer): Proposal {
+  const value: unknown = JSON.parse(bytes.toString());
+  if (!isRecord(value) || value.format !== 'vimbrel-save') return { project: checkDocument(value), bytes };
+  const project = checkDocument(value.project);
+  const { history, sides } = value;
+  if (history !== null && history !== undefined && !isSavedHistory(history)) {
+    throw new RequestError(422, 'The undo history is damaged');
+  }
+  return {
+    ...{ project, bytes: readableJson(project), history: history as SavedHistory | null | undefined },
+    ...(sides === null && { sides }),
+    ...(isRecord(sides) && {
+      sides: { base: checkDocument(sides.base), theirs: checkDocument(sides.theirs) },
+    }),
+  };
+}
+
+export async function saveProject(context: RouteRequest): Promise<void> {
+  const proposal = editorProposal(await body(context.request, PROJECT_BODY_LIMIT));
+  await context.service.mutate(() => change(context, proposal, false));
+}
+
+export async function applyProject(context: RouteRequest): Promise<void> {
+  const { service, request, response } = context;
+  const intended = request.headers['x-vimbrel-project'];
+  if (intended !== service.projectId) {
+    return sendJson(response, intended === undefined ? 428 : 409, {
+      code: 'PROJECT_MISMATCH',
+      error: 'apply requires X-Vimbrel-Project matching state.projectId',
+      ...service.agents.context(),
+    });
+  }
+  const bytes = await body(request, PROJECT_BODY_LIMIT);
+  const project = JSON.parse(bytes.toString()) as StoredProject;
+  // What is no document can't be merged, and must not look as if it deleted the whole library.
+  if (brokenPart(project) || !project.layers) {
+    return sendJson(response, 422, validateProjectStructure(project));
+  }
+  await service.mutate(() => change(context, { project, bytes }, true));
+}
+
+/** Runs inside the queue of changes. */
+async function change(context: RouteRequest, proposal: Proposal, isApply: boolean): Promise<void> {
+  const { service, request, response, isEditor } = context;
+  const { store } = service;
+  const previous = await store.readProject();
+  const current = sha(previous);
+  const base = ifMatch(request);
+  if (isApply && base === undefined) throw new RequestError(428, 'A base revision (If-Match) is required');
+  const comparison = request.headers['x-vimbrel-comparison'];
+  const isBound = isApply && typeof comparison === 'string';
+
+  const { sides } = proposal;
+  const fits = (next: StoredProject) => opens(service, next);
+  let merged: { project: StoredProject; conflicts: Conflict[] } | undefined;
+  if (base !== undefined && base !== current) {
+    const before = isBound || sides !== undefined ? undefined : store.remembered(base);
+    if (!before) throw new RequestError(412, 'The project changed on disk');
+    // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
+    const disk = parseDocument(previous);
+    merged = isApply
+      ? mergeProject(parseDocument(before), disk, proposal.project)
+      : await mergeSave(parseDocument(before), proposal.project, disk, fits);
+  } else if (sides) {
+    merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
+  }
+  const { project, conflicts } = merged ?? { project: proposal.project, conflicts: null };
+  const bytes = merged ? readableJson(project) : proposal.bytes;
+
+  if (isApply || !isEditor) {
+    const requests = await protectAssetDeletions(service, parseDocument(previous), project, current);
+    if (requests.length) {
+      const error = 'Asset deletion requires Allow in the editor. No project changes were applied.';
+      return sendJson(response, 409, { code: DELETION_CODE, error, requests });
+    }
+  }
+  if (isApply) {
+    const result = await validateProjectFile(project, service.root, { mediaService: service.media });
+    if (!result.ok) return sendJson(response, 422, result);
+  }
+  if (isBound) {
+    try {
+      await service.agents.verify(comparison, { data: proposal.bytes, baseRevision: base! });
+    } catch (error) {
+      const status = (error as RequestError).status ?? 412;
+      const code = errorCode(error) ?? 'COMPARISON_STALE';
+      return sendJson(response, status, { error: errorMessage(error), code });
+    }
+  }
+  if ((await store.diskRevision()) !== current) {
+    throw new RequestError(412, 'The project changed during validation');
+  }
+
+  const announce = isApply || conflicts !== null;
+  const { history } = proposal;
+  const revision = await commitDocument(service, { project, bytes, previous, history, announce: false });
+  service.log(`${conflicts ? 'merged' : 'saved'} ${service.projectPath.slice(service.root.length + 1)}`);
+  service.conflicts.keep(conflicts ?? [], project, isApply ? 'agent' : 'external');
+  if (announce) service.events.announce('change', { diskRevision: revision });
+
+  response.setHeader('ETag', `"${revision}"`);
+  response.setHeader('X-Vimbrel-Wait-Revision', revision);
+  if (!conflicts) return send(response, 204);
+  response.setHeader('X-Vimbrel-Merged', '1');
+  sendJson(response, 200, {
+    merged: true,
+    diskRevision: revision,
+    waitRevision: revision,
+    conflicts: conflicts.map(({ key, path }) => ({ key, path })),
+  });
+}
+
+const opens = async (service: Service, project: StoredProject): Promise<boolean> =>
+  (await validateProjectFile(project, service.root, { mediaService: service.media })).ok;
+
+export function readConflicts({ service, response }: RouteRequest): void {
+  sendJson(response, 200, service.conflicts.list());
+}
+
+export async function resolveConflict(context: RouteRequest): Promise<void> {
+  const { service, response, isEditor } = context;
+  const { key, choice } = await jsonBody<{ key?: unknown; choice?: unknown }>(context.request);
+  await service.mutate(async () => {
+    const conflict = service.conflicts.find(key);
+    if (!conflict || (choice !== 'mine' && choice !== 'theirs')) {
+      throw new RequestError(404, 'No such conflict');
+    }
+    const previous = await service.store.readProject();
+    let diskRevision = sha(previous);
+    if (choice === 'theirs') {
+      const current = parseDocument(previous);
+      const project = withValueAt(current, conflict.path, conflict.theirs);
+      const requests = isEditor ? [] : await protectAssetDeletions(service, current, project, diskRevision);
+      if (requests.length) {
+        const error = 'Asset deletion requires Allow in the editor';
+        return sendJson(response, 409, { code: DELETION_CODE, error, requests });
+      }
+      if (!(await opens(service, project)) && (await opens(service, current))) {
+        throw new RequestError(422, 'This value no longer fits the project');
+      }
+      diskRevision = await writeResolution(service, project, previous, diskRevision);
+    }
+    service.conflicts.resolve(conflict, choice);
+    sendJson(response, 200, { diskRevision, ...service.conflicts.list() });
+  });
+}
+
+async function writeResolution(
+  service: Service,
+  project: StoredProject,
+  previous: Buffer,
+  current: string,
+): Promise<string> {
+  if ((await service.store.diskRevision()) !== current) {
+    throw new RequestError(412, 'The project changed during conflict resolution');
+  }
+  return commitDocument(service, { project, bytes: readableJson(project), previous, announce: true });
+}

@@ -1,0 +1,164 @@
+import { execFileSync } from 'node:child_process';
+import {
+  copyFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { fingerprintFile, rememberFingerprint } from '../../system/media-tasks.ts';
+import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
+import { type PackageItem, writePackage } from './package-writer.ts';
+
+let folder: string;
+let target: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'package-'));
+  target = join(folder, 'film.vbrv');
+  writeFileSync(join(folder, 'a.mp4'), Buffer.alloc(300_000, 'a'));
+  writeFileSync(join(folder, 'b.mp4'), Buffer.alloc(200_000, 'b'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const data = (name: string, text: string): PackageItem => ({ name, data: Buffer.from(text) });
+const medium = (name: string, file = name): PackageItem => ({
+  name: `media/${name}`,
+  file: join(folder, file),
+});
+const film = (document: string) => [data('project.vimbrel', document), medium('a.mp4'), medium('b.mp4')];
+const text = async (name: string) => {
+  const entry = (await readPackage(target)).get(name)!;
+  return (await packageEntry(target, entry)).toString();
+};
+const accepted = () => execFileSync('unzip', ['-t', target]).toString().includes('No errors detected');
+
+test('a changed document is appended; media stay where they are', async () => {
+  expect(await writePackage(target, film('one'))).toMatchObject({ mode: 'full', reason: 'new-file' });
+  const before = readFileSync(target);
+
+  const again = await writePackage(target, film('one'), { append: true });
+  expect(again).toMatchObject({ mode: 'incremental', reason: null, reusedBytes: 500_003 });
+  expect(again.size).toBe(before.length + again.bytesWritten);
+
+  const changed = await writePackage(target, film('second'), { append: true });
+  expect(changed).toMatchObject({ mode: 'incremental', reusedBytes: 500_000 });
+  expect(readFileSync(target).subarray(0, before.length)).toEqual(before);
+  expect(await text('project.vimbrel')).toBe('second');
+  expect(accepted()).toBe(true);
+  expect(execFileSync('zipinfo', ['-1', target]).toString()).toBe(
+    'project.vimbrel\nmedia/a.mp4\nmedia/b.mp4\n',
+  );
+});
+
+test('removed and replaced media do not stay behind in the file', async () => {
+  await writePackage(target, film('one'));
+  const fewer = await writePackage(target, film('one').slice(0, 2), { append: true });
+  expect(fewer).toMatchObject({ mode: 'full', reason: 'media-changed' });
+  expect(fewer.size).toBeLessThan(301_000);
+  const replaced = [data('project.vimbrel', 'one'), medium('a.mp4', 'b.mp4')];
+  expect(await writePackage(target, replaced, { append: true })).toMatchObject({ reason: 'media-changed' });
+});
+
+test('a package with more dead than living bytes is written anew', async () => {
+  const large = (letter: string) => [medium('a.mp4'), data('history.json', letter.repeat(9_000_000))];
+  await writePackage(target, large('a'));
+  const reasons = [];
+  for (const letter of 'bcd')
+    reasons.push((await writePackage(target, large(letter), { append: true })).reason);
+  expect(reasons).toEqual([null, null, 'compaction']);
+  expect(accepted()).toBe(true);
+});
+
+test('a package that another tool compressed is stored again', async () => {
+  writeFileSync(join(folder, 'project.vimbrel'), '{"layers":[]}'.repeat(100));
+  execFileSync('zip', ['-q', target, 'project.vimbrel', 'a.mp4'], { cwd: folder });
+  expect((await readPackage(target)).get('a.mp4')!.method).toBe(8);
+  const items = [data('project.vimbrel', '{}'), { name: 'a.mp4', file: join(folder, 'a.mp4') }];
+  expect(await writePackage(target, items, { append: true })).toMatchObject({ mode: 'full' });
+  expect((await readPackage(target)).get('a.mp4')!.method).toBe(0);
+});
+
+describe('without append the old package stays untouched until the new one is complete', () => {
+  test('on a clone, where the disk can make one', async () => {
+    await writePackage(target, film('one'));
+    const clone = async (from: string, to: string) => copyFileSync(from, to);
+    expect(await writePackage(target, film('two'), { clone })).toMatchObject({ mode: 'incremental' });
+    expect(await text('project.vimbrel')).toBe('two');
+  });
+  test('in full, where it cannot', async () => {
+    await writePackage(target, film('one'));
+    const clone = () => Promise.reject(Object.assign(new Error('no'), { code: 'EXDEV' }));
+    expect(await writePackage(target, film('two'), { clone })).toMatchObject({ reason: 'clone-unavailable' });
+    const broken = () => Promise.reject(Object.assign(new Error('full'), { code: 'ENOSPC' }));
+    await expect(writePackage(target, film('three'), { clone: broken })).rejects.toThrow('full');
+    expect(await text('project.vimbrel')).toBe('two');
+  });
+});
+
+describe('a write that fails leaves the package as it was, and nothing beside it', () => {
+  const leaves = async (items: PackageItem[], message: string, options = {}) => {
+    const before = readFileSync(target);
+    const files = readdirSync(folder);
+    await expect(writePackage(target, items, options)).rejects.toThrow(message);
+    expect(readFileSync(target).equals(before)).toBe(true);
+    expect(readdirSync(folder)).toEqual(files);
+  };
+  beforeEach(async () => {
+    await writePackage(target, film('one'));
+  });
+
+  test.each([{ append: true }, { incremental: false }])('%j: a medium changes meanwhile', async (options) => {
+    writeFileSync(join(folder, 'c.mp4'), 'first');
+    const beforeCommit = () => writeFileSync(join(folder, 'c.mp4'), 'other bytes');
+    // A full write asks before it commits, after the last look at the media: here it fails itself.
+    const refuse = () => {
+      throw new Error('Media changed during save: c.mp4');
+    };
+    const items = [...film('two'), medium('c.mp4')];
+    const check = 'append' in options ? beforeCommit : refuse;
+    const onTakenBack = vi.fn();
+    await leaves(items, 'Media changed during save: c.mp4', { ...options, beforeCommit: check, onTakenBack });
+    const now = archiveStatSignature(statSync(target));
+    expect(onTakenBack.mock.calls).toEqual('append' in options ? [[now]] : []);
+  });
+  test('somebody else writes to the package', async () => {
+    const clone = async (from: string, to: string) => {
+      copyFileSync(from, to);
+      writeFileSync(target, readFileSync(target));
+    };
+    await leaves(film('two'), 'Package changed during save', { clone });
+  });
+  test.each([
+    ['Duplicate package entry: A', [data('a', ''), data('A', '')]],
+    ['unsafe path ../a', [data('../a', '')]],
+    ['Package entry name too long', [data('a'.repeat(65_536), '')]],
+  ])('%s', (message, items) => leaves(items, message));
+});
+
+test('bytes that a power cut took are not packed under their old name', async () => {
+  const file = join(folder, 'a.mp4');
+  const { hash, size } = await fingerprintFile(file);
+  await rememberFingerprint(file, { hash, size, crc: 1, unread: true });
+  await expect(writePackage(target, [medium('a.mp4')])).rejects.toThrow('Media changed during save: a.mp4');
+  expect(await writePackage(target, [medium('a.mp4')])).toMatchObject({ reason: 'new-file' });
+});
+
+test('an append that broke off is dropped by the next one', async () => {
+  await writePackage(target, film('one'));
+  const { archiveSize } = await readPackage(target);
+  writeFileSync(target, 'half an entry', { flag: 'a' });
+  expect(await text('project.vimbrel')).toBe('one');
+  const next = await writePackage(target, film('two'), { append: true });
+  expect(next.size).toBe(archiveSize + next.bytesWritten);
+  expect(statSync(target).size).toBe(next.size);
+});
+
+test('permissions of an entry are kept as Unix attributes', async () => {
+  await writePackage(target, [{ name: 'run.sh', data: Buffer.from('#!'), mode: 0o100755 }]);
+  expect(execFileSync('zipinfo', [target]).toString()).toContain('-rwxr-xr-x');
+});

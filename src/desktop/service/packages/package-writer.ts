@@ -1,0 +1,356 @@
+/**
+ * Writes packages, and updates them by appending: unchanged entries stay where they are in the file, changed ones
+ * and a new directory follow behind the old end. Whatever fails, the package keeps its last complete content.
+ */
+import { spawn } from 'node:child_process';
+import { constants, type Stats } from 'node:fs';
+import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { crc32 } from 'node:zlib';
+import { safeZipName, type ZipEntries, type ZipEntry } from '#core/formats/zip-reader.ts';
+import {
+  centralHeader,
+  endRecords,
+  localHeader,
+  MAX16,
+  UTF8_NAMES,
+  type ZipRecord,
+} from '#core/formats/zip-records.ts';
+import { randomHex } from '../../system/digest.ts';
+import {
+  type Fingerprint,
+  fingerprintFile,
+  forgetFingerprint,
+  mapMedia,
+  mediaChanged,
+  statSignature,
+} from '../../system/media-tasks.ts';
+import { digestOf, type MediaDigest, readEntry } from '../../system/media-work.ts';
+import { errorCode, isMissing } from '../../system/request-error.ts';
+import { syncFolder } from '../../system/stored-file.ts';
+import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
+
+/** One entry to write: bytes in memory, or a file that is streamed, with its fingerprint where it is known. */
+export type PackageItem = { name: string; mode?: number } & (
+  | { data: Uint8Array }
+  | { file: string; fingerprint?: Fingerprint | null }
+);
+
+export interface PackageOptions {
+  /** Reuse what an existing package already holds. */
+  incremental?: boolean;
+  /** Write into the existing file itself instead of a copy. */
+  append?: boolean;
+  clone?: (from: string, to: string) => Promise<void>;
+  /** May still refuse the package right before others see it. */
+  beforeCommit?: () => unknown;
+  /** An append failed and was undone: the content is the old one, but the file has a new identity. */
+  onTakenBack?: (signature: string) => void;
+}
+
+export type FullReason =
+  'new-file' | 'media-changed' | 'compaction' | 'no-reusable-entries' | 'clone-unavailable';
+
+export interface PackageResult {
+  mode: 'full' | 'incremental';
+  /** Why everything was written. */
+  reason: FullReason | null;
+  bytesWritten: number;
+  reusedBytes: number;
+  size: number;
+}
+
+interface Prepared extends MediaDigest {
+  item: PackageItem;
+  nameBytes: Uint8Array;
+  /** The identity of the file that the digest belongs to, and whether nobody has read its bytes yet. */
+  signature?: string;
+  unread?: boolean;
+}
+
+const PIECE = 1024 * 1024;
+/** Files copied at once: as many as Node waits for disks with. */
+const COPIES = 4;
+const DEAD_BYTES = 16 * 1024 * 1024;
+const CANNOT_CLONE = new Set(['ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EXDEV', 'EINVAL']);
+
+export async function writePackage(
+  target: string,
+  items: readonly PackageItem[],
+  options: PackageOptions = {},
+): Promise<PackageResult> {
+  const { incremental = true, append = false, clone = cloneArchive, beforeCommit } = options;
+  const names = checkNames(items);
+  const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!));
+  const old = incremental ? await readExisting(target) : null;
+  const plan = old ? await planReuse(target, old, entries) : { reason: 'new-file' as const };
+  const temporary = `${target}.${randomHex(8)}.tmp`;
+
+  let reason: FullReason | null = plan.reason;
+  let output: FileHandle | undefined;
+  let end = 0;
+  const appending = append && old !== null && plan.reason === null;
+  try {
+    if (old && plan.reason === null) {
+      await sameArchive(target, old);
+      if (append) await beforeCommit?.();
+      else if (!(await tryClone(clone, target, temporary))) reason = 'clone-unavailable';
+    }
+    const reused: Reused = reason || plan.reason ? new Map() : plan.reused;
+    const start = reason ? 0 : old!.archiveSize;
+    const layout = arrange(entries, reused, start);
+    output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
+    end = layout.directoryStart + layout.directory.length;
+    await output.truncate(start);
+
+    await mapMedia(layout.writes, (part) => writePart(output!, part), { concurrency: COPIES });
+    // Without this, a power cut could leave a complete directory over data that never arrived.
+    if (!reason) await output.datasync();
+    await writeAt(output, layout.directory, layout.directoryStart);
+    await Promise.all(entries.map(unchanged));
+    if (appending) await sameFile(target, output, end);
+    else if (old) await keepPermissions(output, target);
+    await output.sync();
+    const signature = archiveStatSignature(await output.stat());
+    await output.close();
+    output = undefined;
+    if (!appending) {
+      if (old) await sameArchive(target, old);
+      await beforeCommit?.();
+      await rename(temporary, target);
+      await syncFolder(dirname(target));
+    }
+    remember(target, Object.assign(layout.entries, { signature, archiveSize: end }));
+    const reusedBytes = [...reused.values()].reduce((sum, entry) => sum + entry.compressed, 0);
+    const mode = reason ? 'full' : 'incremental';
+    return { mode, reason, bytesWritten: end - start, reusedBytes, size: end };
+  } catch (error) {
+    if (output) {
+      const signature = appending ? await takeBack(output, end, old.archiveSize) : null;
+      if (signature) options.onTakenBack?.(signature);
+      await output.close().catch(() => {});
+    }
+    await rm(temporary, { force: true });
+    throw error;
+  }
+}
+
+function checkNames(items: readonly PackageItem[]): Uint8Array[] {
+  const taken = new Set<string>();
+  return items.map(({ name }) => {
+    const spelling = safeZipName(name).normalize('NFC').toLowerCase();
+    if (taken.has(spelling)) throw new Error(`Duplicate package entry: ${name}`);
+    taken.add(spelling);
+    const bytes = new TextEncoder().encode(name);
+    if (bytes.length > MAX16) throw new Error('Package entry name too long');
+    return bytes;
+  });
+}
+
+async function prepare(item: PackageItem, nameBytes: Uint8Array): Promise<Prepared> {
+  const digest =
+    'data' in item ? digestOf(item.data) : (item.fingerprint ?? (await fingerprintFile(item.file)));
+  return { item, nameBytes, ...digest };
+}
+
+/** The directories of packages written last: reading one takes a look at every entry, and a save comes soon again. */
+const written = new Map<string, PackageDirectory>();
+const REMEMBERED = 8;
+
+function remember(target: string, directory: PackageDirectory): void {
+  written.delete(target);
+  written.set(target, directory);
+  if (written.size > REMEMBERED) written.delete(written.keys().next().value!);
+}
+
+async function readExisting(target: string): Promise<PackageDirectory | null> {
+  try {
+    const known = written.get(target);
+    if (known?.signature === archiveStatSignature(await stat(target))) return known;
+    return await readPackage(target);
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
+
+type Reused = Map<Prepared, ZipEntry>;
+type Plan = { reason: FullReason } | { reason: null; reused: Reused };
+
+/** Removed and replaced media would stay in the file as dead bytes, so they ask for a new one. */
+async function planReuse(target: string, old: PackageDirectory, entries: Prepared[]): Promise<Plan> {
+  const reused: Reused = new Map();
+  const names = new Set(entries.map(({ item }) => item.name));
+  let mediaChanged = [...old.keys()].some((name) => !names.has(name));
+  let live = 0;
+  for (const entry of entries) {
+    const { name } = entry.item;
+    live += entry.size + 30 + entry.nameBytes.length;
+    const before = old.get(name);
+    if (!before) continue;
+    const comparable = before.method === 0 && before.size === entry.size && before.crc === entry.crc;
+    const same = comparable && (before.hash ?? (await storedHash(target, name, before))) === entry.hash;
+    if (same) reused.set(entry, before);
+    else if (before.method !== 0 || name.startsWith('media/')) mediaChanged = true;
+  }
+  if (mediaChanged) return { reason: 'media-changed' };
+  if (old.archiveSize - live > Math.max(DEAD_BYTES, live / 5)) return { reason: 'compaction' };
+  return reused.size ? { reason: null, reused } : { reason: 'no-reusable-entries' };
+}
+
+/** Older writers kept no hash. */
+async function storedHash(target: string, name: string, entry: ZipEntry): Promise<string> {
+  try {
+    return (await readEntry(target, entry, () => {})).hash;
+  } catch {
+    throw new Error(`Damaged package entry: ${name}`);
+  }
+}
+
+async function tryClone(clone: typeof cloneArchive, from: string, to: string): Promise<boolean> {
+  try {
+    await clone(from, to);
+    return true;
+  } catch (error) {
+    await rm(to, { force: true });
+    if (CANNOT_CLONE.has(errorCode(error) ?? '')) return false;
+    throw error;
+  }
+}
+
+/** A copy that shares the old file's blocks until one of the two changes. */
+export async function cloneArchive(from: string, to: string): Promise<void> {
+  if (process.platform !== 'darwin') return copyFile(from, to, constants.COPYFILE_FICLONE_FORCE);
+  await new Promise<void>((resolve, reject) => {
+    const copy = spawn('/bin/cp', ['-c', from, to], { stdio: ['ignore', 'ignore', 'pipe'] });
+    let log = '';
+    copy.stderr.on('data', (text: Buffer) => {
+      if (log.length < 4096) log += text;
+    });
+    copy.on('error', reject);
+    copy.on('close', (code) =>
+      code === 0 ? resolve() : reject(new Error(`Package clone failed: ${log.trim()}`)),
+    );
+  });
+}
+
+/** Bytes in memory, or a file to copy, with their place in the package. */
+type Part = { at: number; bytes: Uint8Array } | { at: number; entry: Prepared; file: string };
+
+/** Nothing is compressed, so the place of every byte is known before the first one is written. */
+function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
+  const writes: Part[] = [];
+  const records: ZipRecord[] = [];
+  const found: ZipEntries = new Map();
+  let at = start;
+  let joined: Uint8Array[] = [];
+  const endRun = () => {
+    const bytes = Buffer.concat(joined);
+    if (bytes.length) writes.push({ at: at - bytes.length, bytes });
+    joined = [];
+  };
+  for (const entry of entries) {
+    const { item, nameBytes: name, size, crc, hash } = entry;
+    const before = reused.get(entry);
+    const { flags, offset } = before ?? { flags: UTF8_NAMES, offset: at };
+    const record = { name, size, crc, hash, flags, offset, mode: item.mode };
+    records.push(record);
+    if (before) {
+      found.set(item.name, { ...before, hash });
+      continue;
+    }
+    const header = localHeader(record);
+    joined.push(header);
+    at += header.length;
+    found.set(item.name, { start: at, size, compressed: size, method: 0, crc, offset, hash, flags });
+    if ('data' in item) joined.push(item.data);
+    else {
+      endRun();
+      writes.push({ at, entry, file: item.file });
+    }
+    at += size;
+  }
+  endRun();
+  const headers = records.map(centralHeader);
+  const length = headers.reduce((sum, header) => sum + header.length, 0);
+  const directory = Buffer.concat([...headers, endRecords(records.length, at, length)]);
+  return { writes, directory, directoryStart: at, entries: Object.assign(found, { directoryStart: at }) };
+}
+
+async function writeAt(output: FileHandle, bytes: Uint8Array, at: number): Promise<void> {
+  for (let done = 0; done < bytes.length; ) {
+    const { bytesWritten } = await output.write(bytes, done, bytes.length - done, at + done);
+    if (!bytesWritten) throw new Error('Incomplete package write');
+    done += bytesWritten;
+  }
+}
+
+/** The next piece of a file is read while the last one is written. */
+async function writePart(output: FileHandle, part: Part): Promise<void> {
+  if ('bytes' in part) return writeAt(output, part.bytes, part.at);
+  const { entry, file } = part;
+  const input = await open(file);
+  try {
+    const same = async () => statSignature(await input.stat()) === entry.signature;
+    if (!(await same())) throw mediaChanged(basename(file));
+    const buffers = [0, 1].map(() => Buffer.allocUnsafe(Math.min(PIECE, entry.size + 1)));
+    const read = async () => {
+      const buffer = buffers.reverse()[0]!;
+      const { bytesRead } = await input.read(buffer, 0, buffer.length);
+      return buffer.subarray(0, bytesRead);
+    };
+    let size = 0;
+    let crc = 0;
+    for (let piece = await read(); piece.length && size + piece.length <= entry.size; ) {
+      const writing = writeAt(output, piece, part.at + size);
+      const next = read();
+      if (entry.unread) crc = crc32(piece, crc);
+      size += piece.length;
+      [piece] = await Promise.all([next, writing]);
+    }
+    // After a power cut a file can lack bytes that its times and its size still speak of.
+    const isLost = entry.unread && crc !== entry.crc;
+    if (isLost) forgetFingerprint(file);
+    if (size !== entry.size || isLost || !(await same())) throw mediaChanged(basename(file));
+  } finally {
+    await input.close();
+  }
+}
+
+async function unchanged({ item, signature }: Prepared): Promise<void> {
+  if (!('file' in item)) return;
+  const now = await stat(item.file).catch(() => null);
+  if (!now || statSignature(now) !== signature) throw mediaChanged(basename(item.file));
+}
+
+async function sameArchive(target: string, old: PackageDirectory): Promise<void> {
+  const now = await stat(target).catch(() => null);
+  if (!now || archiveStatSignature(now) !== old.signature) throw new Error('Package changed during save');
+}
+
+/** The file that is written must still be the one at the path, and nobody else may have written to it. */
+async function sameFile(target: string, output: FileHandle, end: number): Promise<void> {
+  const ours = await output.stat();
+  const there: Stats | null = await stat(target).catch(() => null);
+  if (there?.dev !== ours.dev || there.ino !== ours.ino || ours.size !== end) {
+    throw new Error('Package changed during append');
+  }
+}
+
+/** Some disks have no permissions to set. */
+async function keepPermissions(output: FileHandle, target: string): Promise<void> {
+  const { mode } = await stat(target);
+  await output.chmod(mode & 0o777).catch(() => {});
+}
+
+/** Makes the old end record the last one again, unless somebody else wrote behind ours. */
+async function takeBack(output: FileHandle, end: number, archiveSize: number): Promise<string | null> {
+  try {
+    if ((await output.stat()).size > end) return null;
+    await output.truncate(archiveSize);
+    return archiveStatSignature(await output.stat());
+  } catch {
+    // Readers find the old end record anyway.
+    return null;
+  }
+}

@@ -1,0 +1,217 @@
+/** Packs a project folder into one file: names its media, points the document at them and writes the entries. */
+import { readFile, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { repairSceneFolders } from '#core/document/scenes/scene-folder.ts';
+import type { Asset, Layer } from '#core/document/types.ts';
+import {
+  extensionOf,
+  HISTORY_FILE,
+  isForeignSource,
+  isPackable,
+  mapSources,
+  packageTexts,
+  type SavedHistory,
+  type StoredProject,
+  sourcesOf,
+  VBRV_MIME,
+  VIMBREL_FORMAT,
+  VIMBREL_MIME,
+} from '#core/formats/package.ts';
+import { usedProject } from '#core/media/asset-usage.ts';
+import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
+import { sha } from '../../system/digest.ts';
+import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
+import { isMissing } from '../../system/request-error.ts';
+import { readIfThere } from '../../system/stored-file.ts';
+import { resolveProjectPath } from '../project-paths.ts';
+import { packedSearchFiles } from '../search/search-files.ts';
+import { projectFileIn } from '../targets.ts';
+import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
+
+export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack'> {
+  /** The document to pack; by default the folder's own. */
+  project?: StoredProject;
+  /** The undo history to pack: by default the folder's own, with null none. */
+  history?: SavedHistory | null;
+  /** Leave out library entries, fonts and colour tables that nothing uses. */
+  usedOnly?: boolean;
+  /** Name media by their content, and give every clip's medium a place in the library. */
+  contentAddressed?: boolean;
+}
+
+interface PackedMedium {
+  source: string;
+  file: string;
+  /** Known when the medium is named by its content. */
+  fingerprint: Fingerprint | null;
+}
+
+export async function packFolder(
+  folder: string,
+  target: string,
+  {
+    usedOnly = false,
+    contentAddressed = false,
+    append,
+    beforeCommit,
+    onTakenBack,
+    ...given
+  }: PackOptions = {},
+): Promise<PackageResult> {
+  let project = repairSceneFolders(given.project ?? (await readDocument(folder)));
+  if (usedOnly) project = usedProject(project);
+  if (contentAddressed) project = withClipAssets(project);
+  const history = given.history === undefined ? await readHistory(folder) : given.history;
+
+  const media = await locateMedia(folder, [project, ...(history?.entries ?? [])], contentAddressed);
+  const { names, files } = nameMedia(media, project);
+  const rename = (source: string) => names.get(source) ?? source;
+  const isVbrv = /\.vbrv$/i.test(target);
+  const document = {
+    ...mapSources(project, rename),
+    format: isVbrv ? 'vbrv' : 'vimbrel',
+    formatVersion: project.formatVersion ?? VIMBREL_FORMAT,
+    savedAt: new Date().toISOString(),
+  };
+  const packed = history && {
+    ...history,
+    entries: history.entries.map((state) => mapSources(state, rename)),
+  };
+
+  const facts = await packedFacts(files);
+  const mediaIndex = buildMediaIndex(document, {
+    history: packed,
+    stat: (path) => facts.get(path),
+    projectName: document.name,
+  });
+  const hashes = contentAddressed ? contentHashes(files.keys()) : null;
+  const search = await packedSearchFiles(folder, usedOnly ? { document, media: hashes } : null);
+  const mime = isVbrv ? VBRV_MIME : VIMBREL_MIME;
+  const items = [
+    ...packageTexts({ mime, document, mediaIndex, history: packed, search }),
+    ...[...files].map(([name, { file, fingerprint }]) => ({ name, file, fingerprint })),
+  ];
+  return writePackage(target, items, { append, beforeCommit, onTakenBack });
+}
+
+/** What the index says of the packed files. A fingerprint knows as much as another look at the disk. */
+async function packedFacts(files: ReadonlyMap<string, PackedMedium>): Promise<Map<string, StoredFile>> {
+  const look = async ([name, { file, fingerprint }]: [string, PackedMedium]) => {
+    const { size, mtimeMs } = fingerprint
+      ? { size: fingerprint.size, mtimeMs: Number(fingerprint.signature.split(':')[3]) }
+      : await stat(file);
+    return [name, { size, modified: Math.round(mtimeMs) }] as const;
+  };
+  return new Map(await Promise.all([...files].map(look)));
+}
+
+async function readDocument(folder: string): Promise<StoredProject> {
+  const file = await projectFileIn(folder);
+  if (!file) throw new Error('Missing project document');
+  return JSON.parse(await readFile(file, 'utf8')) as StoredProject;
+}
+
+async function readHistory(folder: string): Promise<SavedHistory | null> {
+  const bytes = await readIfThere(join(folder, HISTORY_FILE));
+  return bytes && (JSON.parse(bytes.toString()) as SavedHistory);
+}
+
+/** Every clip's medium is found in the library, so that it stays at hand when the clip is gone. */
+function withClipAssets(project: StoredProject): StoredProject {
+  const assets = [...(project.assets ?? [])];
+  const sources = new Set(assets.map((asset) => asset.src));
+  const ids = new Set(assets.map((asset) => asset.id));
+  for (const clip of project.layers ?? []) {
+    const { src } = clip;
+    if (clip.text || typeof src !== 'string' || isForeignSource(src) || sources.has(src)) continue;
+    let id = `asset-${sha(src).slice(0, 32)}`;
+    while (ids.has(id)) id += '-1';
+    assets.push(libraryEntry(id, src, clip));
+    sources.add(src);
+    ids.add(id);
+  }
+  return assets.length === (project.assets?.length ?? 0) ? project : { ...project, assets };
+}
+
+export function libraryEntry(id: string, src: string, item: Partial<Layer | Asset>): Asset {
+  const { name, originalSrc, dimensions, video } = item;
+  return {
+    id,
+    name: name || basename(src),
+    src,
+    ...(originalSrc && { originalSrc }),
+    ...(dimensions && { dimensions }),
+    ...(video && { video }),
+  } as Asset;
+}
+
+/** The files that the states name, each once, in the order in which they are first named. */
+function locateMedia(
+  folder: string,
+  states: readonly StoredProject[],
+  contentAddressed: boolean,
+): Promise<PackedMedium[]> {
+  const sources = new Set(states.flatMap(sourcesOf));
+  return mapMedia(sources, async (source) => {
+    if (isForeignSource(source) || source.startsWith('/')) {
+      throw new Error(`Package media must be local files: ${source}`);
+    }
+    if (!isPackable(extensionOf(source))) {
+      throw new Error(`This file type cannot go in a .vimbrel: ${source}`);
+    }
+    const missing = () => new Error(`Missing media for the package: ${source}`);
+    const file = await resolveProjectPath(folder, source).catch(() => {
+      throw missing();
+    });
+    const fingerprint = contentAddressed ? await fingerprintFile(file).catch(ifThere(missing)) : null;
+    if (!fingerprint) await stat(file).catch(ifThere(missing));
+    // The package that is about to be updated may hold the only whole copy.
+    else if ((contentHashOf(source) ?? fingerprint.hash) !== fingerprint.hash) throw mediaChanged(source);
+    return { source, file, fingerprint };
+  });
+}
+
+const ifThere = (missing: () => Error) => (error: unknown) => {
+  throw isMissing(error) ? missing() : error;
+};
+
+/** The entry name of each source, and the medium behind each entry. */
+function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
+  const scenes = new Map<string, string>();
+  for (const { scene, scenePath } of project.assets ?? []) {
+    if (!scene || !scenePath) continue;
+    for (const source of sourcesOf(scene)) if (!scenes.has(source)) scenes.set(source, scenePath);
+  }
+  const names = new Map<string, string>();
+  const files = new Map<string, PackedMedium>();
+  const taken = new Set<string>();
+  for (const medium of media) {
+    const { source } = medium;
+    const hash = medium.fingerprint?.hash;
+    const scenePath = scenes.get(source);
+    const extension = extensionOf(source).replace(/^jpeg$/, 'jpg');
+    let name: string;
+    if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
+    else if (hash) name = `media/${hash}.${extension}`;
+    else name = source.startsWith('media/') ? source : `media/${source}`;
+    // Archives don't tell names apart that differ only in case or Unicode form.
+    const key = () => name.normalize('NFC').toLowerCase();
+    if (!hash && taken.has(key())) name = `media/${sha(source).slice(0, 16)}-${basename(source)}`;
+    taken.add(key());
+    names.set(source, name);
+    if (!files.has(name)) files.set(name, medium);
+  }
+  return { names, files };
+}
+
+/** The hash that a content-addressed medium bears in its name. */
+export const contentHashOf = (name: string) => /^media\/([0-9a-f]{64})\./.exec(name)?.[1];
+
+function contentHashes(names: Iterable<string>): Set<string> {
+  const hashes = new Set<string>();
+  for (const name of names) {
+    const hash = contentHashOf(name);
+    if (hash) hashes.add(hash);
+  }
+  return hashes;
+}

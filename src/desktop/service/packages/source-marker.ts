@@ -1,0 +1,30 @@
+/** What a work folder was made from, kept inside it, so that the next start knows whether it can be used again. */
+import { join } from 'node:path';
+import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
+
+export const MARKER = '.vimbrel-source.json';
+
+export interface SourceMarker {
+  /** The identity of the project file at the last extraction or write. */
+  signature?: string;
+  /** A write back into the project file was under way. */
+  dirty?: boolean;
+  /** Of a package that was unpacked beside itself: its file name and its SHA-256. */
+  source?: string;
+  hash?: string;
+  mode?: 'folder';
+}
+
+/** Undefined without a marker, null when there is one that can't be read. */
+export async function readMarker(folder: string): Promise<SourceMarker | null | undefined> {
+  const bytes = await readIfThere(join(folder, MARKER));
+  if (!bytes) return undefined;
+  try {
+    return JSON.parse(bytes.toString()) as SourceMarker;
+  } catch {
+    return null;
+  }
+}
+
+export const writeMarker = (folder: string, marker: SourceMarker) =>
+  writeAtomic(join(folder, MARKER), JSON.stringify(marker));

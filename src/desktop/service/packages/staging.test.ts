@@ -1,0 +1,320 @@
+import { execFileSync } from 'node:child_process';
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { crc32 } from 'node:zlib';
+import { afterAll, beforeEach, describe, expect, test } from 'vitest';
+import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
+import type { StartProgress } from '../project-service.ts';
+import { resolveTarget } from '../targets.ts';
+import { createWorkshop, picture } from '../testing/served-project.ts';
+import { packFolder } from './packing.ts';
+
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+const clip = (id: string, src: string) => ({ id, src, name: id });
+const document = { name: 'Film', layers: [clip('a', 'photos/A.png'), clip('b', 'photos/same.png')] };
+const files = {
+  'project.vimbrel': document,
+  'history.json': { index: 0, meta: [], entries: [{ layers: [clip('gone', 'photos/gone.png')] }] },
+  'photos/A.png': picture('a'),
+  'photos/same.png': picture('a'),
+  'photos/gone.png': picture('gone'),
+  'photos/unused.png': picture('unused'),
+};
+
+let count = 0;
+let folder: string;
+let archive: string;
+beforeEach(async () => {
+  folder = workshop.write(files, `${++count}/project`);
+  archive = join(folder, '..', 'Film.vbrv');
+  await packFolder(folder, archive, { contentAddressed: true });
+});
+
+const entries = () => execFileSync('zipinfo', ['-1', archive]).toString().trim().split('\n');
+const accepted = () => execFileSync('unzip', ['-t', archive]).toString().includes('No errors detected');
+const firstMedium = (root: string) => join(root, 'media', readdirSync(join(root, 'media'))[0]!);
+const recoveries = () =>
+  readdirSync(join(workshop.folder, 'cache', 'projects')).filter((name) => name.includes('.recovery-'));
+
+describe('a single-file project', () => {
+  test('is served from a copy, written back on every save, and opened again without reading its media', async () => {
+    expect(accepted()).toBe(true);
+    expect(entries().slice(0, 4)).toEqual([
+      'mimetype',
+      'project.vimbrel',
+      'media.index.json',
+      'history.json',
+    ]);
+    const first = await workshop.serve(archive);
+    const { project, revision } = await first.read();
+    // Equal files are one; the library lists what each clip used, and what can be undone.
+    expect(new Set(project.layers.map((layer: { src: string }) => layer.src)).size).toBe(1);
+    expect(project.assets.map(({ name }: { name: string }) => name)).toEqual(['a', 'b', 'gone']);
+    expect((await first.call('GET', `files/${project.layers[0].src}`)).bytes).toEqual(picture('a'));
+
+    await first.save({ ...project, layers: project.layers.slice(0, 1), note: 'saved' }, revision);
+    expect(accepted()).toBe(true);
+    await first.close();
+
+    const phases: string[] = [];
+    const second = await workshop.serve(archive, { onProgress: ({ phase }) => phases.push(phase) });
+    expect([...new Set(phases)]).toEqual(['index', 'cache', 'verify']);
+    expect((await second.read()).project).toMatchObject({ note: 'saved', layers: [{ id: 'a' }] });
+    expect(second.projectId).toBe(first.projectId);
+  });
+
+  // Programs clean up caches, and a power cut empties files that were just written.
+  test.each([
+    ['an emptied medium', (root: string) => writeFileSync(firstMedium(root), '')],
+    ['a missing medium', (root: string) => rmSync(firstMedium(root))],
+    ['half a document', (root: string) => truncateSync(join(root, 'project.vimbrel'), 99)],
+    ['half a history', (root: string) => truncateSync(join(root, 'history.json'), 9)],
+  ])('is unpacked again when its copy has %s', async (_name, harm) => {
+    const first = await workshop.serve(archive);
+    await first.close();
+    const before = entries();
+    harm(first.root);
+    const second = await workshop.serve(archive);
+    const { project, revision } = await second.read();
+    expect((await second.call('GET', `files/${project.layers[0].src}`)).bytes).toEqual(picture('a'));
+    expect((await second.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
+    expect(entries()).toEqual(before);
+  });
+
+  test('never takes a damaged medium into its file', async () => {
+    const service = await workshop.serve(archive);
+    const { project, revision } = await service.read();
+    const before = readFileSync(archive);
+    writeFileSync(firstMedium(service.root), '');
+    expect((await service.save({ ...project, note: 'lost' }, revision)).status).toBe(500);
+    expect(readFileSync(archive)).toEqual(before);
+  });
+
+  test('bears the name of its file', async () => {
+    await (await workshop.serve(archive)).close();
+    const renamed = join(folder, '..', 'Holidays.vbrv');
+    renameSync(archive, renamed);
+    expect((await (await workshop.serve(renamed)).read()).project.name).toBe('Holidays');
+  });
+
+  test('that changed elsewhere is never overwritten, and its new content is opened next time', async () => {
+    const service = await workshop.serve(archive);
+    const { project, revision } = await service.read();
+    const before = readFileSync(service.projectPath);
+    utimesSync(archive, new Date(), new Date(Date.now() + 5000));
+    const bytes = readFileSync(archive);
+
+    const history = { index: 0, meta: [], entries: [{ layers: [] }] };
+    const refused = await service.save(
+      { format: 'vimbrel-save', project: { ...project, note: 'lost' }, history },
+      revision,
+    );
+    expect(refused).toMatchObject({
+      status: 500,
+      text: 'Project save failed: The .vimbrel file changed outside the app; reopen it before saving',
+    });
+    expect(readFileSync(archive).equals(bytes)).toBe(true);
+    expect(readFileSync(service.projectPath).equals(before)).toBe(true);
+    expect((await service.call('GET', 'history')).json.entries).toHaveLength(1);
+    expect(readdirSync(service.root).filter((name) => name.endsWith('.tmp'))).toEqual([]);
+    await service.close();
+
+    // The write that broke off may have left edits: the copy is kept beside the fresh one.
+    const kept = recoveries().length;
+    await workshop.serve(archive);
+    expect(recoveries()).toHaveLength(kept + 1);
+  });
+
+  test('is unpacked anew when another program replaced it', async () => {
+    const first = await workshop.serve(archive);
+    await first.close();
+    const kept = recoveries().length;
+    await packFolder(folder, archive, { project: { layers: [], note: 'other' } as never });
+    const second = await workshop.serve(archive);
+    expect((await second.read()).project).toMatchObject({ layers: [], note: 'other' });
+    expect(recoveries()).toHaveLength(kept);
+  });
+
+  test('exports copies, with or without what nothing uses', async () => {
+    const service = await workshop.serve(archive);
+    const copy = join(folder, '..', 'Copy.vbrv');
+    await service.exportFile(copy, { usedOnly: true });
+    await expect(service.exportFile(copy)).rejects.toThrow('Export needs a new file name');
+    await expect(service.exportFile(`${copy}.zip`)).rejects.toThrow('Choose an .vbrv file');
+    const all = execFileSync('zipinfo', ['-1', copy]).toString();
+    expect(all.match(/media\/[0-9a-f]{64}\.png/g)).toHaveLength(1);
+    const { revision } = await service.read();
+    const made = await service.call('POST', 'archive', {
+      body: { name: 'Again.vbrv' },
+      headers: { 'If-Match': revision },
+    });
+    expect(made.json).toMatchObject({ package: 'Again.vbrv', copy: true, revision });
+    const late = await service.call('POST', 'archive', {
+      body: { name: 'Late.vbrv' },
+      headers: { 'If-Match': 'old' },
+    });
+    expect([late.status, existsSync(join(folder, '..', 'Late.vbrv'))]).toEqual([412, false]);
+  });
+
+  test('waits for its last vectors before it closes', async () => {
+    const { encodeEmbeddings } = await import('#core/formats/vectors.ts');
+    const service = await workshop.serve(archive);
+    const vector = { key: 'f'.repeat(64), scale: 1, codes: new Int8Array(256) };
+    const body = encodeEmbeddings('r', [vector]);
+    await service.call('POST', 'timeline-vectors?recipe=r', { body });
+    expect(entries()).not.toContain('ai/timeline-embeddings.vbvec');
+    await service.close();
+    expect(entries()).toContain('ai/timeline-embeddings.vbvec');
+    expect((await service.call('GET', 'revision').catch((error) => error)) instanceof Error).toBe(true);
+  });
+});
+
+describe('packages of other tools', () => {
+  test('open, also compressed and inside a folder', async () => {
+    const zip = join(folder, '..', 'repacked.vimbrel.zip');
+    execFileSync('zip', ['-q', '-r', zip, 'project'], { cwd: join(folder, '..') });
+    const service = await workshop.serve(zip, { stageLegacy: true });
+    const { project } = await service.read();
+    expect(project).toMatchObject({ name: 'Film', layers: [{ id: 'a' }, { id: 'b' }] });
+    expect((await service.call('GET', `files/${project.layers[0].src}`)).bytes).toEqual(picture('a'));
+  });
+
+  const project = (src: string): CraftedEntry => ({
+    name: 'project.vimbrel',
+    data: text(JSON.stringify({ layers: [clip('a', src)] })),
+  });
+  const damaged = { data: picture('a'), crc: 1 };
+  test.each<[string, CraftedEntry[]]>([
+    ['unsafe path ../../evil.png', [project('../../evil.png'), { name: '../../evil.png', ...damaged }]],
+    ['symbolic link: media/a.png', [project('media/a.png'), { name: 'media/a.png', mode: 0o120777 }]],
+    ['duplicate path', [project('a.png'), { name: 'a.png' }, { name: 'A.png' }]],
+    ['Missing ZIP media: media/lost.png', [project('media/lost.png')]],
+    ['Damaged project ZIP entry', [project('media/a.png'), { name: 'media/a.png', ...damaged }]],
+    ['expected one project root', [{ name: 'readme.txt' }]],
+  ])('%s: refused, with nothing written', async (message, content) => {
+    const file = join(folder, '..', 'hostile.vbrv');
+    writeFileSync(file, craftZip(withChecksums(content)));
+    const before = readdirSync(join(workshop.folder, 'cache', 'projects')).length;
+    await expect(workshop.serve(file)).rejects.toThrow(message);
+    expect(readdirSync(join(workshop.folder, 'cache', 'projects'))).toHaveLength(before);
+    expect(existsSync(join(workshop.folder, 'evil.png'))).toBe(false);
+  });
+});
+
+describe('an older project', () => {
+  test('keeps calling its clips after their files, and names a file that is missing', async () => {
+    const layers = [{ src: 'media/beach.png' }, { src: 'media/beach.png', name: 'Mine' }];
+    const plain = workshop.write({ 'project.vimbrel': { layers } }, `${count}/plain`);
+    await expect(workshop.serve(plain, { stageLegacy: true })).rejects.toThrow(/^[^/]+: media\/beach\.png$/);
+    workshop.write({ 'media/beach.png': picture('beach') }, `${count}/plain`);
+    const { project } = await (await workshop.serve(plain, { stageLegacy: true })).read();
+    expect(project.layers).toMatchObject([{ name: 'beach.png' }, { name: 'Mine' }]);
+  });
+
+  test('is served from a copy of its own, which follows it when it changes', async () => {
+    const original = readFileSync(join(folder, 'project.vimbrel'));
+    const first = await workshop.serve(folder, { stageLegacy: true });
+    const { project, revision } = await first.read();
+    expect(first).toMatchObject({ storage: 'legacy', sourceFile: join(folder, 'project.vimbrel') });
+    await first.save({ ...project, note: 'mine' }, revision);
+    await first.close();
+    expect(readFileSync(join(folder, 'project.vimbrel')).equals(original)).toBe(true);
+
+    const second = await workshop.serve(folder, { stageLegacy: true });
+    expect((await second.read()).project.note).toBe('mine');
+    await second.close();
+
+    writeFileSync(join(folder, 'project.vimbrel'), JSON.stringify({ ...document, note: 'theirs' }));
+    const third = await workshop.serve(folder, { stageLegacy: true });
+    expect((await third.read()).project.note).toBe('theirs');
+    expect(readdirSync(join(third.root, '..')).filter((name) => name.includes('.recovery-'))).toHaveLength(1);
+  });
+});
+
+describe('a folder that somebody asked to work in', () => {
+  test('is never emptied unless the service made it', async () => {
+    const work = workshop.write({ 'precious.txt': 'mine' }, `${count}/work`);
+    await expect(workshop.serve(archive, { work })).rejects.toThrow('The work folder already contains files');
+    writeFileSync(join(work, '.vimbrel-source.json'), '{ half a mark');
+    await workshop.serve(archive, { work });
+    const [moved] = readdirSync(join(work, '..')).filter((name) => name.startsWith('work.recovery-'));
+    expect(readFileSync(join(work, '..', moved!, 'precious.txt'), 'utf8')).toBe('mine');
+  });
+
+  test('is what a package is unpacked to, once', async () => {
+    const service = await workshop.serve(archive, { singleFile: false });
+    expect(service).toMatchObject({ storage: 'folder', root: join(folder, '..', 'Film') });
+    await service.close();
+    await (await workshop.serve(archive, { singleFile: false })).close();
+    copyFileSync(join(folder, 'photos/A.png'), archive);
+    await expect(workshop.serve(archive, { singleFile: false })).rejects.toThrow('Archive changed');
+  });
+});
+
+test.each(['folder', 'package', 'older project'])('a %s with a broken document says so', async (kind) => {
+  const broken = workshop.write({ 'project.vimbrel': { layers: {} } }, `${count}/broken`);
+  const file = join(broken, '..', 'Broken.vimbrel');
+  writeFileSync(file, craftZip(withChecksums([{ name: 'project.vimbrel', data: text('{"layers":{}}') }])));
+  const started = workshop.serve(kind === 'package' ? file : broken, {
+    stageLegacy: kind === 'older project',
+  });
+  await expect(started).rejects.toThrow('project.vimbrel (layers)');
+});
+
+test('a start can be called off, and leaves nothing behind', async () => {
+  const controller = new AbortController();
+  const onProgress = ({ phase }: StartProgress) => {
+    if (phase === 'archive') controller.abort();
+  };
+  const before = readdirSync(join(workshop.folder, 'cache', 'projects')).length;
+  await expect(workshop.serve(archive, { onProgress, signal: controller.signal })).rejects.toMatchObject({
+    name: 'AbortError',
+  });
+  expect(readdirSync(join(workshop.folder, 'cache', 'projects'))).toHaveLength(before);
+});
+
+describe('what a path stands for', () => {
+  const place = (names: Record<string, string | Uint8Array>) => workshop.write(names, `${count}/target`);
+  const zip = craftZip([{ name: 'project.vimbrel' }]);
+  test.each<[string, Record<string, string | Uint8Array>, string, string]>([
+    ['a folder with a document', { 'project.vimbrel': '{}' }, '', 'folder:'],
+    ['its document', { 'project.json': '{}' }, 'project.json', 'folder:'],
+    [
+      'an older document beside a newer one',
+      { 'project.json': '{}', 'project.vimbrel': '{}' },
+      'project.json',
+      'Open the project folder',
+    ],
+    ['a package', { 'a.vbrv': zip }, 'a.vbrv', 'package:a.vbrv'],
+    ['a package named like a document', { 'project.vimbrel': zip }, '', 'package:project.vimbrel'],
+    ['a folder with one package', { 'a.vbrv': zip, 'b.zip': zip }, '', 'package:a.vbrv'],
+    ['a folder with several', { 'a.vbrv': zip, 'b.vimbrel': zip }, '', 'Several .vimbrel files here'],
+    ['an empty folder', { 'note.txt': '' }, '', 'folder:'],
+    ['nothing', { 'note.txt': '' }, 'missing', 'Folder not found'],
+    ['no file', { 'note.txt': '' }, 'missing.vbrv', 'Project file not found'],
+  ])('%s', async (_, names, opened, expected) => {
+    const root = place(names);
+    const found = await resolveTarget(join(root, opened)).then(
+      (target) =>
+        (target.folder ? `folder:${target.folder}` : `package:${target.package}`).replace(`${root}/`, ''),
+      (error: Error) => error.message,
+    );
+    expect(found.replace(root, '')).toContain(expected);
+  });
+});
+
+function withChecksums(content: CraftedEntry[]): CraftedEntry[] {
+  return content.map((entry) => ({ crc: crc32(entry.data ?? ''), ...entry }));
+}

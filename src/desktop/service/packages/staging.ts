@@ -1,0 +1,249 @@
+/**
+ * Prepares the folder that a service owns. A single-file project is served from a work copy in the cache and written
+ * back on every save; an older project is staged there and never touched; a plain folder is served in place.
+ */
+
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import {
+  HISTORY_FILE,
+  localSources,
+  PROJECT_FILE,
+  type SavedHistory,
+  type StoredProject,
+} from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { sha } from '../../system/digest.ts';
+import { mapMedia, statSignature } from '../../system/media-tasks.ts';
+import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
+import { ensurePrivateFolder } from '../../system/secrets.ts';
+import { writeAtomic } from '../../system/stored-file.ts';
+import { linkOrCopy, manageMedia } from '../content-media.ts';
+import { resolveProjectPath } from '../project-paths.ts';
+import type { Archive } from '../project-store.ts';
+import { parseSavedDocument } from '../saved-document.ts';
+import { readHistory } from '../saved-history.ts';
+import { projectFileIn, type Target } from '../targets.ts';
+import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
+import { archiveStatSignature } from './package-reader.ts';
+import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
+import { type UnpackOptions, unpackPackage } from './unpacking.ts';
+
+export type Storage = 'archive' | 'legacy' | 'folder';
+
+export interface StagedProject {
+  storage: Storage;
+  /** The work folder's real path. */
+  root: string;
+  /** The single-file project that saves are written back to. */
+  archive: Archive | null;
+  /** The opened package, if one was opened. */
+  packageFile: string | null;
+  /** What the person opened: the package, else the document. Null means the served document itself. */
+  sourceFile: string | null;
+}
+
+export interface StagingOptions extends UnpackOptions {
+  storage: Storage;
+  cache: string;
+  /** A work folder to use instead of the usual one. */
+  work?: string;
+  onReuse(): void;
+  onVerify(progress: VerifyProgress): void;
+  log(line: string): void;
+}
+
+export async function stageProject(target: Target, options: StagingOptions): Promise<StagedProject> {
+  if (options.storage === 'archive' && target.package) return stageArchive(target.package, options);
+  if (options.storage === 'legacy') return stageLegacy(target, options);
+  return stageFolder(target, options);
+}
+
+/** The cache may be a folder that others can look into. */
+async function workCopy(copies: string, source: string): Promise<string> {
+  await ensurePrivateFolder(copies);
+  return join(copies, sha(source));
+}
+
+async function stageArchive(path: string, options: StagingOptions): Promise<StagedProject> {
+  const file = await realpath(path);
+  const signature = archiveStatSignature(await stat(file));
+  const folder = options.work ?? (await workCopy(join(options.cache, 'projects'), file));
+  const marker = await readMarker(folder);
+  const known = marker?.signature?.split(':').slice(0, 4).join(':');
+  const isClean = marker?.dirty === false;
+  const isCurrent = isClean && known === signature;
+  const reused = isCurrent && (await isWhole(folder, options));
+  if (!reused) {
+    const mayHoldEdits = marker !== undefined && (!isClean || isCurrent);
+    await clearFolder(folder, { keep: mayHoldEdits, owned: !options.work });
+    await unpackPackage(file, folder, options);
+    await manageStaged(folder);
+    await writeMarker(folder, { signature, dirty: false });
+  }
+  const root = await realpath(folder);
+  await nameAfter(file, join(root, PROJECT_FILE));
+  if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
+  await dropAbandonedPackages(file);
+  const archive = { file, signature };
+  return { storage: 'archive', root, archive, packageFile: file, sourceFile: file };
+}
+
+/** Programs that clean up caches, and power cuts, take files out of a work copy; the package still has them all. */
+async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOptions): Promise<boolean> {
+  onReuse();
+  try {
+    await verifyMedia(await realpath(folder), { trustCache: true, onProgress: onVerify });
+    return true;
+  } catch (error) {
+    log(`work copy: ${errorMessage(error)}; unpacking the project again`);
+    return false;
+  }
+}
+
+/** Makes room for a fresh copy. What may hold a person's edits is moved aside and never touched again. */
+async function clearFolder(
+  folder: string,
+  { keep, owned }: { keep: boolean; owned: boolean },
+): Promise<void> {
+  const names = await readdir(folder).catch((error) => {
+    if (isMissing(error)) return null;
+    throw error;
+  });
+  if (!names) return;
+  if (names.length && !owned && !names.includes(MARKER)) {
+    throw new Error('The work folder already contains files; move it aside to unpack again');
+  }
+  if (names.length && keep) await rename(folder, `${folder}.recovery-${Date.now()}`);
+  else await rm(folder, { recursive: true, force: true });
+}
+
+/** Names the project after its file, which people rename outside the application. */
+async function nameAfter(archive: string, projectPath: string): Promise<void> {
+  const name = basename(archive).replace(/\.vbrv$/i, '');
+  const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;
+  if (project.name !== name) await writeAtomic(projectPath, JSON.stringify({ ...project, name }));
+}
+
+const ABANDONED_MS = 10 * 60_000;
+
+/** A process that was killed while it wrote a package leaves an unfinished one beside it. */
+async function dropAbandonedPackages(archive: string): Promise<void> {
+  const folder = dirname(archive);
+  const prefix = `${basename(archive)}.`;
+  for (const name of await readdir(folder).catch(() => [])) {
+    if (!name.startsWith(prefix) || !/^[0-9a-f]{16}\.tmp$/.test(name.slice(prefix.length))) continue;
+    const file = join(folder, name);
+    const info = await stat(file).catch(() => null);
+    if (info && Date.now() - info.mtimeMs > ABANDONED_MS) await rm(file, { force: true }).catch(() => {});
+  }
+}
+
+async function stageLegacy(target: Target, options: StagingOptions): Promise<StagedProject> {
+  const path = target.package ?? (await projectFileIn(target.folder!));
+  if (!path) throw new Error('Missing legacy project document');
+  const source = await realpath(path);
+  const signature = statSignature(await stat(source));
+  const folder = await workCopy(join(options.cache, 'legacy-projects'), source);
+  const marker = await readMarker(folder);
+  const reused = marker?.signature === signature;
+  if (!reused) {
+    await clearFolder(folder, { keep: marker !== undefined, owned: true });
+    if (target.package) await unpackPackage(source, folder, options);
+    else await copyProject(source, folder);
+    await manageStaged(folder);
+    await writeMarker(folder, { signature });
+  }
+  const root = await realpath(folder);
+  const packageFile = target.package ? source : null;
+  return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source };
+}
+
+/** Takes over a project folder without copying its media where the disk can link them. */
+async function copyProject(document: string, folder: string): Promise<void> {
+  const origin = await realpath(dirname(document));
+  const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
+  const history = await readHistory(origin);
+  await mkdir(folder, { recursive: true });
+  const root = await realpath(folder);
+  await mapMedia(localSources(project, history), async (source) => {
+    const file = await resolveProjectPath(origin, source);
+    const copy = await resolveProjectPath(root, source);
+    await mkdir(dirname(copy), { recursive: true });
+    await linkOrCopy(file, copy).catch((error) => {
+      throw isMissing(error) ? new Error(t('미디어가 없습니다: ') + source) : error;
+    });
+  });
+  await writeDocuments(root, project, history);
+}
+
+async function manageStaged(folder: string): Promise<void> {
+  const root = await realpath(folder);
+  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+  const history = await readHistory(root);
+  const managed = await manageMedia(root, project, history, resolveProjectPath);
+  await writeDocuments(root, managed.project, managed.history);
+}
+
+async function writeDocuments(
+  root: string,
+  project: StoredProject,
+  history: SavedHistory | null,
+): Promise<void> {
+  await writeFile(join(root, PROJECT_FILE), JSON.stringify(project));
+  if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
+}
+
+async function stageFolder(target: Target, { work, log }: StagingOptions): Promise<StagedProject> {
+  if (target.folder) {
+    const root = await realpath(target.folder);
+    return { storage: 'folder', root, archive: null, packageFile: null, sourceFile: null };
+  }
+  const file = target.package!;
+  const folder = work ?? file.replace(/\.(vbrv|vimbrel\.zip|vimbrel|zip)$/i, '');
+  const hash = await hashOf(file);
+  const names = await readdir(folder).catch((error) => {
+    if (isMissing(error)) return [];
+    throw error;
+  });
+  if (names.length) {
+    if ((await readMarker(folder))?.hash !== hash) {
+      throw new Error(
+        'Archive changed or its work folder already has other edits; open the work folder, or move it aside to unpack again',
+      );
+    }
+  } else {
+    await unpackPackage(file, folder);
+    const marker: SourceMarker = { source: basename(file), hash, mode: 'folder' };
+    await writeAtomic(join(folder, MARKER), `${JSON.stringify(marker)}\n`);
+  }
+  log(`folder project: ${folder} (source archive is unchanged)`);
+  const root = await realpath(folder);
+  return { storage: 'folder', root, archive: null, packageFile: file, sourceFile: null };
+}
+
+async function hashOf(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex');
+}
+
+const LEFTOVERS = [
+  /^\.(?:upload|import|scene)-[0-9a-f-]{36}\.(?:tmp|vbrv|vbrv\.work)$/,
+  /^(?:project\.vimbrel|project\.json|history\.json|media\.index\.json|\.vimbrel-\w+\.json)\.[0-9a-f]{8,16}\.tmp$/,
+  /^renders\/\.export-[0-9a-f]{24}\.tmp(?:\.json)?$/,
+];
+
+/** Removes what a process that was killed left unfinished in a work folder. */
+export async function dropLeftovers(root: string): Promise<void> {
+  const renders = await readdir(join(root, 'renders')).catch(() => []);
+  for (const name of [...(await readdir(root)), ...renders.map((file) => `renders/${file}`)]) {
+    if (!LEFTOVERS.some((pattern) => pattern.test(name))) continue;
+    await rm(join(root, name), { recursive: true, force: true }).catch((error) => {
+      if (errorCode(error) !== 'EBUSY') throw error;
+    });
+  }
+}

@@ -1,0 +1,149 @@
+/** Unpacks a package into a new folder: all of it or nothing. */
+import { mkdir, readdir, realpath, rename, rm, rmdir, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import {
+  HISTORY_FILE,
+  isForeignSource,
+  LEGACY_PROJECT_FILE,
+  PROJECT_FILE,
+  type SavedHistory,
+  type StoredProject,
+  sourcesOf,
+  VBRV_MIME,
+  VIMBREL_FORMAT,
+  VIMBREL_MIME,
+} from '#core/formats/package.ts';
+import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
+import { randomHex } from '../../system/digest.ts';
+import { extractMedia, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
+import type { MediaDigest } from '../../system/media-work.ts';
+import { writeIndexOf } from '../media-index-file.ts';
+import { resolveProjectPath } from '../project-paths.ts';
+import { parseHistory } from '../saved-history.ts';
+import { SEARCH_FILES } from '../search/search-files.ts';
+import { packageTitle } from '../targets.ts';
+import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
+
+export interface UnpackProgress {
+  phase: 'archive';
+  /** Entries. */
+  done: number;
+  total: number;
+  file?: string;
+  bytesDone?: number;
+  bytesTotal?: number;
+}
+
+export interface UnpackOptions {
+  onProgress?: (progress: UnpackProgress) => void;
+  signal?: AbortSignal;
+}
+
+/** `folder` must be missing or empty. */
+export async function unpackPackage(
+  file: string,
+  folder: string,
+  { onProgress, signal }: UnpackOptions = {},
+): Promise<void> {
+  signal?.throwIfAborted();
+  onProgress?.({ phase: 'archive', done: 0, total: 0 });
+  const present = await readdir(folder).catch(() => null);
+  if (present?.length) {
+    throw new Error('The work folder already contains files; move it aside to unpack again');
+  }
+  const directory = await readPackage(file);
+  const entries = projectZipEntries(directory);
+  const document = await readDocument(file, entries);
+  const historyEntry = entries.get(HISTORY_FILE);
+  const history = historyEntry ? parseHistory(await packageEntry(file, historyEntry)) : null;
+  const wanted = wantedEntries(entries, document, history);
+
+  const staging = `${folder}.${randomHex(6)}.tmp`;
+  await mkdir(staging, { recursive: true });
+  try {
+    const root = await realpath(staging);
+    const extracted = await extractAll(file, root, wanted, { onProgress, signal });
+    const name = document.name || packageTitle(file);
+    await writeFile(join(root, PROJECT_FILE), `${JSON.stringify({ ...document, name }, null, 1)}\n`);
+    await writeIndexOf(root, { ...document, name }, history);
+    await mkdir(join(root, 'media'), { recursive: true });
+    signal?.throwIfAborted();
+    if (archiveStatSignature(await stat(file)) !== directory.signature) {
+      throw new Error('Project archive changed while opening');
+    }
+    if (present) await rmdir(folder);
+    await rename(staging, folder);
+    const final = await realpath(folder);
+    await mapMedia(extracted, ([path, digest]) =>
+      rememberFingerprint(join(final, path.slice(root.length)), digest),
+    );
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+}
+
+async function readDocument(file: string, entries: ZipEntries): Promise<StoredProject> {
+  const entry = entries.get(PROJECT_FILE) ?? entries.get(LEGACY_PROJECT_FILE);
+  if (!entry) throw new Error('Missing project document');
+  const type = entries.get('mimetype');
+  if (type && ![VIMBREL_MIME, VBRV_MIME].includes((await packageEntry(file, type)).toString())) {
+    throw new Error('Unsupported project type');
+  }
+  const { savedAt: _savedAt, ...document } = JSON.parse(
+    (await packageEntry(file, entry)).toString(),
+  ) as StoredProject;
+  if ((document.formatVersion ?? 0) > VIMBREL_FORMAT) {
+    throw new Error('This project needs a newer version of VIMBREL');
+  }
+  return document;
+}
+
+/** What the document and its history need; everything else stays in the package. */
+function wantedEntries(
+  entries: ZipEntries,
+  document: StoredProject,
+  history: SavedHistory | null,
+): Map<string, ZipEntry> {
+  const wanted = new Map<string, ZipEntry>();
+  for (const name of [...(history ? [HISTORY_FILE] : []), ...SEARCH_FILES]) {
+    const entry = entries.get(name);
+    if (entry) wanted.set(name, entry);
+  }
+  for (const source of new Set([document, ...(history?.entries ?? [])].flatMap(sourcesOf))) {
+    if (isForeignSource(source)) continue;
+    const name = zipEntryName(entries, source);
+    if (name === undefined) throw new Error(`Missing ZIP media: ${source}`);
+    wanted.set(name, entries.get(name)!);
+  }
+  return wanted;
+}
+
+async function extractAll(
+  file: string,
+  root: string,
+  wanted: Map<string, ZipEntry>,
+  { onProgress, signal }: UnpackOptions,
+): Promise<[path: string, digest: MediaDigest][]> {
+  const bytesTotal = [...wanted.values()].reduce((sum, entry) => sum + entry.size, 0);
+  let done = 0;
+  let bytesDone = 0;
+  return mapMedia(wanted, async ([name, entry]) => {
+    signal?.throwIfAborted();
+    const target = await resolveProjectPath(root, name);
+    await mkdir(dirname(target), { recursive: true });
+    let bytes = 0;
+    const report = () =>
+      onProgress?.({ phase: 'archive', done, total: wanted.size, file: name, bytesDone, bytesTotal });
+    const digest = await extractMedia(file, entry, target, {
+      signal,
+      onProgress(now) {
+        bytesDone += now - bytes;
+        bytes = now;
+        report();
+      },
+    });
+    done += 1;
+    report();
+    return [target, digest] as const as [string, MediaDigest];
+  });
+}

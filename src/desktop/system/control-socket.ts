@@ -1,0 +1,80 @@
+/** Where the running application listens for the command-line tool, and how the tool asks it. */
+import { createHash } from 'node:crypto';
+import { homedir, tmpdir, userInfo } from 'node:os';
+import { join } from 'node:path';
+import { AgentFailure } from '#core/agent/failure.ts';
+import { isRecord } from '#core/base/checks.ts';
+import { ask, isNobodyThere, readText } from './http-client.ts';
+
+/** Systems refuse longer socket paths, in bytes. */
+const LONGEST_PATH = 99;
+const USUAL_MS = 5000;
+
+export interface SocketPlace {
+  platform?: NodeJS.Platform;
+  home?: string;
+  env?: NodeJS.ProcessEnv;
+  user?: string;
+  tmp?: string;
+}
+
+/** The socket's file, or the name of the pipe on Windows. The application listens where the tool asks. */
+export function controlSocketPath({
+  platform = process.platform,
+  home = homedir(),
+  env = process.env,
+  user,
+  tmp = tmpdir(),
+}: SocketPlace = {}): string {
+  if (platform === 'win32') {
+    const name = () => (user ?? userInfo().username).replace(/[^a-zA-Z0-9_.-]/g, '_');
+    return env.VIMBREL_SOCKET || `\\\\.\\pipe\\vimbrel-${name()}`;
+  }
+  const settings =
+    platform === 'darwin'
+      ? join(home, 'Library', 'Application Support')
+      : env.XDG_CONFIG_HOME || join(home, '.config');
+  const path = env.VIMBREL_SOCKET || join(settings, 'VIMBREL', 'vimbrel.sock');
+  if (Buffer.byteLength(path) <= LONGEST_PATH) return path;
+  const hash = createHash('sha256').update(path).digest('hex').slice(0, 16);
+  return join(tmp, `vimbrel-${hash}.sock`);
+}
+
+export interface ControlOptions {
+  /** Sent as JSON. */
+  body?: unknown;
+  socketPath?: string;
+  /** How long the application may stay silent, in milliseconds. */
+  timeout?: number;
+}
+
+export async function controlRequest<Answer>(
+  method: 'GET' | 'POST',
+  path: string,
+  { body, socketPath = controlSocketPath(), timeout = USUAL_MS }: ControlOptions = {},
+): Promise<Answer> {
+  const answer = await ask({ socketPath, path }, { method, json: body, timeout }).catch((error) => {
+    if (isNobodyThere(error)) {
+      const message = 'The VIMBREL app is not running. Run: vimbrel open <project folder>';
+      throw new AgentFailure(message, 'APP_NOT_RUNNING');
+    }
+    if (error.code === 'ETIMEDOUT') throw new AgentFailure('The VIMBREL app did not answer', 'APP_TIMEOUT');
+    throw error;
+  });
+  const text = await readText(answer);
+  const status = answer.statusCode ?? 0;
+  const value = parsed(text);
+  if (status < 400) return value as Answer;
+  const details = isRecord(value) ? value : {};
+  const message = typeof details.error === 'string' ? details.error : `App request failed (${status})`;
+  throw new AgentFailure(message, undefined, details);
+}
+
+function parsed(text: string): unknown {
+  if (!text) return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return { error: text };
+  }
+}

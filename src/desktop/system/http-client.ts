@@ -1,0 +1,61 @@
+/**
+ * Requests to the application and to project services. The built-in fetch gives up on an answer after five minutes, and
+ * an export takes longer.
+ */
+import { type IncomingMessage, type RequestOptions, request } from 'node:http';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { errorCode } from './request-error.ts';
+
+export interface Call {
+  method?: 'GET' | 'POST' | 'PUT';
+  headers?: Record<string, string>;
+  body?: string | Uint8Array | Readable;
+  /** Sent as the body. */
+  json?: unknown;
+  /** How long the other side may stay silent, in milliseconds; without it for ever. */
+  timeout?: number;
+}
+
+export type Address = string | Pick<RequestOptions, 'socketPath' | 'path'>;
+
+/** The answer as soon as its head is there. */
+export function ask(
+  address: Address,
+  { method = 'GET', headers, body, json, timeout }: Call = {},
+): Promise<IncomingMessage> {
+  const content = json === undefined ? body : JSON.stringify(json);
+  const isWhole = typeof content === 'string' || content instanceof Uint8Array;
+  const options: RequestOptions = {
+    method,
+    agent: false,
+    headers: {
+      ...(json !== undefined && { 'Content-Type': 'application/json' }),
+      ...(isWhole && { 'Content-Length': Buffer.byteLength(content) }),
+      ...headers,
+    },
+    ...(timeout !== undefined && { timeout }),
+  };
+  return new Promise((resolve, reject) => {
+    const sent =
+      typeof address === 'string' ? request(address, options) : request({ ...address, ...options });
+    sent.on('error', reject).on('response', resolve);
+    sent.on('timeout', () => {
+      sent.destroy(Object.assign(new Error('No answer in time'), { code: 'ETIMEDOUT' }));
+    });
+    if (isWhole || content === undefined) sent.end(content);
+    else pipeline(content, sent).catch(reject);
+  });
+}
+
+export async function readText(answer: IncomingMessage): Promise<string> {
+  const parts: Buffer[] = [];
+  for await (const part of answer) parts.push(part as Buffer);
+  return Buffer.concat(parts).toString();
+}
+
+export const isSuccess = ({ statusCode = 0 }: IncomingMessage) => statusCode >= 200 && statusCode < 300;
+
+/** Whether a request to a socket failed because nobody listens there, or no longer: a program that ends hangs up. */
+export const isNobodyThere = (error: unknown) =>
+  ['ENOENT', 'ECONNREFUSED', 'ECONNRESET', 'EPIPE'].includes(errorCode(error) ?? '');

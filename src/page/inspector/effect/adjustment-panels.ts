@@ -1,0 +1,137 @@
+/** The panels of colour corrections with their LUTs, of chroma keys and of sound effects. */
+
+import { normalizeProject } from '#core/document/project.ts';
+import { KEY_DEFAULTS } from '#core/effects/looks/chroma-key.ts';
+import { lutEntry, parseCube } from '#core/effects/looks/lut.ts';
+import type { Effect } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import type { FxType } from '#core/sound/audio-fx.ts';
+import { showControls } from '../../kit/control-states.ts';
+import { control, windowOf } from '../../kit/elements.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { snapshot } from '../../session/history/snapshot.ts';
+import { editingEffect, selectedSegment } from '../../session/live-clips.ts';
+import { draw } from '../../session/refresh.ts';
+import { findSegment } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import { showError, status } from '../../session/status.ts';
+import { patchEffect } from '../timing/range-motion.ts';
+import { colorFields, keyFields, soundEffect } from './adjustment-fields.ts';
+import { createAdjustmentSliders } from './adjustment-sliders.ts';
+import { addEffectPanel } from './effect-panels.ts';
+
+export function installAdjustmentPanels(): void {
+  installColor();
+  installKey();
+  const sliders = createAdjustmentSliders(
+    'soundFxFields',
+    ({ preset }) => soundEffect(preset as FxType).fields,
+  );
+  addEffectPanel('sound', {
+    element: 'soundFxOptions',
+    sync(effect) {
+      showControls({ soundFxHint: { text: soundEffect(effect.preset as FxType).note } });
+      sliders.sync(effect, effect.preset);
+    },
+  });
+}
+
+function installColor(): void {
+  const sliders = createAdjustmentSliders('colorFields', colorFields);
+  const list = control<HTMLSelectElement>('colorLut');
+  addEffectPanel('color', {
+    element: 'colorOptions',
+    sync(effect) {
+      sliders.sync(effect);
+      listLuts(list);
+      const known = session.state.luts?.some(({ id }) => id === effect.lut);
+      showControls({ colorLut: { value: known ? effect.lut! : '' } });
+    },
+  });
+  list.addEventListener('change', () => editEffect({ lut: list.value || undefined }));
+  const file = control<HTMLInputElement>('colorLutFile');
+  control('colorLutImport').addEventListener('click', () => file.click());
+  file.addEventListener('change', () => {
+    const chosen = file.files?.[0];
+    // Choosing the same file again must count as a new choice.
+    file.value = '';
+    const range = selectedSegment();
+    if (chosen && range) void importLut(chosen, range.id).catch(showError);
+  });
+}
+
+/** The project's LUTs, made anew only when they changed: an open list would close. */
+function listLuts(list: HTMLSelectElement): void {
+  const choices = [
+    { id: '', name: t('LUT 없음') },
+    ...(session.state.luts ?? []).map(({ id, name }) => ({ id, name })),
+  ];
+  const isSame =
+    list.options.length === choices.length &&
+    choices.every(({ id, name }, index) => {
+      const option = list.options[index]!;
+      return option.value === id && option.text === name;
+    });
+  if (!isSame) list.replaceChildren(...choices.map(({ id, name }) => new Option(name, id)));
+}
+
+const MAX_FILE = 64 * 1024 * 1024;
+
+/** Adds a `.cube` table to the project, once, and uses it for the effect. Throws with nothing changed. */
+export async function importLut(file: File, rangeId: string): Promise<void> {
+  if (file.size > MAX_FILE) throw new Error(t('LUT 파일이 너무 큽니다.'));
+  const entry = lutEntry(parseCube(await file.text()), file.name.replace(/\.[a-z0-9]{2,5}$/i, ''));
+  // The document may have changed while the file was read.
+  const effect = findSegment(rangeId)?.seg.effect;
+  if (!effect) return;
+  const { luts = [] } = session.state;
+  const known = luts.some(({ id }) => id === entry.id);
+  const next = known ? luts : [...luts, entry];
+  normalizeProject({ ...snapshot(), luts: next });
+  session.state.luts = next;
+  effect.lut = entry.id;
+  if (recordEdit()) status(t('LUT를 가져왔습니다.'));
+}
+
+interface EyeDropper {
+  open(): Promise<{ sRGBHex: string }>;
+}
+
+function installKey(): void {
+  const sliders = createAdjustmentSliders('keyFields', keyFields);
+  addEffectPanel('key', {
+    element: 'keyOptions',
+    sync(effect) {
+      sliders.sync(effect);
+      showControls({ keyColor: { value: effect.keyColor ?? KEY_DEFAULTS.keyColor } });
+    },
+  });
+  const color = control<HTMLInputElement>('keyColor');
+  color.addEventListener('input', () => {
+    const effect = editingEffect();
+    if (!effect) return;
+    effect.keyColor = color.value;
+    draw();
+  });
+  color.addEventListener('change', () => editEffect({ keyColor: color.value }));
+
+  const pick = control('keyPick');
+  pick.hidden = !('EyeDropper' in window);
+  pick.addEventListener('click', async () => {
+    const { EyeDropper } = windowOf(pick) as unknown as { EyeDropper: new () => EyeDropper };
+    try {
+      const { sRGBHex } = await new EyeDropper().open();
+      editEffect({ keyColor: sRGBHex.toLowerCase() });
+    } catch {
+      // The person chose no colour.
+    }
+  });
+}
+
+/** One undo step on the edited effect; fields without a value go. */
+function editEffect(patch: Partial<Effect>): void {
+  const effect = editingEffect();
+  if (!effect) return;
+  patchEffect(effect, patch);
+  recordEdit();
+}

@@ -1,0 +1,99 @@
+/** While an effect is edited, the align buttons act on its own handle: a pivot, an anchor or the end of a move. */
+
+import { roundTo } from '#core/base/checks.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
+import { moveVector, zoomAnchors } from '#core/effects/motion/motion.ts';
+import { rangeFrames } from '#core/effects/time-range.ts';
+import type { EffectSegment, Point, ZoomAnchor } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { selectedTab } from '../../kit/elements.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { alignOffset } from '../../session/commands/placements.ts';
+import type { AlignMode } from '../../session/editor-handles.ts';
+import { selectedSegment } from '../../session/live-clips.ts';
+import { panels } from '../../session/panels.ts';
+import { active, session } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { boundsOf } from '../../stage/gestures/snap-lines.ts';
+import { MAX_DISTANCE, type MovePatch, setMove, wholeAngle } from './move-effect.ts';
+import { pivotOf, setPivot } from './rotate-effect.ts';
+import { setZoomSize } from './zoom-effect.ts';
+
+/** Where a mode puts a point of a picture, in widths and heights from its centre; nothing for an axis it leaves. */
+const POINTS: Readonly<Record<AlignMode, Partial<Point>>> = {
+  left: { x: -0.5 },
+  centerX: { x: 0 },
+  right: { x: 0.5 },
+  top: { y: -0.5 },
+  centerY: { y: 0 },
+  bottom: { y: 0.5 },
+  center: { x: 0, y: 0 },
+};
+
+/** Tells whether the selected effect took the button, so that the clip stays. */
+export function alignEffectTarget(mode: AlignMode): boolean {
+  const clip = active();
+  const range = selectedSegment();
+  if (!clip || !range || selectedTab() !== 'effect') return false;
+  const { effect } = range;
+  switch (effect.preset) {
+    case 'rotate': {
+      const [x, y] = pivotOf(effect, clip);
+      const point = { x, y, ...POINTS[mode] };
+      if (setPivot(point.x, point.y)) finish(t('회전 중심을 클립 기준으로 정렬했습니다.'));
+      return true;
+    }
+    case 'zoom': {
+      const zoomAnchor = alignedAnchor(effect.zoomAnchor, mode);
+      if (setZoomSize({ zoomAnchor })) finish(t('확대 고정 위치를 정렬 방향으로 바꿨습니다.'));
+      return true;
+    }
+    case 'move': {
+      const track = session.state.tracks?.find(({ id }) => id === session.selectedTrackId);
+      const shown = !clip.focus && clip.visible && track?.visible !== false;
+      if (shown && setMove(alignedMove(clip, range, mode, session.state))) {
+        finish(t('끝 위치를 캔버스 기준으로 정렬했습니다.'));
+      }
+      return true;
+    }
+    case 'frameZoom':
+      return panels.frameZoomEditor?.align(mode) ?? false;
+    default:
+      return false;
+  }
+}
+
+function finish(message: string): void {
+  recordEdit();
+  status(message);
+}
+
+/** The anchor on the side that the mode names; the centre is stored as none. */
+export function alignedAnchor(
+  anchor: ZoomAnchor | undefined,
+  mode: AlignMode,
+): Exclude<ZoomAnchor, 'center'> | undefined {
+  const wanted = { ...zoomAnchors[anchor ?? 'center'], ...POINTS[mode] };
+  const names = Object.keys(zoomAnchors) as ZoomAnchor[];
+  const found = names.find((name) => {
+    const { x, y } = zoomAnchors[name];
+    return x === wanted.x && y === wanted.y;
+  });
+  return found === 'center' ? undefined : found;
+}
+
+/** The way on which the clip stands aligned to the canvas in the range's last frame. */
+export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, project: Project): MovePatch {
+  const { start, end } = rangeFrames(range, project.durationInFrames, project.fps);
+  const last = Math.max(start + 1, end) - 1;
+  const { l, r, t: top, b } = boundsOf(effectBoxAt(clip, project, last, { selection: true }).corners);
+  const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project);
+  const way = moveVector(range.effect);
+  const [x, y] = [way.x + offset.x, way.y + offset.y];
+  return {
+    // 359.96 rounds up to a whole turn.
+    moveAngle: roundTo(wholeAngle((Math.atan2(-y, x) * 180) / Math.PI), 10) % 360,
+    moveDistance: Math.min(MAX_DISTANCE, Math.round(Math.hypot(x, y))),
+  };
+}

@@ -1,0 +1,157 @@
+/** The effect tab's own controls, and the entrance and exit of a clip that the page keeps hidden. */
+import { entrySide } from '#core/effects/effect-defaults.ts';
+import { entryMotions, isPreset, presets, transitionDirections } from '#core/effects/effects.ts';
+import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
+import type {
+  Effect,
+  EntryMotion,
+  LoopDirection,
+  SurfaceMode,
+  TransitionMotion,
+} from '#core/effects/types.ts';
+import { transitionLabel } from '#core/language/editor-copy.ts';
+import { t } from '#core/language/i18n.ts';
+import { showControls } from '../../kit/control-states.ts';
+import { control, isElement } from '../../kit/elements.ts';
+import { icon } from '../../kit/icons.ts';
+import { addEffectToClip } from '../../session/commands/add-effect.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { commit } from '../../session/history/history.ts';
+import { editingEffect } from '../../session/live-clips.ts';
+import { draw } from '../../session/refresh.ts';
+import { active } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { presetNotes } from './effect-details.ts';
+import { addEffectPanel } from './effect-panels.ts';
+import { effectIcon, transitionStates } from './effect-values.ts';
+
+const MOTIONS = ['fade', ...Object.keys(transitionDirections), 'pop'] as readonly TransitionMotion[];
+
+export function installEffectFields(): void {
+  const motion = control<HTMLSelectElement>('transitionMotion');
+  const fade = control<HTMLInputElement>('transitionFade');
+  motion.replaceChildren(...MOTIONS.map((value) => new Option(transitionLabel(value, true), value)));
+  for (const field of [motion, fade]) {
+    field.addEventListener('change', () => {
+      const effect = editingEffect();
+      if (effect?.preset !== 'enter' && effect?.preset !== 'exit') return;
+      effect.transitionMotion = motion.value as TransitionMotion;
+      effect.transitionFade = fade.checked;
+      recordEdit();
+    });
+  }
+
+  addEffectPanel('transition', {
+    element: 'transitionOptions',
+    sync(effect) {
+      labelMotions(effect.preset === 'enter');
+      showControls(transitionStates(effect));
+    },
+  });
+
+  editEffect('surfaceMode', ({ value }) => ({ surfaceMode: value as SurfaceMode }));
+  editEffect('randomMotion', ({ checked }) => ({ random: checked }));
+  control('direction').addEventListener('change', () => {
+    const effect = editingEffect();
+    if (!effect) return;
+    effect.direction = control<HTMLSelectElement>('direction').value as LoopDirection;
+    commit();
+    draw();
+  });
+
+  for (const side of ['start', 'end'] as const) {
+    const motions = control<HTMLSelectElement>(`${side}Animation`);
+    const texts = entryTexts(side);
+    motions.replaceChildren(
+      ...(Object.keys(entryMotions) as EntryMotion[]).map((value) => new Option(texts[value], value)),
+    );
+    motions.addEventListener('change', () => setEntry(side, { motion: motions.value as EntryMotion }));
+    const fades = control<HTMLInputElement>(`${side}Fade`);
+    fades.addEventListener('change', () => setEntry(side, { fade: fades.checked }));
+  }
+  installPresetButtons();
+}
+
+function editEffect(id: string, read: (field: HTMLInputElement) => Partial<Effect>): void {
+  const field = control<HTMLInputElement>(id);
+  field.addEventListener('change', () => {
+    const effect = editingEffect();
+    if (!effect) return;
+    Object.assign(effect, read(field));
+    recordEdit();
+  });
+}
+
+function entryTexts(side: 'start' | 'end'): Readonly<Record<EntryMotion, string>> {
+  return side === 'start'
+    ? { none: t('없음'), slide: t('아래에서 올라오기'), pop: t('통통 튀어나오기') }
+    : { none: t('없음'), slide: t('아래로 내려가기'), pop: t('통통 사라지기') };
+}
+
+/** Changes how the selected clip itself enters or leaves. */
+function setEntry(side: 'start' | 'end', patch: { motion?: EntryMotion; fade?: boolean }): void {
+  const clip = active();
+  if (!clip) return;
+  const { motion, fade } = { ...entrySide(clip.effect, side), ...patch };
+  Object.assign(clip.effect, { [`${side}Animation`]: motion, [`${side}Fade`]: fade });
+  recordEdit();
+}
+
+/** The motions read differently for an entrance and an exit. */
+function labelMotions(entering: boolean): void {
+  for (const option of control<HTMLSelectElement>('transitionMotion').options) {
+    const text = transitionLabel(option.value, entering);
+    if (option.text !== text) option.text = text;
+  }
+}
+
+/** Presets that come from older documents, belong to sounds or have looks of their own. */
+const WITHOUT_BUTTON: ReadonlySet<string> = new Set([
+  'fade',
+  'pop',
+  'slide',
+  'none',
+  'light',
+  'duck',
+  'gate',
+  'eq',
+  'compressor',
+  'reverb',
+]);
+
+/** One button for each preset and each light look, for whoever presses them by script. */
+function installPresetButtons(): void {
+  const holder = control('presets');
+  const plain = Object.entries(presets)
+    .filter(([id]) => !WITHOUT_BUTTON.has(id))
+    .map(([id, label]) => presetButton(id, label, isPreset(id) ? presetNotes[id] : undefined));
+  const looks = Object.entries(LIGHT_LOOKS).map(([id, { label, note }]) =>
+    presetButton(`light:${id}`, label, note),
+  );
+  holder.replaceChildren(...plain, ...looks);
+  holder.addEventListener('click', ({ target }) => {
+    const preset = isElement(target) && target.closest<HTMLElement>('[data-preset]')?.dataset.preset;
+    if (!preset) return;
+    const clip = active();
+    if (clip) addEffectToClip(clip, preset as Parameters<typeof addEffectToClip>[1]);
+    else {
+      status(t('먼저 타임라인에서 클립을 선택하세요. 클립을 우클릭해도 효과를 추가할 수 있습니다.'));
+    }
+  });
+}
+
+function presetButton(id: string, label: string, note = ''): HTMLButtonElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.draggable = false;
+  button.dataset.preset = id;
+  button.style.touchAction = 'none';
+  button.title = label + t(' · 선택한 클립의 재생 위치에 추가 (클립 우클릭으로도 추가)');
+  const name = document.createElement('b');
+  name.textContent = label;
+  const small = document.createElement('small');
+  small.textContent = note;
+  const preset = id.startsWith('light:') ? 'light' : id;
+  button.append(icon(isPreset(preset) ? effectIcon(preset) : 'fx-light'), name, small);
+  return button;
+}

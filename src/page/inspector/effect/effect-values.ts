@@ -1,0 +1,145 @@
+/** What the effect tab shows of the edited effect, but for the panels of single effects. */
+import type { Layer } from '#core/document/types.ts';
+import { entrySide } from '#core/effects/effect-defaults.ts';
+import { presets } from '#core/effects/effects.ts';
+import type { Effect, EffectSegment, PresetId } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { type ControlStates, mergeStates } from '../../kit/control-states.ts';
+import { type EffectOption, effectDetails } from './effect-details.ts';
+
+export interface EditedEffect {
+  clip: Layer | undefined;
+  /** The selected range. */
+  range: EffectSegment | null;
+  /** What is edited: the selected range, or a focus clip's own settings. */
+  motion: EffectSegment | null;
+  /** The timeline's length in seconds, where an open range ends. */
+  seconds: number;
+  hasGpu: boolean;
+}
+
+/** A focus clip is selected and none of its effects: the tab edits the clip's own area. */
+export function isFocusView({ clip, range }: Pick<EditedEffect, 'clip' | 'range'>): boolean {
+  return Boolean(clip?.focus) && !range;
+}
+
+const NEEDS_GPU: ReadonlySet<PresetId> = new Set(['blur', 'move', 'trail', 'pin']);
+/** Options whose own panel says what comes after the range. */
+const TELLS_END: ReadonlySet<EffectOption> = new Set([
+  'pin',
+  'trail',
+  'blur',
+  'light',
+  'zoom',
+  'rotate',
+  'move',
+  'frameZoom',
+  'sprite',
+  'transition',
+  'duck',
+  'sound',
+]);
+
+export function headStates(edited: EditedEffect): ControlStates {
+  const { clip, range, motion, seconds, hasGpu } = edited;
+  const focusView = isFocusView(edited);
+  const preset = motion?.effect.preset;
+  const detail = preset && effectDetails[preset];
+  return {
+    effectBackToClip: focusView
+      ? { text: t('표시 구간 편집'), title: t('초점 클립의 시작과 길이를 편집합니다.') }
+      : {
+          text: t('← 클립 설정으로'),
+          title: t('효과 선택을 풀고 이 효과가 붙은 클립의 설정으로 돌아갑니다.'),
+        },
+    focusClipTools: { hidden: !focusView },
+    effectEditHint: { hidden: focusView },
+    effectTitle: { text: focusView ? t('부분 초점 클립') : ((preset && presets[preset]) ?? t('효과')) },
+    effectRange: { text: motion ? rangeText(clip, motion, seconds) : '' },
+    renderSupportWarning: { hidden: hasGpu || !preset || !NEEDS_GPU.has(preset) },
+    effectOutsideHint: { hidden: !preset || (detail?.options ?? []).some((option) => TELLS_END.has(option)) },
+    effectNoOptions: { hidden: !preset || detail !== undefined },
+    convertFocusClip: { hidden: focusView || range?.effect.blurMode !== 'focus' },
+  };
+}
+
+function rangeText(clip: Layer | undefined, { start, end, enabled }: EffectSegment, seconds: number): string {
+  const span = [start, end ?? seconds].map((time) => time.toFixed(2));
+  const text = t('{0} · {1}~{2}초', clip?.name ?? '', ...span);
+  return enabled ? text : text + t(' · 꺼짐');
+}
+
+/** The icon in front of the title. */
+export function effectIcon(preset: PresetId): string {
+  return `fx-${preset === 'enter' || preset === 'exit' ? 'fade' : preset}`;
+}
+
+/** The settings that several loops share. A row shows under the name that the preset gives it. */
+export function loopStates(effect: Effect | null): ControlStates {
+  const { strength, speed, options = [] } = (effect && effectDetails[effect.preset]) || {};
+  const disabled = !effect;
+  const amounts = { strength: effect?.strength ?? 1, speed: effect?.speed ?? 1 };
+  return {
+    strength: { disabled, value: rounded(amounts.strength) },
+    strengthRange: { disabled, value: amounts.strength },
+    strengthRow: { hidden: !strength },
+    ...(strength && { strengthLabel: { text: strength } }),
+    speed: { disabled, value: rounded(amounts.speed) },
+    speedRange: { disabled, value: amounts.speed },
+    speedRow: { hidden: !speed },
+    ...(speed && { speedLabel: { text: speed } }),
+    randomMotionField: { hidden: !options.includes('random') },
+    randomMotion: { disabled, checked: effect?.random ?? false },
+    directionField: { hidden: !options.includes('direction') },
+    direction: { disabled, value: effect?.direction ?? 'both' },
+    surfaceModeField: { hidden: !options.includes('surface') },
+    surfaceMode: { disabled, value: effect?.surfaceMode ?? 'wave' },
+  };
+}
+
+function rounded(value: number): number {
+  return Number(value.toFixed(6));
+}
+
+/** Of an entrance or an exit. The texts of the motions are the caller's. */
+export function transitionStates(effect: Effect): ControlStates {
+  const { transitionMotion: motion = 'fade', transitionFade = true, preset } = effect;
+  const entering = preset === 'enter';
+  const descriptions: Readonly<Record<string, string>> = {
+    pop: entering
+      ? t('작은 크기에서 통통 튀며 원래 크기로 나타납니다.')
+      : t('크기가 통통 튀며 작아진 뒤 사라집니다.'),
+    fade: t('투명도만 서서히 바뀝니다.'),
+  };
+  return {
+    transitionMotion: { value: motion },
+    transitionFade: { checked: transitionFade },
+    transitionFadeField: { hidden: motion === 'fade' },
+    transitionDescription: {
+      text: descriptions[motion] ?? t('선택한 방향에서 들어오거나, 그 방향으로 나갑니다.'),
+    },
+    transitionHint: {
+      text: entering
+        ? t('클립 시작에 고정됩니다. 오른쪽 끝으로 등장 시간을 조절하세요.')
+        : t('클립 끝에 고정됩니다. 왼쪽 시작점으로 퇴장 시간을 조절하세요.'),
+    },
+  };
+}
+
+/** A clip's own entrance and exit, in the block that the page keeps hidden. */
+export function entryStates(effect: Effect): ControlStates {
+  return mergeStates(
+    ...(['start', 'end'] as const).map((side) => {
+      const { motion, fade, active, duration } = entrySide(effect, side);
+      return {
+        [`${side}Animation`]: { value: motion },
+        [`${side}Fade`]: { checked: fade },
+        [`${side}Curve`]: { hidden: !active },
+        [`${side}DurationControls`]: { hidden: !active },
+        [`${side}EntryHint`]: { hidden: active },
+        [`${side}Duration`]: { value: rounded(duration) },
+        [`${side}DurationRange`]: { value: duration },
+      };
+    }),
+  );
+}

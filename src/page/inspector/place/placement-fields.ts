@@ -1,0 +1,116 @@
+/** The place tab's fields for size and turn, its aspect lock and flips, and the buttons that align to the canvas. */
+
+import { restoreGroupFrame } from '#core/document/groups/group-frame.ts';
+import { isGroup } from '#core/document/groups/group-model.ts';
+import { lockAspect, selectionBounds } from '#core/document/placement.ts';
+import type { Layer } from '#core/document/types.ts';
+import { textPlacement } from '#core/graphics/text/text-placement.ts';
+import { t } from '#core/language/i18n.ts';
+import { control, isElement } from '../../kit/elements.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../../session/commands/placements.ts';
+import type { AlignMode } from '../../session/editor-handles.ts';
+import { panels } from '../../session/panels.ts';
+import { draw } from '../../session/refresh.ts';
+import { active, session } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { bakeTextBox, previewTextBox } from '../../stage/text-box.ts';
+import { alignEffectTarget } from '../effect/effect-align.ts';
+import { placed, type TypedField, typedChange } from './typed-size.ts';
+
+const FIELDS = { mediaWidth: 'width', mediaHeight: 'height', mediaRotation: 'rotation' } as const;
+const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
+
+export function installPlacementFields(): void {
+  for (const [id, name] of Object.entries(FIELDS)) {
+    const field = control<HTMLInputElement>(id);
+    field.addEventListener('input', () => {
+      const clip = active();
+      const value = field.value.trim() === '' ? Number.NaN : Number(field.value);
+      if (clip && Number.isFinite(value)) typeValue(clip, name, value);
+    });
+    field.addEventListener('change', () => {
+      bakeTextBox(active());
+      recordEdit();
+    });
+  }
+
+  const lock = control<HTMLInputElement>('mediaAspectLock');
+  lock.addEventListener('change', () =>
+    edit(({ placement }) => (lock.checked ? lockAspect(placement) : { ...placement, keepAspect: false })),
+  );
+  for (const key of ['flipX', 'flipY'] as const) {
+    control(key).addEventListener('click', () =>
+      edit((clip) => placed(clip, { [key]: !clip.placement[key] || undefined }, session.state)),
+    );
+  }
+  control('resetPlacement').addEventListener('click', () =>
+    edit((clip) => {
+      delete clip.frame;
+      if (!clip.text?.box) return { x: 0, y: 0, scale: 1 };
+      return { ...textPlacement(clip.dimensions, session.state), keepAspect: false };
+    }),
+  );
+  control('groupFrameRestore').addEventListener('click', showWholeGroup);
+  control('align').addEventListener('click', ({ target }) => {
+    // The press may have met the button's icon.
+    const button = isElement(target) && target.closest<HTMLElement>('[data-align]');
+    if (button) align(button.dataset.align as AlignMode);
+  });
+
+  control('groupFlipX').addEventListener('click', () => mirrorPicked('x'));
+  control('groupFlipY').addEventListener('click', () => mirrorPicked('y'));
+  control('groupControls').addEventListener('click', ({ target }) => {
+    const button = isElement(target) && target.closest<HTMLElement>('[data-group-rotate]');
+    if (button) turnPicked(Number(button.dataset.groupRotate));
+  });
+}
+
+/** Shows a typed value at once; leaving the field makes it an undo step. */
+function typeValue(clip: Layer, field: TypedField, value: number): void {
+  const { state } = session;
+  try {
+    const { frame, ...change } = typedChange(clip, field, value, state);
+    Object.assign(clip, change);
+    if (frame) clip.frame = frame;
+    else if (frame === null) delete clip.frame;
+    if (change.text) previewTextBox(clip);
+  } catch {
+    // A number on its way to one that fits.
+    return;
+  }
+  if (field !== 'rotation') {
+    const { placement } = clip;
+    const { width, height } = selectionBounds(clip, placement, state);
+    const { scaleX = 1, scaleY = 1 } = placement;
+    const size = field === 'width' ? height * scaleY : width * scaleX;
+    control<HTMLInputElement>(OTHER_SIDE[field]).value = String(Number(size.toFixed(2)));
+  }
+  draw();
+}
+
+/** Gives the selected clip another placement, as one undo step. */
+function edit(next: (clip: Layer) => Layer['placement']): void {
+  const clip = active();
+  if (!clip) return;
+  setPlacement(clip, next(clip));
+  recordEdit();
+}
+
+function showWholeGroup(): void {
+  const clip = active();
+  if (!clip?.frame || !isGroup(clip)) return;
+  const { placement } = restoreGroupFrame({ placement: clip.placement, frame: clip.frame }, session.state);
+  delete clip.frame;
+  setPlacement(clip, placement);
+  recordEdit();
+  status(t('그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.'));
+}
+
+/** A shadow, a focus area or an effect that is being edited is aligned in place of the clip. */
+function align(mode: AlignMode): void {
+  if (!active()) return;
+  const { transformEditor, focusEditor } = panels;
+  if (transformEditor?.alignShadow(mode) || focusEditor?.align(mode) || alignEffectTarget(mode)) return;
+  alignClips(mode);
+}

@@ -1,0 +1,60 @@
+/** What the panels of zooms, turns and moves, and their guides on the stage, share. */
+import { rangeFrames } from '#core/effects/time-range.ts';
+import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/effects/types.ts';
+import { seekSide } from '../../session/commands/live-edits.ts';
+import { selectedSegment } from '../../session/live-clips.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
+import { sceneSeconds, session } from '../../session/session.ts';
+
+export type Side = 'from' | 'to';
+
+/** Which end of a range its panel and the stage edit. Set through `previewSide`. */
+export const editedSide: Record<'zoom' | 'move', Side> = { zoom: 'to', move: 'to' };
+
+/** Shows the clip at one end of the selected range, for editing it. */
+export function previewSide(effect: keyof typeof editedSide, side: Side): void {
+  editedSide[effect] = side;
+  const range = selectedSegment();
+  if (!range) return;
+  seekSide(range, side);
+  syncControls();
+  draw();
+}
+
+/** The keys of an effect's channel in frames of the timeline. */
+export interface KeyFrames {
+  keys: readonly Keyframe<number>[];
+  /** The range's first frame, and the one after its last. */
+  start: number;
+  end: number;
+  frameOf(key: Keyframe<number>): number;
+}
+
+/** Null without keys. A range that has some is edited key by key, at the playhead. */
+export function keyFramesOf(
+  range: Pick<EffectSegment, 'start' | 'end' | 'effect'> | null,
+  channel: NumberChannel,
+): KeyFrames | null {
+  const keys = range?.effect.animation?.[channel];
+  if (!range || !keys?.length) return null;
+  const { durationInFrames, fps } = session.state;
+  const frames = rangeFrames(range, durationInFrames, fps);
+  const { start } = frames;
+  const end = Math.max(start + 1, frames.end);
+  const span = Math.max(0, (end - start - 1) / fps);
+  const reference = range.effect.animationDuration ?? (span || 1 / fps);
+  return { keys, start, end, frameOf: ({ time }) => start + Math.round(((time * span) / reference) * fps) };
+}
+
+/** The range's length in seconds, at least one frame. */
+export function spanOf({ start, end }: Pick<EffectSegment, 'start' | 'end'>): number {
+  return Math.max(1 / session.state.fps, (end ?? sceneSeconds()) - start);
+}
+
+/** Writes fields of an effect; those without a value go. */
+export function patchEffect(effect: Effect, patch: Partial<Effect>): void {
+  for (const [key, value] of Object.entries(patch)) {
+    if (value === undefined) Reflect.deleteProperty(effect, key);
+    else Reflect.set(effect, key, value);
+  }
+}

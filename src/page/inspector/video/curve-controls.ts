@@ -1,0 +1,104 @@
+/** The video tab's controls of volume and pitch curves, and the keys that act on a selected point. */
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import type { ControlStates } from '../../kit/control-states.ts';
+import { control, isElement, listen } from '../../kit/elements.ts';
+import { isTyping } from '../../kit/typing.ts';
+import { syncControls } from '../../session/refresh.ts';
+import { active } from '../../session/session.ts';
+import {
+  type CurveKind,
+  clearCurve,
+  curveOf,
+  curvePoints,
+  curveView,
+  deleteSelectedPoint,
+  ENVELOPES,
+  nudgeEnvelope,
+  type SegmentShape,
+  selectedPoints,
+  setSegmentShape,
+  setTrackCurve,
+  shapeOf,
+} from './sound-curves.ts';
+
+const OWN_PARTS = '.envelope-point, .envelope-bend, .envelope-controls';
+
+export function installCurveControls(): void {
+  const mode = control<HTMLSelectElement>('envelopeMode');
+  mode.addEventListener('change', () => setTrackCurve(active()?.trackId, mode.value as CurveKind | 'off'));
+  const shape = control<HTMLSelectElement>('envelopeCurve');
+  shape.addEventListener('change', () => setSegmentShape(shape.value as SegmentShape));
+  control('envelopeDelete').addEventListener('click', deleteSelectedPoint);
+  control('envelopeClear').addEventListener('click', clearCurve);
+
+  // Ahead of the clip's bar, which may hold the focus and would delete or move the clip.
+  listen(
+    document,
+    'keydown',
+    (event) => {
+      const { key, shiftKey, altKey, target } = event;
+      if (!curveView.selection || event.isComposing || isTyping(target)) return;
+      const isDelete = key === 'Delete' || key === 'Backspace';
+      const acted = isDelete
+        ? deleteSelectedPoint()
+        : key.startsWith('Arrow') && nudgeEnvelope(key, shiftKey, altKey);
+      if (!acted) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+  listen(
+    document,
+    'pointerdown',
+    ({ target }) => {
+      if (!curveView.selection || (isElement(target) && target.closest(OWN_PARTS))) return;
+      curveView.selection = null;
+      setTimeout(syncControls);
+    },
+    true,
+  );
+}
+
+export function curveStates(clip: Layer): ControlStates {
+  const kind = curveOf(clip);
+  const found = selectedPoints();
+  const volume = curvePoints(clip, 'volume').length;
+  const pitch = curvePoints(clip, 'pitch').length;
+  const summary = [
+    ...(volume ? [t('볼륨 곡선 {0}개 지점', volume)] : []),
+    ...(pitch ? [t('음높이 곡선 {0}개 지점', pitch)] : []),
+  ];
+  return {
+    envelopeControls: { hidden: !isAudioSource(clip.src) },
+    envelopeMode: { value: kind },
+    envelopeHint: { hidden: kind === 'off' },
+    envelopePoint: { hidden: !found },
+    ...(found && pointStates(found)),
+    envelopeClear: { hidden: !curvePoints(clip).length },
+    envelopeSummary: { hidden: !summary.length, text: summary.join(' · ') },
+  };
+}
+
+function pointStates({
+  kind,
+  points,
+  selection,
+}: NonNullable<ReturnType<typeof selectedPoints>>): ControlStates {
+  const { index, segment } = selection;
+  const point = points[index]!;
+  const next = points[index + 1];
+  const time = point.time.toFixed(2);
+  return {
+    envelopePointInfo: {
+      text:
+        segment && next
+          ? t('구간 {0}s → {1}s', time, next.time.toFixed(2))
+          : `${time}s · ${ENVELOPES[kind].label(point)}`,
+    },
+    envelopeCurve: { value: shapeOf(point), disabled: !next },
+    envelopeDelete: { hidden: segment },
+  };
+}

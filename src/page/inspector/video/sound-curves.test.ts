@@ -1,0 +1,104 @@
+import { beforeEach, expect, test } from 'vitest';
+import { WAV } from '#core/document/testing.ts';
+import type { VideoSettings, VolumeKey } from '#core/document/types.ts';
+import { select } from '../../session/selection.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, openProject } from '../../session/testing.ts';
+import {
+  clearCurve,
+  curveView,
+  deleteSelectedPoint,
+  nudgeEnvelope,
+  setEnvelope,
+  setSegmentShape,
+  setTrackCurve,
+} from './sound-curves.ts';
+
+const sound: VideoSettings = {
+  duration: 4,
+  fps: 30,
+  start: 0,
+  end: 4,
+  speed: 1,
+  loop: false,
+  muted: false,
+  volume: 1,
+  hasAudio: true,
+};
+
+const points = () => layer('a').video!.volumeKeys ?? [];
+
+function choose(index: number, segment = false): void {
+  curveView.selection = { clipId: 'a', index, segment };
+}
+
+beforeEach(() => {
+  const volumeKeys: VolumeKey[] = [
+    { time: 0, volume: 1 },
+    { time: 1, volume: 0 },
+    { time: 1.015, volume: 1 },
+  ];
+  openProject([clip('a', 0, 4, { src: WAV, video: { ...sound, volumeKeys } })]);
+  select('a');
+  setTrackCurve('a', 'volume');
+});
+
+test.each([
+  ['raising silence', 1, 'ArrowUp', false, 0.01],
+  ['lowering below the floor', 1, 'ArrowDown', false, 0],
+  ['raising beyond the top', 0, 'ArrowUp', true, 1.41254],
+])('%s', (_, index, key, big, volume) => {
+  choose(index);
+  expect(nudgeEnvelope(key, big, false)).toBe(true);
+  expect(points()[index]!.volume).toBe(volume);
+});
+
+test('points keep their distance and stay inside the clip', () => {
+  choose(0);
+  nudgeEnvelope('ArrowLeft', false, false);
+  expect(points()[0]!.time).toBe(0);
+  choose(1);
+  nudgeEnvelope('ArrowRight', false, false);
+  expect(points()[1]!.time).toBe(1.005);
+  choose(2);
+  for (let press = 0; press < 12; press++) nudgeEnvelope('ArrowRight', true, false);
+  expect(points()[2]!.time).toBe(4);
+});
+
+test('a segment bends by keys and takes a shape', () => {
+  choose(0, true);
+  nudgeEnvelope('ArrowUp', true, false);
+  expect(points()[0]!.bend).toBe(0.25);
+  nudgeEnvelope('ArrowDown', true, false);
+  expect('bend' in points()[0]!).toBe(false);
+  setSegmentShape('bend');
+  expect(points()[0]!.bend).toBe(0.5);
+  setSegmentShape('smooth');
+  expect(points()[0]).toEqual({ time: 0, volume: 1, curve: 'smooth' });
+  // The last point starts no segment.
+  choose(2, true);
+  expect(nudgeEnvelope('ArrowUp', false, false)).toBe(false);
+});
+
+test('deleting takes the point, clearing all of them, each as one step', () => {
+  const steps = session.history.length;
+  choose(1);
+  expect(deleteSelectedPoint()).toBe(true);
+  expect(points()).toHaveLength(2);
+  expect(deleteSelectedPoint()).toBe(false);
+  clearCurve();
+  expect('volumeKeys' in layer('a').video!).toBe(false);
+  expect(session.history).toHaveLength(steps + 2);
+});
+
+test('a drag is one undo step at its end; another curve drops the selection', () => {
+  const steps = session.history.length;
+  choose(0);
+  setEnvelope('a', [{ time: 0, volume: 0.5 }], false);
+  expect([session.history.length, curveView.dragging]).toEqual([steps, true]);
+  setEnvelope('a', [{ time: 0, volume: 0.4 }]);
+  expect([session.history.length, curveView.dragging]).toEqual([steps + 1, false]);
+  setTrackCurve('a', 'pitch');
+  expect(curveView.selection).toBeNull();
+  expect(session.history).toHaveLength(steps + 1);
+});

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { MP4 } from '#core/document/testing.ts';
+import type { VideoSettings } from '#core/document/types.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, openProject } from '../../session/testing.ts';
+import { changeVideo, fitDisplay, trimFrame } from './video-edits.ts';
+import { videoStates, videoUsage } from './video-values.ts';
+
+const film: VideoSettings = {
+  duration: 10,
+  fps: 30,
+  start: 0,
+  end: 10,
+  speed: 1,
+  loop: false,
+  muted: false,
+  volume: 1,
+  hasAudio: true,
+};
+
+function open(video: Partial<VideoSettings> = {}, end = 10): void {
+  openProject([
+    clip('a', 0, end, { src: MP4, video: { ...film, ...video } }),
+    clip('b', end, end + 2, { src: MP4, trackId: 'a', video: { ...film } }),
+  ]);
+}
+
+const times = () => ['a', 'b'].map((id) => [layer(id).timing!.start, layer(id).timing!.end]);
+
+test('a clip that plays once follows its speed, and later clips follow it', () => {
+  open();
+  changeVideo(session.state, 'a', { speed: 2 });
+  expect(times()).toEqual([
+    [0, 5],
+    [5, 7],
+  ]);
+  expect(() => changeVideo(session.state, 'a', { speed: 9 })).toThrow('영상 재생 설정 오류');
+  expect(layer('a').video!.speed).toBe(2);
+});
+
+test('a looping clip keeps its length until looping ends', () => {
+  open({ loop: true, end: 4 }, 12);
+  changeVideo(session.state, 'a', { speed: 2 });
+  expect(times()[0]).toEqual([0, 12]);
+  changeVideo(session.state, 'a', { loop: false });
+  expect(times()).toEqual([
+    [0, 2],
+    [2, 4],
+  ]);
+});
+
+test('fitting the display moves no other clip and lengthens the timeline', () => {
+  open({ end: 4 }, 2);
+  fitDisplay(session.state, layer('a'));
+  expect(times()).toEqual([
+    [0, 4],
+    [2, 4],
+  ]);
+  session.state.durationInFrames = 60;
+  fitDisplay(session.state, layer('a'));
+  expect(session.state.durationInFrames).toBe(120);
+  expect(trimFrame(session.state, layer('a'), 'end', 120)).toBe(119);
+});
+
+test.each([
+  [{ loop: true, end: 2 }, 5, '반복 켜짐 · 2회 전체 + 1.00초 (3회차 일부)'],
+  [{ loop: true, end: 2 }, 4, '반복 켜짐 · 2회 전체'],
+  [{ end: 2 }, 5, '반복 꺼짐 · 마지막 화면 3.00초 유지'],
+  [{ end: 2 }, 2, '클립 · 한 번 재생 후 종료'],
+  [{ loop: true, end: 8 }, 3, '반복 켜짐 · 표시 구간에서 1회 재생 · 표시 구간 끝에서 3.00초까지만 사용'],
+])('%o shown for %i s', (video, end, text) => {
+  openProject([clip('a', 0, end, { src: MP4, video: { ...film, ...video } })]);
+  expect(videoUsage(layer('a'), session.state).text).toBe(text);
+});
+
+test('the tab shows limits that keep the trimmed part at least one frame long', () => {
+  open({ start: 1, end: 3, speed: 1.25, pan: -0.35, volume: 2 });
+  expect(videoStates(layer('a'), session.state)).toMatchObject({
+    videoStart: { value: 1, max: 3 - 1 / 30 },
+    videoEnd: { value: 3, min: 1 + 1 / 30, max: 10 },
+    videoSpeedPreset: { value: 'custom' },
+    videoPanText: { text: '왼쪽 35' },
+    videoVolumeText: { text: '+6.0 dB' },
+    videoTrimInfo: { text: '선택 2.00초 → 1.25× 재생 시 1.60초' },
+  });
+});

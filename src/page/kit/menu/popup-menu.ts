@@ -1,0 +1,158 @@
+/**
+ * The editor's one popup menu. It opens in whichever window asked for it, above an open dialog there, and closes as soon
+ * as the person turns elsewhere.
+ */
+import { t } from '#core/language/i18n.ts';
+import { panels } from '../../session/panels.ts';
+import { isElement, listen } from '../elements.ts';
+import { isTyping } from '../typing.ts';
+import { showIn } from '../view.ts';
+import type { MenuEntry } from './menu-entry.ts';
+import { menuActions, menuView } from './menu-view.ts';
+
+/** Between the menu and the edges of its window. */
+const MARGIN = 4;
+
+let menu: HTMLElement;
+let trigger: HTMLElement | null = null;
+/** Had the focus when the menu opened. */
+let origin: HTMLElement | null = null;
+/** The person's last press was one of the pointer. */
+let byPointer = false;
+
+/** The control whose menu is shown. */
+export function menuTrigger(): HTMLElement | null {
+  return trigger;
+}
+
+export function openMenu(
+  x: number,
+  y: number,
+  entries: readonly MenuEntry[],
+  page: Document = document,
+  opener: HTMLElement | null = null,
+): void {
+  hide();
+  origin = focusedIn(page) ?? origin;
+  trigger = opener;
+  if (trigger) trigger.ariaExpanded = 'true';
+  menu.ariaLabel = menuName(trigger);
+  const parent =
+    (trigger ?? origin)?.closest('dialog[open]') ?? page.querySelector('dialog[open]') ?? page.body;
+  if (menu.parentNode !== parent) parent.append(page.adoptNode(menu));
+
+  showIn(menu, menuView(entries));
+  const actions = menuActions(entries);
+  for (const [index, button] of menu.querySelectorAll('button').entries()) {
+    button.addEventListener('click', () => choose(actions[index]!));
+  }
+  menu.classList.toggle('has-effects', menu.querySelector('.menu-effects') !== null);
+  menu.classList.toggle('by-pointer', byPointer);
+  menu.hidden = false;
+  menu.scrollTop = 0;
+  const { innerWidth, innerHeight } = page.defaultView ?? window;
+  const { width, height } = menu.getBoundingClientRect();
+  menu.style.left = `${Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN))}px`;
+  menu.style.top = `${Math.max(MARGIN, Math.min(y, innerHeight - height - MARGIN))}px`;
+  enabledButtons()[0]?.focus({ preventScroll: true });
+}
+
+/** `restoreFocus` gives the focus to the control that opened the menu, or to what had it before a context menu. */
+export function closeMenu({ restoreFocus = false } = {}): void {
+  const back = trigger ?? origin;
+  const wasShown = !menu.hidden;
+  hide();
+  origin = null;
+  if (restoreFocus && wasShown) back?.focus({ preventScroll: true });
+}
+
+/** For menus that are opened upwards, with the arrow key. */
+export function focusLastEntry(): void {
+  enabledButtons().at(-1)?.focus({ preventScroll: true });
+}
+
+export function installPopupMenu(): void {
+  menu = document.createElement('div');
+  menu.id = 'editorContextMenu';
+  menu.className = 'context-menu';
+  menu.role = 'menu';
+  menu.dataset.floating = '';
+  menu.hidden = true;
+  document.body.append(menu);
+  panels.menu = { open: openMenu, close: closeMenu };
+
+  menu.addEventListener('keydown', pressKey);
+  menu.addEventListener('contextmenu', (event) => event.preventDefault());
+  listen(
+    document,
+    'pointerdown',
+    ({ target }) => {
+      byPointer = true;
+      if (menu.hidden || !isElement(target)) return;
+      if (!menu.contains(target) && !trigger?.contains(target)) closeMenu();
+    },
+    true,
+  );
+  listen(
+    document,
+    'keydown',
+    (event) => {
+      byPointer = false;
+      menu.classList.remove('by-pointer');
+      if (event.key !== 'Escape' || menu.hidden) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      closeMenu({ restoreFocus: true });
+    },
+    true,
+  );
+  listen(window, 'blur', () => closeMenu());
+  listen(window, 'resize', () => closeMenu());
+}
+
+function hide(): void {
+  menu.hidden = true;
+  showIn(menu, []);
+  if (trigger) trigger.ariaExpanded = 'false';
+  trigger = null;
+}
+
+/**
+ * Runs an entry's action. The focus is back where it was before the action begins, so that a dialog or another menu that
+ * it opens gives it back there too; but a field would not show what the action changes while it has the focus.
+ */
+function choose(action: () => void): void {
+  const back = origin;
+  hide();
+  const page = menu.ownerDocument;
+  if (back && !isTyping(back)) back.focus({ preventScroll: true });
+  action();
+  if (!menu.hidden) return;
+  origin = null;
+  if (back?.isConnected && !focusedIn(page)) back.focus({ preventScroll: true });
+}
+
+function focusedIn({ activeElement, body }: Document): HTMLElement | null {
+  return isElement(activeElement) && activeElement !== body && !menu.contains(activeElement)
+    ? activeElement
+    : null;
+}
+
+function menuName(opener: HTMLElement | null): string {
+  if (!opener) return t('편집 메뉴');
+  return opener.ariaLabel || opener.textContent?.trim() || opener.title;
+}
+
+function enabledButtons(): HTMLButtonElement[] {
+  return Array.from(menu.querySelectorAll<HTMLButtonElement>('button:enabled'));
+}
+
+function pressKey(event: KeyboardEvent): void {
+  if (event.key === 'Tab') closeMenu({ restoreFocus: true });
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+  event.preventDefault();
+  const buttons = enabledButtons();
+  const place = buttons.findIndex((button) => button.matches(':focus'));
+  const next = event.key === 'ArrowDown' ? place + 1 : Math.max(place, 0) - 1;
+  buttons.at(next % buttons.length)?.focus();
+}

@@ -1,0 +1,278 @@
+/** The sizes of the workspace's panes: the dividers between them, and what a person wished remembered. */
+import { byId as findElement, isElement, windowOf } from '../elements.ts';
+
+const storageKey = 'vimbrel.editor-layout';
+/** The workspace's inner margin and the width of a divider, in pixels. */
+const margin = 8;
+
+interface PaneWishes {
+  sidebar: number;
+  assets: number;
+  explorerAssets: number;
+  /** A fraction of the workspace's inner height. */
+  timeline: number;
+  /** Absent: the width that the styles give. */
+  names?: number;
+}
+
+const defaults: Readonly<PaneWishes> = { sidebar: 310, assets: 280, explorerAssets: 600, timeline: 0.43 };
+
+const dividers = {
+  assetDivider: 'assets',
+  sidebarDivider: 'sidebar',
+  timelineDivider: 'timeline',
+  namesDivider: 'names',
+} as const;
+type Axis = (typeof dividers)[keyof typeof dividers];
+
+interface Drag {
+  readonly pointer: number;
+  readonly axis: Axis;
+  box: DOMRect;
+  /** The left edge of the timeline split, for the names axis. */
+  readonly splitLeft: number;
+  stop(): void;
+}
+
+export interface EditorLayout {
+  setAssetMode(mode: string): void;
+  /** Gives every pane its first size again. */
+  reset(): void;
+}
+
+export interface EditorLayoutOptions {
+  /** Runs after every layout. */
+  onResize?: () => void;
+  byId?: (id: string) => HTMLElement | null;
+}
+
+const finite = (value: unknown, otherwise: number) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+/** Where the limits cross, the low one wins. */
+const within = (low: number, high: number, value: number) => Math.max(low, Math.min(high, value));
+
+/** The sidebar's width and the timeline's height, in whole pixels, in a workspace of an inner size. */
+export function paneLayout(
+  width: number,
+  height: number,
+  value: { sidebar?: unknown; timeline?: unknown } = {},
+): { sidebar: number; timeline: number } {
+  const lowSidebar = Math.min(260, 0.42 * width);
+  const highSidebar = Math.max(lowSidebar, width - Math.min(260, 0.5 * width));
+  const lowTimeline = Math.min(190, 0.45 * height);
+  const highTimeline = Math.max(lowTimeline, height - Math.min(180, 0.5 * height));
+  return {
+    sidebar: Math.round(within(lowSidebar, highSidebar, finite(value.sidebar, 360))),
+    timeline: Math.round(within(lowTimeline, highTimeline, height * finite(value.timeline, 0.43))),
+  };
+}
+
+function storedWishes(): PaneWishes {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? 'null');
+    if (typeof stored === 'object' && stored !== null) {
+      const numbers = Object.entries(stored).filter(([, value]) => Number.isFinite(value));
+      return { ...defaults, ...Object.fromEntries(numbers) };
+    }
+  } catch {
+    // Unreadable wishes count as none.
+  }
+  return { ...defaults };
+}
+
+export function installEditorLayout({
+  onResize = () => {},
+  byId = findElement,
+}: EditorLayoutOptions = {}): EditorLayout {
+  const workspace = document.querySelector<HTMLElement>('.workspace');
+  if (!workspace) throw new Error('The page has no workspace');
+  let wishes = storedWishes();
+  let box = workspace.getBoundingClientRect();
+  let drag: Drag | null = null;
+  let frame = 0;
+
+  const isExplorer = () => workspace.dataset.assetLayout === 'explorer';
+  const assetKey = () => (isExplorer() ? 'explorerAssets' : 'assets');
+  const split = () => byId('namesDivider')?.closest<HTMLElement>('.timeline-split') ?? null;
+
+  function store(): void {
+    try {
+      localStorage.setItem(storageKey, JSON.stringify(wishes));
+    } catch {
+      // Without storage the sizes last as long as the page.
+    }
+  }
+
+  function applyNames(): void {
+    const element = split();
+    if (!element) return;
+    const { names } = wishes;
+    if (names === undefined) {
+      element.style.removeProperty('--names');
+      return;
+    }
+    const width = element.clientWidth || box.width;
+    const high = Math.max(96, Math.min(420, 0.45 * width));
+    element.style.setProperty('--names', `${Math.round(within(96, high, names))}px`);
+  }
+
+  function apply(): void {
+    applyNames();
+    const { width, height } = box;
+    const size = paneLayout(width - 2 * margin, height - 2 * margin, wishes);
+    const assets = isExplorer()
+      ? within(Math.min(340, 0.28 * width), 0.5 * width, wishes.explorerAssets)
+      : within(Math.min(180, 0.28 * width), 0.32 * width, wishes.assets);
+    // The sidebar gives way, so that the stage keeps 280 pixels.
+    const sidebar = Math.min(size.sidebar, Math.max(180, width - assets - 280));
+    const { style } = workspace as HTMLElement;
+    style.setProperty('--asset-width', `${Math.round(assets)}px`);
+    style.setProperty('--sidebar-width', `${Math.round(sidebar)}px`);
+    style.setProperty('--timeline-height', `${size.timeline}px`);
+    describe('assetDivider', width, assets);
+    describe('sidebarDivider', width, size.sidebar);
+    describe('timelineDivider', height, size.timeline);
+    onResize();
+  }
+
+  function describe(id: string, most: number, now: number): void {
+    const divider = byId(id);
+    if (!divider) return;
+    divider.ariaValueMin = '0';
+    divider.ariaValueMax = String(Math.round(most));
+    divider.ariaValueNow = String(Math.round(now));
+  }
+
+  function request(): void {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0;
+      apply();
+    });
+  }
+
+  function flush(): void {
+    if (!frame) return;
+    cancelAnimationFrame(frame);
+    frame = 0;
+    apply();
+  }
+
+  function follow(event: PointerEvent): void {
+    if (!drag || event.pointerId !== drag.pointer) return;
+    if (!event.buttons) {
+      drag.stop();
+      return;
+    }
+    const { axis, box: area, splitLeft } = drag;
+    if (axis === 'assets') wishes[assetKey()] = event.clientX - area.left - margin;
+    else if (axis === 'sidebar') wishes.sidebar = area.right - event.clientX - margin;
+    else if (axis === 'names') wishes.names = event.clientX - splitLeft;
+    else wishes.timeline = (area.bottom - event.clientY - margin) / Math.max(1, area.height - 2 * margin);
+    request();
+  }
+
+  function startDrag(handle: HTMLElement, axis: Axis, event: PointerEvent): void {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    drag?.stop();
+    const page = handle.ownerDocument;
+    const win = windowOf(handle);
+    const pointer = event.pointerId;
+    // Capturing listeners, so that nothing on the page can keep an event of the drag to itself.
+    const listening = new AbortController();
+    const options = { capture: true, signal: listening.signal };
+
+    const stop = () => {
+      listening.abort();
+      flush();
+      drag = null;
+      handle.classList.remove('resizing');
+      page.body.classList.remove('pane-resizing');
+      try {
+        if (handle.hasPointerCapture(pointer)) handle.releasePointerCapture(pointer);
+      } catch {
+        // The pointer is gone already.
+      }
+      onResize();
+      store();
+    };
+    const stopOwn = (ended: Event) => {
+      const { pointerId = pointer } = ended as Partial<PointerEvent>;
+      if (pointerId === pointer) stop();
+    };
+
+    const splitLeft = split()?.getBoundingClientRect().left ?? 0;
+    drag = { pointer, axis, box: (workspace as HTMLElement).getBoundingClientRect(), splitLeft, stop };
+    handle.classList.add('resizing');
+    page.body.classList.add('pane-resizing');
+    try {
+      handle.setPointerCapture(pointer);
+    } catch {
+      // The window's listeners follow the pointer without capture too.
+    }
+    win.addEventListener('pointermove', follow, options);
+    for (const type of ['pointerup', 'pointercancel', 'mouseup'])
+      win.addEventListener(type, stopOwn, options);
+    win.addEventListener('keydown', (key) => key.key === 'Escape' && stop(), options);
+    win.addEventListener('blur', (blurred) => blurred.target === win && stop(), options);
+    page.addEventListener('visibilitychange', () => page.hidden && stop(), options);
+    handle.addEventListener('lostpointercapture', (lost) => !lost.buttons && stop(), options);
+  }
+
+  /** Moves a divider by a key; false when the key is none of its own. */
+  function move(axis: Axis, key: string): boolean {
+    const across = key === 'ArrowRight' ? 16 : key === 'ArrowLeft' ? -16 : 0;
+    if (axis === 'timeline') {
+      const up = key === 'ArrowUp' ? 0.025 : key === 'ArrowDown' ? -0.025 : 0;
+      wishes.timeline += up;
+      return up !== 0;
+    }
+    if (!across) return false;
+    if (axis === 'assets') wishes[assetKey()] += across;
+    else if (axis === 'sidebar') wishes.sidebar -= across;
+    else wishes.names = (wishes.names ?? byId('timelineNames')?.getBoundingClientRect().width ?? 0) + across;
+    return true;
+  }
+
+  function resetAxis(axis: Axis): void {
+    if (axis === 'names') delete wishes.names;
+    else if (axis === 'assets') wishes[assetKey()] = defaults[assetKey()];
+    else wishes[axis] = defaults[axis];
+  }
+
+  for (const [id, axis] of Object.entries(dividers)) {
+    const handle = byId(id);
+    if (!isElement(handle)) continue;
+    handle.addEventListener('pointerdown', (event) => startDrag(handle, axis, event));
+    handle.addEventListener('keydown', (event) => {
+      if (!move(axis, event.key)) return;
+      event.preventDefault();
+      apply();
+      store();
+    });
+    handle.addEventListener('dblclick', () => {
+      resetAxis(axis);
+      apply();
+      store();
+    });
+  }
+
+  new ResizeObserver(() => {
+    box = workspace.getBoundingClientRect();
+    if (drag) drag.box = box;
+    request();
+  }).observe(workspace);
+  apply();
+
+  return {
+    setAssetMode(mode) {
+      workspace.dataset.assetLayout = mode === 'explorer' ? 'explorer' : 'compact';
+      apply();
+    },
+    reset() {
+      wishes = { ...defaults };
+      apply();
+      store();
+    },
+  };
+}

@@ -1,0 +1,61 @@
+/** The one way by which an effect gets onto a clip, whoever asks for it: cards, menus, editors. */
+import { clipTrackId } from '#core/document/clips.ts';
+import { placeEffect } from '#core/document/edits/effect-placement.ts';
+import { automaticName } from '#core/document/names.ts';
+import type { Layer } from '#core/document/types.ts';
+import { basePreset, type EffectId, effectLabel, presetEffect } from '#core/effects/effect-defaults.ts';
+import { presets } from '#core/effects/effects.ts';
+import type { Effect } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { effectFits } from '../live-clips.ts';
+import { panels } from '../panels.ts';
+import { playheadTime, sceneSeconds, session } from '../session.ts';
+import { showError } from '../status.ts';
+import { clipAt } from './clip-commands.ts';
+import { finishEdit } from './commands.ts';
+
+/** How long a new range is, in seconds. A light lasts to the clip's end. */
+function wantedSpan(preset: EffectId, clip: Layer, start: number): number {
+  if (preset === 'enter' || preset === 'exit') return 0.5;
+  if (basePreset(preset) !== 'light') return 1;
+  return Math.max(1, (clip.timing?.end ?? sceneSeconds()) - start);
+}
+
+/** Puts an effect on a clip, selects its range and opens the effect tab. `initial` adds to the preset's settings. */
+export function addEffectToClip(
+  clip: Layer | undefined,
+  preset: EffectId,
+  time: number = playheadTime(),
+  initial: Partial<Effect> = {},
+): void {
+  if (!clip || !effectFits(clip, preset)) return;
+  const base = basePreset(preset);
+  const at = clipAt(clip, time);
+  let placed: ReturnType<typeof placeEffect>;
+  try {
+    placed = placeEffect(
+      session.state,
+      clip,
+      { ...presetEffect(preset), ...initial },
+      {
+        at,
+        span: wantedSpan(preset, clip, at),
+        laneName: presets[base],
+        laneNameFields: automaticName(`preset.${base}`),
+      },
+    );
+  } catch (error) {
+    showError(error);
+    return;
+  }
+  const { lane, segment } = placed;
+  session.selectedId = clip.id;
+  session.selectedTrackId = clipTrackId(clip);
+  session.selectedEffectTrackId = lane.id;
+  session.selectedEffectId = segment.id;
+  session.selectionKind = 'effect';
+  panels.timeline?.rememberExpanded(clipTrackId(clip));
+  const times = [segment.start, segment.end ?? sceneSeconds()].map((seconds) => seconds.toFixed(2));
+  const message = t('{0} 효과를 "{1}"에 추가했습니다 ({2}~{3}초).', effectLabel(preset), lane.name, ...times);
+  finishEdit(message, { tab: 'effect' });
+}

@@ -1,0 +1,176 @@
+import { beforeEach, expect, test } from 'vitest';
+import { savable, WAV } from '#core/document/testing.ts';
+import type { Layer } from '#core/document/types.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { apply } from '../history/apply.ts';
+import { stepHistory } from '../history/history.ts';
+import { panels } from '../panels.ts';
+import { select, toggleMulti } from '../selection.ts';
+import { session } from '../session.ts';
+import { blindStage, clip, layer, messages, openProject, track } from '../testing.ts';
+import {
+  closeGapBefore,
+  moveTrack,
+  removeSelected,
+  resetClip,
+  rippleDelete,
+  setLayerName,
+  splitAtPlayhead,
+  stepMarker,
+} from './clip-commands.ts';
+import { makeGroup } from './group-commands.ts';
+
+const film = { video: { duration: 60, start: 0, end: 8, speed: 1, loop: false } as Layer['video'] };
+const range = (id: string, start: number, end: number): EffectSegment => ({
+  id,
+  clipId: 'a',
+  start,
+  end,
+  effect: presetEffect('float'),
+  enabled: true,
+});
+const rangesOf = (id: string) => track(id).effectTracks!.flatMap((lane) => lane.effects);
+const steps = () => session.historyIndex;
+
+function open(...layers: Layer[]): void {
+  openProject(layers, {
+    tracks: [
+      {
+        id: 'a',
+        name: 'a',
+        effectTracks: [
+          { id: 'l1', name: '', effects: [range('left', 0, 1), range('across', 1, 5)] },
+          { id: 'l2', name: '', effects: [range('right', 4, 6)] },
+        ],
+      },
+    ],
+  });
+  panels.stage = blindStage();
+}
+
+beforeEach(() => open(clip('a', 0, 8, film), clip('b', 2, 6), clip('c', 7, 9, { trackId: 'b' })));
+
+test('a split deals the effects to both parts and selects the second', () => {
+  select('a');
+  session.frame = 90;
+  splitAtPlayhead();
+  const [left, right] = session.state.layers;
+  expect([left!.timing, right!.timing]).toEqual([
+    { start: 0, end: 3 },
+    { start: 3, end: 8 },
+  ]);
+  expect(session.selectedId).toBe(right!.id);
+  expect(right!.id).toMatch(/^layer-[0-9a-f-]{36}$/);
+  const dealt = rangesOf('a').map(({ id, clipId, start, end }) => [
+    id.replace(/[0-9a-f-]{36}$/, '…'),
+    clipId === 'a',
+    start,
+    end,
+  ]);
+  expect(dealt).toEqual([
+    ['left', true, 0, 1],
+    ['across', true, 1, 3],
+    ['effect-…', false, 3, 5],
+    ['effect-…', false, 4, 6],
+  ]);
+  savable(session.state);
+});
+
+test('a split that is refused says why and changes nothing', () => {
+  select('a');
+  const before = structuredClone(session.state);
+  splitAtPlayhead();
+  layer('a').video!.loop = true;
+  session.frame = 90;
+  splitAtPlayhead();
+  layer('a').video!.loop = false;
+  expect(messages.slice(-2)).toEqual([
+    '클립 안에 재생 위치를 놓고 분할하세요.',
+    '반복을 끈 뒤 영상 구간 안에서 분할하세요.',
+  ]);
+  expect(session.state).toEqual(before);
+});
+
+test('tracks change places with those of their kind only', () => {
+  open(clip('a', 0, 2), clip('s', 0, 2, { src: WAV, ...film }), clip('b', 0, 2));
+  const order = () => session.state.tracks!.map(({ id }) => id);
+  const before = order();
+  select('a');
+  moveTrack(1);
+  expect(order()).toEqual(before.map((id) => ({ a: 'b', b: 'a' })[id] ?? id));
+  const recorded = steps();
+  moveTrack(1);
+  expect(steps()).toBe(recorded);
+});
+
+test('a deleted group takes its members along, and undo brings them all back', async () => {
+  select('b');
+  toggleMulti('a');
+  makeGroup();
+  expect(session.state.layers).toHaveLength(4);
+  removeSelected();
+  expect(session.state.layers.map(({ id }) => id)).toEqual(['c']);
+  savable(session.state);
+  stepHistory(-1);
+  await expect.poll(() => session.state.layers.length).toBe(4);
+});
+
+test('the Delete key’s clip goes alone, also while others are picked', () => {
+  select('b');
+  toggleMulti('a');
+  removeSelected();
+  expect(session.state.layers.map(({ id }) => id)).toEqual(['b', 'c']);
+});
+
+test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {
+  rippleDelete(['b']);
+  expect(layer('c').timing).toEqual({ start: 3, end: 5 });
+  closeGapBefore(layer('c'));
+  expect(layer('c').timing).toEqual({ start: 0, end: 2 });
+  const count = session.state.layers.length;
+  closeGapBefore(layer('c'));
+  rippleDelete(['gone']);
+  expect(session.state.layers).toHaveLength(count);
+  expect(messages.at(-1)).toBe('Unknown clip to ripple-delete');
+});
+
+test('a reset clip has its own length and no effects', () => {
+  select('a');
+  Object.assign(layer('a').placement, { x: 50, rotation: 20 });
+  layer('a').timing = { start: 1, end: 3 };
+  resetClip();
+  expect(layer('a').placement).toEqual({ x: 0, y: 0, scale: 1 });
+  expect(layer('a').timing).toEqual({ start: 1, end: 9 });
+  expect(rangesOf('a')).toEqual([]);
+  savable(session.state);
+});
+
+test('a name is cut to its room; the same or none changes nothing', () => {
+  const recorded = steps();
+  setLayerName(layer('a'), '  ');
+  setLayerName(layer('a'), ' a ');
+  expect([steps(), layer('a').name]).toEqual([recorded, 'a']);
+  setLayerName(layer('a'), 'x'.repeat(200), '클립');
+  expect([steps(), layer('a').name.length]).toEqual([recorded + 1, 150]);
+  setLayerName(layer('a'), '새 이름', '클립');
+  expect(messages.at(-1)).toBe('클립 이름을 "새 이름"(으)로 바꿨습니다.');
+
+  // While it was typed an undo has made all records anew.
+  const held = layer('a');
+  apply(session.state);
+  setLayerName(held, '그 뒤');
+  expect(layer('a').name).toBe('그 뒤');
+});
+
+test('the marker under the playhead is passed over', () => {
+  session.state.markers = [
+    { id: 'm', time: 1 },
+    { id: 'n', time: 2 },
+  ];
+  session.frame = 30;
+  stepMarker(1);
+  expect(session.frame).toBe(60);
+  stepMarker(1);
+  expect([session.frame, messages.at(-1)]).toEqual([60, '다음 마커가 없습니다.']);
+});

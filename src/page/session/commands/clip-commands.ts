@@ -1,0 +1,183 @@
+/**
+ * Commands on the selected clips: reset, stacking order, split, deletion with and without closing the gap, names. Each
+ * is one undo step; one that the document refuses says why and changes nothing.
+ */
+
+import { clipEnd, clipStart, clipTrackId, fitVideoClip } from '#core/document/clips.ts';
+import { followSplit, splitVideoClip } from '#core/document/edits/clip-cuts.ts';
+import { applyShifts, cutRanges, gapShifts, rippleShifts, type Shift } from '#core/document/edits/ripple.ts';
+import { neighborMarker } from '#core/document/markers.ts';
+import { setCustomName } from '#core/document/names.ts';
+import type { Layer, Track } from '#core/document/types.ts';
+import { defaultEffect } from '#core/effects/effect-defaults.ts';
+import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { seekTo } from '../clock.ts';
+import { commit } from '../history/history.ts';
+import { panels } from '../panels.ts';
+import { draw, rebuild, refreshNames, syncControls } from '../refresh.ts';
+import { effectRows } from '../selection-sets.ts';
+import { active, playheadTime, sceneSeconds, session } from '../session.ts';
+import { showError, status } from '../status.ts';
+import { finishEdit, removeClips } from './commands.ts';
+import { siblingTrackDefinitions } from './tracks.ts';
+
+/** The time, moved to the nearest at which the clip shows. */
+export function clipAt(clip: Layer, seconds: number): number {
+  const last = clipEnd(clip, sceneSeconds()) - 1 / session.state.fps;
+  return Math.max(clipStart(clip), Math.min(last, seconds));
+}
+
+export function jumpToMarker(id: string): void {
+  const marker = session.state.markers?.find((candidate) => candidate.id === id);
+  if (!marker) return;
+  seekTo(Math.round(marker.time * session.state.fps));
+  panels.timeline?.revealPlayhead();
+}
+
+export function stepMarker(direction: 1 | -1): void {
+  const { markers, fps } = session.state;
+  const marker = neighborMarker(markers, playheadTime(), direction, fps);
+  if (marker) jumpToMarker(marker.id);
+  else status(direction > 0 ? t('다음 마커가 없습니다.') : t('이전 마커가 없습니다.'));
+}
+
+/** Takes an effect range off its lane. The caller ends the edit. */
+export function removeSegment(range: EffectSegment): void {
+  for (const { lane } of effectRows()) lane.effects = lane.effects.filter((other) => other !== range);
+  session.selectedEffectId = null;
+}
+
+/** Puts the clip back into the middle, at its own size and length, without effects. */
+export function resetClip(): void {
+  const clip = active();
+  if (!clip) return;
+  clip.placement = { x: 0, y: 0, scale: 1 };
+  clip.effect = defaultEffect();
+  clip.effects = [];
+  for (const { lane } of effectRows()) {
+    lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
+  }
+  clip.timing = clip.video ? fitVideoClip(clip, session.state.fps).timing : { start: 0, end: null };
+  session.selectedEffectId = null;
+  session.guides = [];
+  commit();
+  syncControls();
+  draw();
+}
+
+/** Swaps the selected track with its neighbour: 1 brings it forward. */
+export function moveTrack(direction: 1 | -1): void {
+  const { tracks = [] } = session.state;
+  const siblings = siblingTrackDefinitions(session.selectedTrackId);
+  const place = siblings.findIndex((track) => track.id === session.selectedTrackId);
+  const [track, neighbour] = [siblings[place], siblings[place + direction]];
+  if (!track || !neighbour) return;
+  session.state.tracks = tracks.map((other) => {
+    if (other === track) return neighbour;
+    return other === neighbour ? track : other;
+  });
+  commit();
+  rebuild();
+  draw();
+}
+
+/** Cuts the selected clip in two at the playhead, its effects too. The second part gets selected. */
+export function splitAtPlayhead(): void {
+  const clip = active();
+  if (!clip) return;
+  const { state } = session;
+  let parts: [Layer, Layer];
+  try {
+    parts = splitVideoClip(clip, playheadTime(), state.fps, `layer-${crypto.randomUUID()}`);
+  } catch (error) {
+    showError(error);
+    return;
+  }
+  const [left, right] = parts;
+  for (const { lane } of effectRows()) {
+    lane.effects = cutRanges(lane.effects, left, right, 0, () => `effect-${crypto.randomUUID()}`);
+  }
+  state.layers = state.layers.flatMap((other) => (other === clip ? parts : other));
+  followSplit(state.layers, left, right);
+  // Its ranges fit both parts already.
+  session.effectClipTimes.delete(clip.id);
+  session.selectedId = right.id;
+  session.selectedEffectId = null;
+  finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), {
+    tab: right.video ? 'video' : 'timing',
+  });
+}
+
+/** Moves later clips as planned. Tells whether the document allowed it. */
+function shift(plan: () => readonly Shift[]): boolean {
+  try {
+    applyShifts(session.state, plan());
+    return true;
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+}
+
+/** Removes clips and lets what comes after them on their tracks, or on all, close the gaps. */
+export function rippleDelete(ids: readonly string[], all = false): void {
+  if (!shift(() => rippleShifts(session.state, ids, all ? 'all' : []))) return;
+  removeClips(ids);
+  finishEdit(t('삭제하고 뒤 클립을 당겼습니다.'));
+}
+
+function gapBefore(clip: Layer): Shift[] {
+  return gapShifts(session.state, clipTrackId(clip), clipStart(clip) - 0.0001);
+}
+
+export function hasGapBefore(clip: Layer): boolean {
+  try {
+    return gapBefore(clip).length > 0;
+  } catch {
+    return false;
+  }
+}
+
+/** Slides the clip, and all after it on its track, to the end of what comes before. */
+export function closeGapBefore(clip: Layer): void {
+  if (!shift(() => gapBefore(clip))) return;
+  finishEdit(t('빈 구간을 닫았습니다.'));
+}
+
+/** Removes the selected clip only, also while others are picked with it; a group takes its members along. */
+export function removeSelected(): void {
+  const clip = active();
+  if (!clip) return;
+  session.selectedTrackId = clipTrackId(clip);
+  removeClips([clip.id]);
+  commit();
+  rebuild();
+  draw();
+}
+
+const MAX_NAME = 150;
+
+/** What a person can name on the timeline. */
+export type NamedRecord = Layer | Track | EffectTrack;
+
+/** As the document has it now: an undo or an edit from outside, while a name is typed, makes all records anew. */
+function liveRecord(named: NamedRecord): NamedRecord | undefined {
+  const { layers, tracks = [] } = session.state;
+  const lanes = () => effectRows().map(({ lane }) => lane);
+  // A clip and its track may have the same id.
+  const records: readonly NamedRecord[] = 'src' in named ? layers : 'effects' in named ? lanes() : tracks;
+  return records.find((record) => record === named) ?? records.find(({ id }) => id === named.id);
+}
+
+/** Gives a record a person's own name. `kind` names what it is, in the present language. */
+export function setLayerName(named: NamedRecord, text: string, kind: string = t('레이어')): void {
+  const record = liveRecord(named);
+  const name = text.trim().slice(0, MAX_NAME);
+  if (record && name && name !== record.name) {
+    setCustomName(record, name);
+    if (commit()) status(t('{0} 이름을 "{1}"(으)로 바꿨습니다.', kind, name));
+  }
+  // An empty name gives way to the old one again.
+  refreshNames();
+}

@@ -1,0 +1,118 @@
+import { beforeEach, expect, test } from 'vitest';
+import { defaultEffect } from '#core/effects/effect-defaults.ts';
+import type { EffectTrack } from '#core/effects/types.ts';
+import { fileSignature, isOwnPaste } from '../../menus/system-clipboard.ts';
+import { type LibraryHandle, panels } from '../panels.ts';
+import { select } from '../selection.ts';
+import { active, session } from '../session.ts';
+import { clip, layer, messages, openProject, track } from '../testing.ts';
+import { clipboardKind, copySelection, duplicateSelection, pasteClipboard } from './clipboard.ts';
+import { marks } from './copy-mark.ts';
+
+const lane = (clipId: string, start: number, end: number | null): EffectTrack => ({
+  id: 'lane',
+  name: 'Loops',
+  effects: [
+    { id: 'shake', clipId, start, end, enabled: true, effect: { ...defaultEffect(), preset: 'shake' } },
+  ],
+});
+
+beforeEach(() => {
+  openProject([clip('a', 0, 3), clip('b', 0, 2)], {
+    durationInFrames: 300,
+    tracks: [
+      { id: 'a', name: 'Front', effectTracks: [lane('a', 1, 2)] },
+      { id: 'b', name: 'Back', effectTracks: [] },
+    ],
+  });
+});
+
+function pickRange(): void {
+  Object.assign(session, {
+    selectedId: 'a',
+    selectedTrackId: 'a',
+    selectedEffectTrackId: 'lane',
+    selectedEffectId: 'shake',
+    selectionKind: 'effect',
+  });
+}
+
+test('clips are pasted behind what takes their place, with their effects', () => {
+  select('a');
+  copySelection();
+  pasteClipboard({ at: 1 });
+  expect(active()).toMatchObject({ trackId: 'a', timing: { start: 3, end: 6 } });
+  expect(track('a').effectTracks!.flatMap(({ effects }) => effects.map(({ start }) => start))).toEqual([
+    1, 4,
+  ]);
+  expect(messages.at(-1)).toBe('1.00초가 차 있어서 바로 뒤 3.00초에 붙여 넣었습니다 (Front).');
+  expect(session.history).toHaveLength(2);
+  // The clipboard keeps what it holds.
+  pasteClipboard({ at: 7 });
+  expect(active()!.timing).toEqual({ start: 7, end: 10 });
+});
+
+test('an effect goes onto another clip, and keeps inside it', () => {
+  pickRange();
+  copySelection(true);
+  expect(track('a').effectTracks![0]!.effects).toEqual([]);
+  select('b');
+  pasteClipboard({ at: 5 });
+  const [pasted] = track('b').effectTracks!.flatMap(({ effects }) => effects);
+  expect(pasted).toMatchObject({ clipId: 'b', start: 1, end: 2, effect: { preset: 'shake' } });
+  expect(session).toMatchObject({ selectedId: 'b', selectedEffectId: pasted!.id, selectionKind: 'effect' });
+
+  pasteClipboard({ clip: null });
+  expect(messages.at(-1)).toBe('효과를 붙여 넣을 클립을 선택하세요.');
+});
+
+test('duplicates of clips leave the clipboard alone, those of an effect take it', () => {
+  select('b');
+  copySelection();
+  pickRange();
+  duplicateSelection();
+  expect(clipboardKind()).toBe('effect');
+  expect(track('a').effectTracks![0]!.effects.map(({ start }) => start)).toEqual([1, 2]);
+  select('a');
+  session.selectionKind = 'clip';
+  duplicateSelection();
+  expect(active()!.timing).toEqual({ start: 3, end: 6 });
+  expect(clipboardKind()).toBe('effect');
+});
+
+test('cutting several clips takes exactly them', () => {
+  select('a');
+  session.multiSelection = new Set(['a', 'b']);
+  copySelection(true);
+  expect(session.state.layers).toEqual([]);
+  pasteClipboard({ at: 0 });
+  expect(session.state.layers.map(({ name }) => name)).toHaveLength(2);
+  expect(session.multiSelection.size).toBe(2);
+});
+
+test('an asset is placed by the library, and cutting it removes nothing', () => {
+  const placed: unknown[] = [];
+  const library: Partial<LibraryHandle> = { placeAsset: (...place) => placed.push(place) };
+  const cat = { id: 'cat', name: 'Cat', src: layer('a').src, dimensions: { width: 8, height: 8 } };
+  openProject([clip('a', 0, 1)], { assets: [cat] });
+  panels.library = library as LibraryHandle;
+  Object.assign(session, { selectionKind: 'asset', selectedAssetId: 'cat' });
+  copySelection(true);
+  expect(session.state.assets).toHaveLength(1);
+  pasteClipboard({ at: 2 });
+  expect(placed).toEqual([['cat', { at: 2, auto: true }]]);
+});
+
+test('the newer of two copies wins: the editor’s, or files from elsewhere', () => {
+  const picture = new File(['x'], 'photo.png', { type: 'image/png', lastModified: 1 });
+  const signature = fileSignature([picture]);
+  select('a');
+  copySelection();
+  expect(isOwnPaste(marks.token, '')).toBe(true);
+  expect(isOwnPaste('', signature)).toBe(false);
+  // The picture was pasted; since then the editor copied, but its mark never reached the system.
+  Object.assign(marks, { files: signature, filesAt: marks.copiedAt + 1 });
+  expect(isOwnPaste('', signature)).toBe(false);
+  marks.copiedAt = marks.filesAt + 1;
+  expect(isOwnPaste('', signature)).toBe(true);
+});

@@ -1,0 +1,66 @@
+/** The steps that the page's commands share. */
+import { clipTrackId } from '#core/document/clips.ts';
+import { withDescendants } from '#core/document/groups/group-model.ts';
+import { commit } from '../history/history.ts';
+import { panels, type TabName } from '../panels.ts';
+import { draw, rebuild, syncControls } from '../refresh.ts';
+import { selectionSet } from '../selection-sets.ts';
+import { session } from '../session.ts';
+import { showError, status } from '../status.ts';
+
+/** The common end of an edit: records the undo step, then shows what changed everywhere. */
+export function finishEdit(message?: string | null, { tab }: { tab?: TabName } = {}): void {
+  const stands = commit();
+  rebuild();
+  syncControls();
+  if (tab) panels.inspector?.showTab(tab);
+  draw();
+  // The reason for an edit that was taken back must stay readable.
+  if (message && stands) status(message);
+}
+
+/** The end of an edit that leaves every clip on its track and its source. Tells whether it stands. */
+export function recordEdit(): boolean {
+  const stands = commit();
+  syncControls();
+  draw();
+  return stands;
+}
+
+/** Runs an edit that may refuse. A refusal shows its reason and records nothing. */
+export function markerEdit(edit: () => void, message?: string): void {
+  try {
+    edit();
+  } catch (error) {
+    showError(error);
+    return;
+  }
+  finishEdit(message);
+}
+
+/** The clips that a command acts on: all picked ones, else the selected one. */
+export function selectedClipIds(): string[] {
+  const picked = selectionSet();
+  if (picked.length > 1) return picked;
+  return session.selectedId ? [session.selectedId] : [];
+}
+
+/**
+ * Takes clips out of the live document, with the members and inner tracks of groups and with their effect ranges, and
+ * selects what is left on the selected track. The caller finishes the edit.
+ */
+export function removeClips(ids: readonly string[]): void {
+  const { state } = session;
+  const gone = withDescendants(state, ids);
+  state.tracks = state.tracks?.filter((track) => !track.groupId || !gone.has(track.groupId));
+  for (const track of state.tracks ?? []) {
+    for (const lane of track.effectTracks ?? []) {
+      lane.effects = lane.effects.filter((range) => !range.clipId || !gone.has(range.clipId));
+    }
+  }
+  state.layers = state.layers.filter((clip) => !gone.has(clip.id));
+  session.multiSelection = new Set();
+  session.selectedId = state.layers.find((clip) => clipTrackId(clip) === session.selectedTrackId)?.id ?? null;
+  session.selectedEffectId = null;
+  session.demo = false;
+}

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest';
+import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
+import { savable } from '#core/document/testing.ts';
+import { stepHistory } from '../history/history.ts';
+import { panels } from '../panels.ts';
+import { select, toggleMulti } from '../selection.ts';
+import { session } from '../session.ts';
+import { blindStage, clip, layer, messages, openProject } from '../testing.ts';
+import {
+  addInnerTrack,
+  groupTargets,
+  makeEmptyGroup,
+  makeGroup,
+  relocateMembers,
+  ungroup,
+} from './group-commands.ts';
+import { alignClips, mirrorPicked, turnPicked } from './placements.ts';
+
+const at = (x: number, y: number, more = {}) => ({ placement: { x, y, scale: 0.1, ...more } });
+const parentOf = (id: string) => groupParent(session.state, layer(id))?.id;
+const places = () => session.state.layers.map(({ placement: { x, y } }) => [x, y].map(Math.round));
+
+beforeEach(() => {
+  openProject([clip('a', 0, 2, at(-200, 0)), clip('b', 1, 4, at(100, 50)), clip('c', 0, 5, at(0, 200))]);
+  panels.stage = blindStage();
+});
+
+function pick(...ids: string[]): void {
+  select(ids[0]!);
+  for (const id of ids.slice(1)) toggleMulti(id);
+}
+
+test('a group covers its members’ time; dissolved, it leaves them where they are seen', async () => {
+  pick('a', 'b');
+  makeGroup();
+  const group = session.selectedId!;
+  expect(group).toMatch(/^group-/);
+  expect(layer(group).timing).toEqual({ start: 0, end: 4 });
+  savable(session.state);
+
+  layer(group).placement = { x: 100, y: 0, scale: 0.5 };
+  ungroup();
+  expect(session.state.layers.some(isGroup)).toBe(false);
+  expect(layer('a').placement).toMatchObject({ x: 0, y: 0, scale: 0.05 });
+  expect(session.selectedId).toBe('a');
+  savable(session.state);
+
+  stepHistory(-1);
+  await expect.poll(() => session.state.layers.some(isGroup)).toBe(true);
+  expect(parentOf('a')).toBe(group);
+});
+
+test('members leave one level at a time', () => {
+  pick('a', 'b');
+  makeGroup();
+  const inner = session.selectedId!;
+  pick(inner, 'c');
+  makeGroup();
+  const outer = session.selectedId!;
+  session.expandedGroups = new Set([inner, outer]);
+  session.selectedId = 'a';
+  ungroup();
+  expect([parentOf('a'), parentOf('b'), parentOf(inner)]).toEqual([outer, inner, outer]);
+  ungroup();
+  expect(parentOf('a')).toBeUndefined();
+  savable(session.state);
+});
+
+test('an empty group starts on a frame, also inside another one, and takes clips and tracks', () => {
+  makeEmptyGroup(2.345);
+  const group = session.selectedId!;
+  expect(layer(group).timing!.start).toBeCloseTo(70 / 30, 6);
+  expect(layer(group).timing!.end).toBeCloseTo(70 / 30 + 5, 6);
+  makeEmptyGroup(3, group);
+  const inner = session.selectedId!;
+  expect(parentOf(inner)).toBe(group);
+
+  addInnerTrack(group, 'audio');
+  const added = session.state.tracks!.find(({ id }) => id === session.selectedTrackId);
+  expect(added).toMatchObject({ groupId: group, kind: 'audio', name: '오디오 트랙 6' });
+
+  const labels = (ids: string[]) => groupTargets(ids).slice(1).length;
+  expect([labels(['c']), labels([inner]), labels([group])]).toEqual([2, 1, 0]);
+  relocateMembers(['c'], inner);
+  expect(parentOf('c')).toBe(inner);
+  savable(session.state);
+  const steps = session.historyIndex;
+  relocateMembers([group], inner);
+  expect([session.historyIndex, messages.at(-1)]).toEqual([steps, 'A group cannot contain itself']);
+});
+
+test('without a GPU there are no groups', () => {
+  panels.stage = blindStage(false);
+  pick('a', 'b');
+  makeGroup();
+  expect(messages.at(-1)).toBe('그룹 합성에는 WebGL2가 필요합니다.');
+  expect(session.state.layers).toHaveLength(3);
+});
+
+test('picked clips line up, turn and mirror as one piece', () => {
+  layer('a').placement.rotation = 30;
+  pick('a', 'b', 'c');
+  alignClips('left');
+  // The turned clip is the leftmost: its edge has come to the canvas's.
+  const [[left], [middle], [right]] = places() as [number[], number[], number[]];
+  expect([left! < -570, middle! - left!, right! - left!]).toEqual([true, 300, 200]);
+  alignClips('centerX');
+  alignClips('top');
+  const placed = places();
+  const turns = () => session.state.layers.map(({ placement }) => placement.rotation ?? 0);
+  // As a button of the inspector does it, whose other edits reach all picked clips alike.
+  session.bulkEdit = 'clip';
+  turnPicked(90);
+  expect(turns()).toEqual([120, 90, 90]);
+  for (const degrees of [90, -90, -90]) turnPicked(degrees);
+  expect(turns()).toEqual([30, 0, 0]);
+  mirrorPicked('x');
+  expect(places()).not.toEqual(placed);
+  mirrorPicked('x');
+  expect(places()).toEqual(placed);
+  savable(session.state);
+});

@@ -1,0 +1,188 @@
+/** Making, filling and dissolving groups. Each command is one undo step; one that is refused says why. */
+import { clipTrackId } from '#core/document/clips.ts';
+import { createGroup } from '#core/document/groups/group-edit.ts';
+import { dissolveGroup, moveGroupMembers } from '#core/document/groups/group-levels.ts';
+import {
+  createGroupTrack,
+  groupParent,
+  isGroup,
+  trackParentId,
+  withDescendants,
+} from '#core/document/groups/group-model.ts';
+import { automaticName } from '#core/document/names.ts';
+import { groupMembers } from '#core/document/selection-geometry.ts';
+import type { Layer, Track } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
+import { commit } from '../history/history.ts';
+import { panels } from '../panels.ts';
+import { draw, rebuild, syncControls } from '../refresh.ts';
+import { clipById, selectionSet } from '../selection-sets.ts';
+import { active, playheadTime, session } from '../session.ts';
+import { showError, status } from '../status.ts';
+import { selectedClipIds } from './commands.ts';
+import { deleteMediaTrack } from './tracks.ts';
+
+/** Selects a clip alone, or nothing. */
+function selectAlone(clip: Layer | undefined): void {
+  session.selectedId = clip?.id ?? null;
+  if (clip) session.selectedTrackId = clipTrackId(clip);
+  session.selectedEffectTrackId = null;
+  session.selectedEffectId = null;
+  session.multiSelection = new Set();
+}
+
+/** Runs an edit that the document may refuse, and ends it when it didn't. */
+function editGroups(edit: () => void, message?: () => string): void {
+  try {
+    edit();
+  } catch (error) {
+    showError(error);
+    return;
+  }
+  const stands = commit();
+  rebuild();
+  draw();
+  // The reason for an edit that was taken back must stay readable.
+  if (message && stands) status(message());
+}
+
+function newGroup(ids: readonly string[], options: { start?: number; parentId?: string } = {}): Layer {
+  const { start, parentId } = options;
+  const name = automaticName('track', (session.state.tracks?.length ?? 0) + 1);
+  return createGroup(session.state, ids, {
+    id: `group-${crypto.randomUUID()}`,
+    name: t('그룹'),
+    trackFields: { ...name, ...(parentId && { groupId: parentId }) },
+    ...(start !== undefined && { start }),
+  });
+}
+
+/** Wraps the picked clips in a group, which starts closed. */
+export function makeGroup(): void {
+  if (!panels.stage?.hasGpu) {
+    status(t('그룹 합성에는 WebGL2가 필요합니다.'));
+    return;
+  }
+  const ids = selectionSet();
+  if (ids.length < 2) return;
+  editGroups(
+    () => selectAlone(newGroup(ids)),
+    () =>
+      t(
+        '그룹 클립을 만들었습니다. 클립의 화살표로 내부 레이어를 펼치고, 그룹 클립을 선택해 전체 효과를 편집하세요.',
+      ),
+  );
+}
+
+/** An open, empty group of five seconds, by default at the playhead. */
+export function makeEmptyGroup(start: number = playheadTime(), parentId?: string): void {
+  editGroups(() => {
+    const group = newGroup([], { start, parentId });
+    if (parentId) {
+      group.groupId = parentId;
+      session.expandedGroups.add(parentId);
+    }
+    selectAlone(group);
+    session.expandedGroups.add(group.id);
+    session.demo = false;
+  });
+}
+
+/**
+ * Takes the selected members one level up; or dissolves the selected group, whose members stay where they are seen; or
+ * ends that clips without a group of their own are picked together.
+ */
+export function ungroup(): void {
+  const clip = active();
+  const parent = clip && groupParent(session.state, clip);
+  if (clip && isGroup(clip)) {
+    editGroups(
+      () => selectAlone(clipById(dissolveGroup(session.state, clip.id)[0])),
+      () => t('그룹을 해제했습니다. 내부 클립을 복원하고 그룹의 배치·효과를 제거했습니다.'),
+    );
+  } else if (parent) {
+    relocateMembers(selectedClipIds(), parent.groupId ?? null);
+  } else if (clip?.groupId) {
+    const members = groupMembers(session.state.layers, clip.groupId);
+    for (const member of members) delete member.groupId;
+    commit();
+    syncControls();
+    draw();
+    status(t('그룹을 해제했습니다 ({0}개 클립).', members.length));
+  }
+}
+
+/** Adds an empty track inside a group. */
+export function addInnerTrack(groupId: string, kind: 'media' | 'audio'): void {
+  editGroups(() => {
+    const number = (session.state.tracks?.length ?? 0) + 1;
+    const track = createGroupTrack(session.state, groupId, { id: `track-${crypto.randomUUID()}`, kind });
+    Object.assign(track, automaticName(kind === 'audio' ? 'audioTrack' : 'track', number));
+    selectAlone(undefined);
+    session.selectedTrackId = track.id;
+    session.expandedGroups.add(groupId);
+  });
+}
+
+/** Moves clips, or whole tracks, into a group or to the top level. Every clip stays where it is seen. */
+export function relocateMembers(ids: readonly string[], target: string | null, wholeTracks = false): void {
+  editGroups(
+    () => {
+      moveGroupMembers(session.state, ids, target, { wholeTracks });
+      if (target) session.expandedGroups.add(target);
+      session.selectedEffectTrackId = null;
+      session.selectedEffectId = null;
+    },
+    () => t('그룹 소속을 변경했습니다.'),
+  );
+}
+
+/** The groups that clips, or whole tracks, can move into: all but themselves and what they hold. */
+export function groupTargets(ids: readonly string[], wholeTracks = false): MenuEntry[] {
+  const { state } = session;
+  const moving = wholeTracks
+    ? state.layers.filter((clip) => ids.includes(clipTrackId(clip))).map((clip) => clip.id)
+    : ids;
+  const forbidden = withDescendants(state, moving);
+  const groups = state.layers.filter((clip) => isGroup(clip) && !forbidden.has(clip.id));
+  return [
+    { title: t('대상 그룹 선택') },
+    ...groups.map(({ id, name }) => ({ label: name, run: () => relocateMembers(ids, id, wholeTracks) })),
+  ];
+}
+
+/** Lets the person choose the group to move into. The point is one of the window that shows `page`. */
+export function chooseGroup(
+  ids: readonly string[],
+  x: number,
+  y: number,
+  page: Document,
+  wholeTracks = false,
+): void {
+  panels.menu?.open(x, y, groupTargets(ids, wholeTracks), page);
+}
+
+/** The context menu of a track's name. */
+export function innerTrackMenu(track: Track, event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const { clientX, clientY, view } = event;
+  const page = view?.document ?? document;
+  const groupId = trackParentId(session.state, track);
+  const leave: MenuEntry = {
+    label: t('트랙 전체를 그룹에서 꺼내기'),
+    run: () => relocateMembers([track.id], clipById(groupId)?.groupId ?? null, true),
+  };
+  panels.menu?.open(
+    clientX,
+    clientY,
+    [
+      { title: track.name },
+      ...(groupId ? [leave] : []),
+      { label: t('트랙을 그룹으로 이동…'), run: () => chooseGroup([track.id], clientX, clientY, page, true) },
+      { label: t('삭제'), danger: true, run: () => deleteMediaTrack(track.id) },
+    ],
+    page,
+  );
+}

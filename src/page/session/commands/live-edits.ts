@@ -1,0 +1,143 @@
+/** How editors put clips that they have redrawn back into the live document, and what else they ask of the page. */
+
+import { isAudioSource } from '#core/document/playback.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import type { Layer, ProjectFont } from '#core/document/types.ts';
+import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
+import { effectsForLayer } from '#core/effects/time-range.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { placementForText } from '#core/graphics/text/text-placement.ts';
+import { mediaUrl } from '../../media/media-url.ts';
+import { seekTo, setPlaying } from '../clock.ts';
+import { cancelTextCommit, commit, commitLater } from '../history/history.ts';
+import { snapshot } from '../history/snapshot.ts';
+import { motionSegment } from '../live-clips.ts';
+import { panels } from '../panels.ts';
+import { draw, schedulePreview, syncControls } from '../refresh.ts';
+import { active, sceneSeconds, session } from '../session.ts';
+
+/** Puts each clip in the place of the one with its id, and its new picture on the stage. */
+function replaceClips(clips: readonly Layer[]): void {
+  const fresh = new Map(clips.map((clip) => [clip.id, clip]));
+  const { state } = session;
+  state.layers = state.layers.map((clip) => fresh.get(clip.id) ?? clip);
+  for (const { id, src } of clips) {
+    const view = session.views.get(id);
+    if (!view) continue;
+    // The next rebuild keeps the element by this address.
+    view.mediaSrc = mediaUrl(src);
+    view.image.src = view.mediaSrc;
+  }
+}
+
+/** Texts change with every key. A burst of changes becomes one undo step, unless `commit` ends it. */
+export function updateTexts(
+  clips: readonly Layer[],
+  { commit: now = false }: { commit?: boolean } = {},
+): void {
+  replaceClips(clips);
+  cancelTextCommit();
+  if (now) commit();
+  else commitLater();
+  syncControls();
+  draw();
+}
+
+/** A shape's picture may have got another size: its pixels stay as large on the canvas as they were. */
+export function updateShape(clip: Layer, { commit: now = true }: { commit?: boolean } = {}): void {
+  const old = session.state.layers.find((other) => other.id === clip.id);
+  if (!old) return;
+  const layer = { ...old, placement: clip.placement };
+  const placement = placementForText(clip.dimensions, session.state, { position: 'keep', layer });
+  updateTexts([{ ...clip, placement }], { commit: now });
+}
+
+export function updateLamp(clip: Layer): void {
+  replaceClips([clip]);
+  commit();
+  syncControls();
+  draw();
+}
+
+export function lampMoved(_clip: Layer, { final = true }: { final?: boolean } = {}): void {
+  if (final) {
+    commit();
+    syncControls();
+  }
+  draw();
+}
+
+export function selectLamp(id: string): void {
+  const clip = session.state.layers.find((other) => other.id === id);
+  if (!clip) return;
+  session.selectedId = id;
+  session.selectedTrackId = clip.trackId ?? id;
+  session.selectedEffectTrackId = null;
+  session.selectedEffectId = null;
+  session.multiSelection = new Set();
+  session.selectionKind = 'clip';
+  setPlaying(false);
+  syncControls();
+  panels.inspector?.showTab('lamp');
+  draw();
+}
+
+/** Throws, with nothing changed, when the document can't hold the font. */
+export function addFont(font: ProjectFont): void {
+  const fonts = [...(session.state.fonts ?? []), font];
+  normalizeProject({ ...snapshot(), fonts });
+  session.state.fonts = fonts;
+  commit();
+}
+
+export function removeFont(id: string): void {
+  const fonts = session.state.fonts?.filter((font) => font.id !== id);
+  if (fonts?.length) session.state.fonts = fonts;
+  else delete session.state.fonts;
+  commit();
+}
+
+/** The preview leaves out the clip that is typed into: its overlay shows it. */
+export function setInlineEditing(id: string | null): void {
+  session.inlineTextId = id;
+  schedulePreview();
+}
+
+/** The selected clip's ranges and the frame before the edited one begins. */
+function beforeRange() {
+  const clip = active();
+  const range = motionSegment();
+  const { tracks, durationInFrames, fps } = session.state;
+  const ranges = clip && range && effectsForLayer(clip, tracks);
+  if (!ranges) return null;
+  return [ranges, Math.round(range.start * fps) - 1, durationInFrames, fps] as const;
+}
+
+/** The size that the zooms before the edited range leave the clip with. */
+export function heldZoom(): number {
+  const before = beforeRange();
+  return before ? zoomScaleAt(...before) : 1;
+}
+
+/** The degrees that the turns before the edited range leave the clip with. */
+export function heldRotation(): number {
+  const before = beforeRange();
+  return before ? rotationStateAt(...before).angle : 0;
+}
+
+/** Only still pictures of files can be cut into the cells of a sprite sheet. */
+export function canSprite(clip: Layer): boolean {
+  const { text, shape, group, video, lamp, focus, followContour, brushMask, src } = clip;
+  const other = text || shape || group || video || lamp || focus || followContour || brushMask;
+  return typeof src === 'string' && !other && !isAudioSource(src);
+}
+
+/** Shows the first or the last frame of a range. */
+export function seekSide(range: EffectSegment, side: 'from' | 'to'): void {
+  const { fps } = session.state;
+  session.selectedId = range.clipId ?? session.selectedId;
+  setPlaying(false);
+  const first = Math.round(range.start * fps);
+  const last = Math.round((range.end ?? sceneSeconds()) * fps) - 1;
+  seekTo(side === 'from' ? first : Math.max(first, last));
+}

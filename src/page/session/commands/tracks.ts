@@ -1,0 +1,116 @@
+/** Selecting, adding, ordering and deleting tracks. */
+import { clipTrackId, trackKind } from '#core/document/clips.ts';
+import { isGroup, trackParentId } from '#core/document/groups/group-model.ts';
+import { automaticName } from '#core/document/names.ts';
+import { reorderTrackDefinitions } from '#core/document/track-order.ts';
+import type { Layer, Track } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { commit } from '../history/history.ts';
+import { draw, rebuild, syncControls } from '../refresh.ts';
+import { session } from '../session.ts';
+import { status } from '../status.ts';
+import { ensureTracks } from '../track-upkeep.ts';
+import { removeClips } from './commands.ts';
+
+function trackOf(id: string | null): Track | undefined {
+  return session.state.tracks?.find((track) => track.id === id);
+}
+
+function firstClipOn(trackId: string | undefined): Layer | undefined {
+  return session.state.layers.find((clip) => clipTrackId(clip) === trackId);
+}
+
+/** The tracks among which a track can change its place: those of its group and its kind. */
+export function siblingTrackDefinitions(id: string | null): Track[] {
+  const { state } = session;
+  const track = trackOf(id);
+  if (!track) return [];
+  const parent = trackParentId(state, track);
+  const kind = trackKind(track, state.layers);
+  return (state.tracks ?? []).filter(
+    (other) => trackParentId(state, other) === parent && trackKind(other, state.layers) === kind,
+  );
+}
+
+export function sameTrackKind(a: string, b: string): boolean {
+  const [first, second] = [trackOf(a), trackOf(b)];
+  if (!first || !second) return false;
+  const { layers } = session.state;
+  return trackKind(first, layers) === trackKind(second, layers);
+}
+
+/**
+ * Moves a track before another one, or after it, as the timeline shows them: front first. The caller commits. Says why
+ * where the tracks belong to different groups, and returns false.
+ */
+export function reorderProjectTrack(from: string, to: string, after = false): boolean {
+  const { state } = session;
+  const [moved, target] = [trackOf(from), trackOf(to)];
+  const parentOf = (track: Track | undefined) => track && trackParentId(state, track);
+  if (parentOf(moved) !== parentOf(target)) {
+    status(t('같은 그룹 안에서만 트랙 순서를 바꿀 수 있습니다.'));
+    return false;
+  }
+  state.tracks = reorderTrackDefinitions(state.tracks ?? [], from, to, after);
+  ensureTracks();
+  return true;
+}
+
+export function selectTrack(id: string): void {
+  session.selectedEffectTrackId = null;
+  session.selectedTrackId = id;
+  session.rowSelTrackId = id;
+  session.rowSelLayerId = null;
+  session.selectedId = firstClipOn(id)?.id ?? null;
+  session.selectedEffectId = null;
+  syncControls();
+  draw();
+}
+
+export function addMediaTrack(): void {
+  const number = (session.state.tracks?.length ?? 0) + 1;
+  addTrack({ id: `track-${crypto.randomUUID()}`, ...automaticName('track', number) });
+  status(t('빈 트랙을 추가했습니다. 이미지·영상 에셋을 이 트랙에 놓으세요.'));
+}
+
+export function addAudioTrack(): void {
+  const { tracks = [], layers } = session.state;
+  const number = tracks.filter((track) => trackKind(track, layers) === 'audio').length + 1;
+  addTrack({
+    id: `track-${crypto.randomUUID()}`,
+    kind: 'audio',
+    ...automaticName('audioTrack', number),
+    effectTracks: [],
+  });
+  status(t('빈 오디오 트랙을 추가했습니다. 음성 에셋을 이 트랙에 놓으세요.'));
+}
+
+function addTrack(track: Track): void {
+  const { state } = session;
+  state.tracks = [...(state.tracks ?? []), track];
+  session.selectedEffectTrackId = null;
+  session.selectedId = null;
+  session.selectedTrackId = track.id;
+  session.demo = false;
+  commit();
+  rebuild();
+  draw();
+}
+
+/** Deletes a track with everything on it; groups go with their members. */
+export function deleteMediaTrack(id: string): void {
+  const { state } = session;
+  if (!trackOf(id)) return;
+  const onTrack = state.layers.filter((clip) => clipTrackId(clip) === id);
+  const groups = onTrack.filter(isGroup).map((clip) => clip.id);
+  if (groups.length) removeClips(groups);
+  state.tracks = state.tracks?.filter((track) => track.id !== id);
+  state.layers = state.layers.filter((clip) => clipTrackId(clip) !== id);
+  const front = state.tracks?.at(-1);
+  session.selectedTrackId = front?.id ?? null;
+  session.selectedId = firstClipOn(front?.id)?.id ?? null;
+  session.selectedEffectId = null;
+  commit();
+  rebuild();
+  draw();
+}

@@ -1,0 +1,54 @@
+/** Makes a document the live one: an opened project, or the state that undo returns to. */
+import { canvasConfig } from '#core/document/canvas.ts';
+import { localizeProjectNames } from '#core/document/names.ts';
+import type { Project } from '#core/document/types.ts';
+import { isDemo } from '../initial-document.ts';
+import { panels } from '../panels.ts';
+import { prepareLayer } from '../prepare-clip.ts';
+import { draw, rebuild, schedulePreview, syncControls } from '../refresh.ts';
+import { session } from '../session.ts';
+import { showError } from '../status.ts';
+import type { Snapshot } from './history-types.ts';
+import { cloneProject } from './snapshot.ts';
+
+export function apply(project: Project | Snapshot): void {
+  session.sceneTimingResolved = false;
+  // Its entries act on records that are none of the document's any more.
+  panels.menu?.close({ restoreFocus: true });
+  panels.timeline?.reset(session.historyIndex === -1);
+  panels.stage?.forgetPast();
+  session.playing = false;
+  session.last = performance.now();
+  panels.transport?.showPlaying(false);
+  session.effectClipTimes = new Map();
+
+  const state = { ...canvasConfig(project), ...localizeProjectNames(cloneProject(project)) };
+  session.state = state;
+  for (const clip of state.layers) prepareLayer(clip);
+  panels.link?.fillLatePosters(state);
+  prepareGraphics(state);
+  selectFrom(project);
+  session.demo = state.layers.length > 0 && state.layers.every((clip) => isDemo(clip.id));
+  session.frame = Math.min(session.frame, state.durationInFrames - 1);
+
+  rebuild();
+  syncControls();
+  draw();
+  panels.library?.scheduleRefresh();
+}
+
+/** What texts and shapes are drawn with loads by itself; the preview is drawn again once it is there. */
+function prepareGraphics(state: Project): void {
+  const ready = panels.stage?.prepareGraphics(state) ?? Promise.resolve();
+  session.graphicsReady = ready.catch(showError).then(schedulePreview);
+}
+
+function selectFrom(project: Snapshot): void {
+  const last = project.layers.at(-1)?.id ?? null;
+  session.selectedId = project.selectedLayerId ?? (project.selectedTrackId ? null : last);
+  session.selectedTrackId = project.selectedTrackId ?? null;
+  session.rowSelTrackId = session.selectedTrackId;
+  session.rowSelLayerId = session.selectedId;
+  session.selectedEffectTrackId = project.selectedEffectTrackId ?? null;
+  session.selectedEffectId = project.selectedEffectId ?? null;
+}

@@ -1,0 +1,281 @@
+/** The undo history: a list of at most 50 states of the document, through which undo and redo step. */
+import { historyLabel } from '#core/document/edit-history.ts';
+import { localizeProjectNames } from '#core/document/names.ts';
+import { assertScenes } from '#core/document/scenes/scene-model.ts';
+import { dateLocale, t } from '#core/language/i18n.ts';
+import { readPreference } from '../../kit/preferences.ts';
+import { propagateBulk } from '../bulk-edit.ts';
+import { fitGroupRanges, retimeGroupEdit } from '../group-upkeep.ts';
+import { panels } from '../panels.ts';
+import { prepareLayer } from '../prepare-clip.ts';
+import { updateUndo } from '../refresh.ts';
+import { session } from '../session.ts';
+import { showError } from '../status.ts';
+import { ensureTracks } from '../track-upkeep.ts';
+import { apply } from './apply.ts';
+import { currentEntry, isLazy } from './history-list.ts';
+import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
+import { cloneProject, same, snapshot } from './snapshot.ts';
+
+export const MAX_STEPS = 50;
+export const SAVE_HISTORY = 'vimbrel.saveHistory';
+
+/**
+ * Records the live document as one undo step. An edit that breaks a rule of the document is taken back whole, with the
+ * rule's message in the status line; one that changed nothing records nothing. Tells whether the edit stands.
+ */
+export function commit(): boolean {
+  const before = currentEntry();
+  try {
+    prepareNewClips(before);
+    retimeGroupEdit();
+    fitGroupRanges();
+    ensureTracks();
+    if (session.bulkEdit && before) propagateBulk(before, session.bulkEdit);
+    assertScenes(session.state);
+  } catch (error) {
+    rollBack(before);
+    showError(error);
+    return false;
+  } finally {
+    session.sceneTimingResolved = false;
+  }
+  recordApplied();
+  return true;
+}
+
+/** Records the live document as it is, with nothing of what follows from an edit by hand. */
+export function recordApplied(): void {
+  const before = currentEntry();
+  const step = snapshot();
+  if (before && same(step, before)) return;
+  addStep(step);
+  updateUndo();
+  panels.library?.scheduleRefresh();
+}
+
+/** Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. */
+export function applyStep(project: Snapshot): void {
+  const before = currentEntry();
+  if (before && same(project, before)) return;
+  addStep(project);
+  goToStep(session.historyIndex, project);
+  updateUndo();
+}
+
+function addStep(step: Snapshot): void {
+  const kept = session.historyIndex + 1;
+  const entries = [...session.history.slice(0, kept), step];
+  const meta = [
+    ...session.historyMeta.slice(0, kept),
+    { label: historyLabel(currentEntry(), step), time: timeOfDay() },
+  ];
+  session.history = entries.slice(-MAX_STEPS);
+  session.historyMeta = meta.slice(-MAX_STEPS);
+  session.historyIndex = session.history.length - 1;
+}
+
+/** Commands make clips with as little as they need; the rest of the page relies on more. */
+function prepareNewClips(before: Snapshot | undefined): void {
+  const known = new Set(before?.layers.map((clip) => clip.id));
+  for (const clip of session.state.layers) if (!known.has(clip.id)) prepareLayer(clip);
+}
+
+/** With an empty history there is nothing to go back to. */
+function rollBack(before: Snapshot | undefined): void {
+  if (before) session.state = cloneProject(before);
+  // Ranges would otherwise move by what their clips did in the edit that is gone.
+  session.effectClipTimes = new Map();
+}
+
+function timeOfDay(): string {
+  return new Date().toLocaleTimeString(dateLocale, { hour12: false });
+}
+
+const steps: (-1 | 1)[] = [];
+let stepping = false;
+
+/** Undoes or redoes one step, after those that were asked for before. */
+export function stepHistory(delta: -1 | 1): void {
+  steps.push(delta);
+  if (!stepping) void runSteps();
+}
+
+async function runSteps(): Promise<void> {
+  stepping = true;
+  try {
+    for (let delta = steps.shift(); delta; delta = steps.shift()) await step(delta);
+  } catch (error) {
+    showError(error);
+  } finally {
+    stepping = false;
+  }
+}
+
+async function step(delta: -1 | 1): Promise<void> {
+  await flushTextCommit();
+  const from = session.historyIndex;
+  const target = from + delta;
+  let entry = session.history[target];
+  if (!entry) return;
+  if (isLazy(entry)) entry = await historyEntry(target);
+  // What is being dragged becomes a step after the present one, which must not be lost to it.
+  if (session.drag || session.timelineDrag) return;
+  // Whatever happened while waiting wins over the step.
+  if (session.historyIndex !== from || session.history[target] !== entry) return;
+  goToStep(target, entry as Snapshot);
+}
+
+/** Makes an entry that is there whole the live document. Later entries stay. */
+export function goToStep(index: number, entry: Snapshot): void {
+  session.historyIndex = index;
+  apply(entry);
+  // Becoming live completes a document. The step takes that over, or the next commit would find it to be an edit.
+  replaceEntry(index, snapshot());
+}
+
+/** Undoes and saves see what was typed last: an edit of a text or shape that is no step yet becomes one. */
+export async function flushTextCommit(): Promise<void> {
+  await panels.textEditor?.flush();
+  await panels.shapeEditor?.flush();
+  if (!session.textCommitTimer) return;
+  cancelTextCommit();
+  commit();
+}
+
+/** How long after the last change of a text or shape its undo step is recorded, in milliseconds. */
+const TEXT_PAUSE = 600;
+
+/** A burst of changes to texts and shapes is one step. */
+export function commitLater(): void {
+  cancelTextCommit();
+  session.textCommitTimer = Number(
+    setTimeout(() => {
+      session.textCommitTimer = 0;
+      commit();
+    }, TEXT_PAUSE),
+  );
+}
+
+export function cancelTextCommit(): void {
+  clearTimeout(session.textCommitTimer);
+  session.textCommitTimer = 0;
+}
+
+/** The state at an index. One whose media aren't loaded yet is loaded once for everybody who asks. */
+export async function historyEntry(index: number): Promise<Snapshot> {
+  const entry = session.history[index];
+  if (!entry) throw new RangeError(`No undo step ${index}`);
+  if (!isLazy(entry)) return entry;
+  entry.promise ??= entry.expand();
+  try {
+    const whole = await entry.promise;
+    const place = session.history.indexOf(entry);
+    if (place >= 0) replaceEntry(place, whole);
+    return whole;
+  } catch (error) {
+    // The next one to ask tries again.
+    entry.promise = null;
+    throw error;
+  }
+}
+
+function replaceEntry(place: number, whole: Snapshot): void {
+  const old = session.history[place];
+  session.history[place] = whole;
+  if (session.savedEntry === old) session.savedEntry = whole;
+}
+
+/**
+ * Loads every entry, one after another, and returns those that cannot be loaded: savers leave them out and say so,
+ * rather than keep the document from being saved. Whoever needs one of them later tries again. `pause` runs after each.
+ */
+export async function expandHistory(pause?: () => Promise<unknown>): Promise<HistoryEntry[]> {
+  const failed: HistoryEntry[] = [];
+  for (let next = firstLazy(failed); next; next = firstLazy(failed)) {
+    try {
+      await historyEntry(session.history.indexOf(next));
+    } catch {
+      failed.push(next);
+    }
+    await pause?.();
+  }
+  return failed;
+}
+
+function firstLazy(except: readonly HistoryEntry[]): HistoryEntry | undefined {
+  return session.history.find((entry) => isLazy(entry) && !except.includes(entry));
+}
+
+let expanding = false;
+
+/** Loads the history in the background, one entry in each turn of the page. */
+export function expandHistoryLater(): void {
+  if (expanding) return;
+  expanding = true;
+  void expandHistory(() => new Promise((resolve) => setTimeout(resolve))).finally(() => {
+    expanding = false;
+  });
+}
+
+/** Whether there are changes since the last save. */
+export function dirty(): boolean {
+  return (session.history[session.historyIndex] ?? null) !== session.savedEntry;
+}
+
+/** The current state, or the one that a save began with, is on disk. */
+export function markSaved(entry: HistoryEntry | null = session.history[session.historyIndex] ?? null): void {
+  session.savedEntry = entry;
+  panels.files?.updateTitle();
+  panels.files?.scheduleBackup(0);
+}
+
+/** Whether saved projects and backups carry the history. */
+export function keepHistory(): boolean {
+  return readPreference(SAVE_HISTORY) !== 'off';
+}
+
+export interface HistoryState {
+  entries: HistoryEntry[];
+  meta: StepLabel[];
+  index: number;
+}
+
+/** The live lists themselves. */
+export function historyState(): HistoryState {
+  return { entries: session.history, meta: session.historyMeta, index: session.historyIndex };
+}
+
+/** Takes over a saved history, whose current entry must be there whole. */
+export function loadHistory({
+  entries,
+  meta,
+  index,
+}: {
+  entries: HistoryEntry[];
+  meta?: StepLabel[];
+  index: number;
+}): void {
+  session.history = entries.map((entry) => (isLazy(entry) ? entry : localizeProjectNames(entry)));
+  session.historyMeta = entries.map((_, place) => meta?.[place] ?? { label: t('변경'), time: '' });
+  session.historyIndex = index;
+  updateUndo();
+}
+
+/** Before a newly opened project is applied, whose view of the timeline then starts anew. */
+export function resetHistory(): void {
+  session.history = [];
+  session.historyMeta = [];
+  session.historyIndex = -1;
+}
+
+/** Keeps nothing but the current state, which then counts as changed. */
+export function clearHistory(): void {
+  const entry = session.history[session.historyIndex];
+  if (!entry) return;
+  session.history = [entry];
+  session.historyMeta = [{ label: t('내역 지운 뒤 상태'), time: timeOfDay() }];
+  session.historyIndex = 0;
+  session.savedEntry = null;
+  updateUndo();
+}

@@ -1,0 +1,128 @@
+/** Copies of the live document for the undo history. */
+import { clone } from '#core/base/clone.ts';
+import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { session } from '../session.ts';
+import type { Snapshot } from './history-types.ts';
+
+/**
+ * Copies what commands change in place and shares the rest (markers, fonts, LUTs, output, master, folders and a
+ * clip's smaller records), which commands replace whole. So a step costs what its structure costs.
+ */
+export function cloneProject<P extends Project | Snapshot>(project: P): P {
+  const copy = { ...project, layers: project.layers.map(cloneClip) };
+  if (project.scenes) copy.scenes = project.scenes.map((scene) => ({ ...scene }));
+  if (project.tracks) copy.tracks = project.tracks.map(cloneTrack);
+  if (project.assets) copy.assets = project.assets.map(cloneAsset);
+  return copy;
+}
+
+function cloneRange(range: EffectSegment): EffectSegment {
+  return { ...range, effect: clone(range.effect) };
+}
+
+function cloneTrack(track: Track): Track {
+  if (!track.effectTracks) return { ...track };
+  return {
+    ...track,
+    effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(cloneRange) })),
+  };
+}
+
+function cloneAsset(asset: Asset): Asset {
+  const copy = { ...asset };
+  if (asset.scene) {
+    copy.scene = clone(asset.scene);
+    if (asset.bounds) copy.bounds = clone(asset.bounds);
+  }
+  if (asset.dimensions) copy.dimensions = { ...asset.dimensions };
+  if (asset.video) copy.video = { ...asset.video };
+  return copy;
+}
+
+/** Records of a clip that are changed in place, and those of them that hold further records. */
+const DEEP = ['focus', 'shape', 'effect', 'corners'] as const;
+const SHALLOW = [
+  'followContour',
+  'alphaSelection',
+  'timing',
+  'shadow',
+  'light',
+  'placement',
+  'dimensions',
+  'video',
+] as const;
+
+function cloneClip(clip: Layer): Layer {
+  const copy: Layer = { ...clip };
+  const records = copy as unknown as Record<string, unknown>;
+  for (const key of DEEP) if (clip[key]) records[key] = clone(clip[key]);
+  for (const key of SHALLOW) if (clip[key]) records[key] = { ...clip[key] };
+  if (clip.effects) copy.effects = clip.effects.map(cloneRange);
+  if (clip.text) {
+    copy.text = {
+      ...clip.text,
+      paragraphAligns: [...(clip.text.paragraphAligns ?? [])],
+      runs: (clip.text.runs ?? []).map((run) => ({ ...run })),
+    };
+    if (clip.text.box) copy.text.box = { ...clip.text.box };
+  }
+  return copy;
+}
+
+/** The live document with the selection of this moment. */
+export function snapshot(): Snapshot {
+  return {
+    ...cloneProject(session.state),
+    selectedLayerId: session.selectedId,
+    selectedTrackId: session.selectedTrackId,
+    selectedEffectTrackId: session.selectedEffectTrackId,
+    selectedEffectId: session.selectedEffectId,
+  };
+}
+
+const SELECTION: ReadonlySet<string> = new Set([
+  'selectedLayerId',
+  'selectedTrackId',
+  'selectedEffectTrackId',
+  'selectedEffectId',
+]);
+
+/** Whether two snapshots show the same document, whatever is selected. */
+export function same(a: Snapshot, b: Snapshot): boolean {
+  return sameSources(a.layers, b.layers) && sameSources(a.assets, b.assets) && equalRecords(a, b, SELECTION);
+}
+
+type WithSource = { src?: string };
+
+/** Sources can be long data URLs: comparing them first ends most comparisons of different documents early. */
+function sameSources(a: readonly WithSource[] = [], b: readonly WithSource[] = []): boolean {
+  return a.length === b.length && a.every(({ src }, index) => src === b[index]!.src);
+}
+
+function equal(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return Object.is(a, b);
+  if (Array.isArray(a) || Array.isArray(b)) {
+    return (
+      Array.isArray(a) &&
+      Array.isArray(b) &&
+      a.length === b.length &&
+      a.every((item, index) => equal(item, b[index]))
+    );
+  }
+  return equalRecords(a, b);
+}
+
+/** Field by field, whatever the order of the keys. A field without a value counts as absent. */
+function equalRecords(a: object, b: object, skip?: ReadonlySet<string>): boolean {
+  const mine = a as Record<string, unknown>;
+  const theirs = b as Record<string, unknown>;
+  const has = (record: Record<string, unknown>, key: string) =>
+    Object.hasOwn(record, key) && record[key] !== undefined && !skip?.has(key);
+  const keys = Object.keys(mine).filter((key) => has(mine, key));
+  return (
+    keys.length === Object.keys(theirs).filter((key) => has(theirs, key)).length &&
+    keys.every((key) => has(theirs, key) && equal(mine[key], theirs[key]))
+  );
+}

@@ -1,0 +1,291 @@
+/**
+ * The gestures on clips, on the canvas and on the view. Each takes what it needs at the press; every move then changes
+ * the live document to what the pointer asks for. The maths is in clip-drags.ts.
+ */
+import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
+import { type Box, type ResizeHandle, reframeProject, visualBounds } from '#core/document/placement.ts';
+import { groupBounds, scaleGroup } from '#core/document/selection-geometry.ts';
+import type { Layer, Placement } from '#core/document/types.ts';
+import type { Point } from '#core/effects/types.ts';
+import { applyMatrix, identity, inverseAffine } from '#core/frame/matrix.ts';
+import { control } from '../../kit/elements.ts';
+import { setPlacement } from '../../session/commands/placements.ts';
+import { basePlacement, effPlacement } from '../../session/live-clips.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
+import { clipById, selectionSet } from '../../session/selection-sets.ts';
+import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
+import { sharedStageMatrix } from '../draw.ts';
+import { canvasOrigin, toCanvasPoint, view } from '../geometry.ts';
+import { keepTextPicture, previewTextBox } from '../text-box.ts';
+import { applyView } from '../view.ts';
+import {
+  type CanvasEdge,
+  createTurn,
+  type GrabbedClip,
+  lockedAxis,
+  movedPlacement,
+  resizedCanvas,
+  resizedFrame,
+  resizedPlacement,
+  resizedTextBox,
+  scaleFactor,
+  snapResize,
+  turnedRotation,
+} from './clip-drags.ts';
+import { clearSnaps, elementSnapLines, markSnaps, snapClipBox, snapOn, snapReach } from './snapping.ts';
+
+/** A press that travels less, in screen pixels, moves nothing. */
+const CLICK_REACH = 3;
+
+function travelled(press: StagePointer, { clientX, clientY }: StagePointer): boolean {
+  return Math.hypot(clientX - press.clientX, clientY - press.clientY) > CLICK_REACH;
+}
+
+function showStep(): void {
+  syncControls();
+  draw();
+}
+
+/** Gives the clips their records of now back. */
+function keepRecords(ids: readonly string[]): () => void {
+  const records = new Map(ids.map((id) => [id, { ...clipById(id) }]));
+  return () => {
+    for (const [id, record] of records) {
+      const clip = clipById(id);
+      if (!clip) continue;
+      for (const key of Object.keys(clip)) if (!(key in record)) Reflect.deleteProperty(clip, key);
+      Object.assign(clip, record);
+    }
+  };
+}
+
+function grab(clip: Layer): GrabbedClip {
+  return { clip: { ...clip }, seen: effPlacement(clip) };
+}
+
+/** From a way on the canvas to the same way on the stage that the clip stands on. */
+function ownStage(clip: Layer): (way: Point) => Point {
+  const [a, b, c, d] = sharedStageMatrix([clip]);
+  const back = inverseAffine([a, b, c, d, 0, 0]);
+  return back ? ({ x, y }) => applyMatrix(back, x, y) : (way) => way;
+}
+
+/** How far the pointer has gone on the canvas since the press, wherever the view has moved meanwhile. */
+function wayFrom(press: StagePointer): (pointer: StagePointer) => Point {
+  const start = toCanvasPoint(press);
+  return (pointer) => {
+    const { x, y } = toCanvasPoint(pointer);
+    return { x: x - start.x, y: y - start.y };
+  };
+}
+
+function shifted(
+  { left, right, top, bottom }: Box,
+  { x, y }: Point,
+): Omit<Box, 'cx' | 'cy' | 'width' | 'height'> {
+  return { left: left + x, right: right + x, top: top + y, bottom: bottom + y };
+}
+
+/** Moves the selected clip, and what is picked together with it. */
+export function moveClips(press: PointerEvent, active: Layer): StageGesture {
+  const picked = selectionSet();
+  const ids = picked.length ? picked : [active.id];
+  const grabbed = ids.map((id) => {
+    const clip = clipById(id)!;
+    return { ...grab(clip), toStage: ownStage(clip) };
+  });
+  const inGroup = groupParent(session.state, active) !== undefined;
+  const bounds = groupBounds(
+    grabbed.map(({ clip, seen }) => ({ ...clip, placement: seen })),
+    session.state,
+  );
+  const wayOf = wayFrom(press);
+  let moved = false;
+  return {
+    pointerId: press.pointerId,
+    snaps: !inGroup,
+    revert: keepRecords(ids),
+    move(pointer) {
+      moved ||= travelled(press, pointer);
+      if (!moved) return;
+      const way = wayOf(pointer);
+      const locked = lockedAxis(way, pointer);
+      const delta = locked ? { ...way, [locked]: 0 } : way;
+      const snap = inGroup ? { x: 0, y: 0 } : snapClipBox(shifted(bounds, delta), ids, pointer, locked);
+      const whole = { x: delta.x + snap.x, y: delta.y + snap.y };
+      for (const { clip, seen, toStage } of grabbed) {
+        const live = clipById(clip.id);
+        if (live) live.placement = basePlacement(live, movedPlacement(seen, toStage(whole), session.state));
+      }
+      showStep();
+    },
+  };
+}
+
+/** Drags one of the eight handles of a clip. */
+export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHandle): StageGesture {
+  const grabbed = grab(active);
+  const toStage = ownStage(active);
+  const inGroup = groupParent(session.state, active) !== undefined;
+  const wayOf = wayFrom(press);
+
+  function resize(clip: Layer, pointer: StagePointer): void {
+    const canvas = session.state;
+    const way = toStage(wayOf(pointer));
+    if (clip.text?.box && !pointer.shiftKey) {
+      const { text, dimensions, placement } = resizedTextBox(grabbed, handle, way, canvas);
+      Object.assign(clip, { text, dimensions });
+      clip.placement = basePlacement(clip, placement);
+      previewTextBox(clip);
+      return;
+    }
+    if (isGroup(clip) && isEdge(handle)) {
+      const { placement, frame } = resizedFrame(grabbed, handle, way, canvas);
+      if (frame) clip.frame = frame;
+      else delete clip.frame;
+      clip.placement = basePlacement(clip, placement);
+      return;
+    }
+    const resized = (drag: Point) => resizedPlacement(grabbed, handle, drag, pointer, canvas);
+    clip.placement = basePlacement(clip, resized(inGroup ? way : snapped(way, resized, pointer)));
+  }
+
+  function snapped(way: Point, resized: (way: Point) => Placement, pointer: StagePointer): Point {
+    if (!snapOn(pointer)) return way;
+    const lines = elementSnapLines({ skip: active.id });
+    const boundsAt = (drag: Point) => visualBounds(grabbed.clip, resized(drag), session.state);
+    const snap = snapResize(way, boundsAt, lines, snapReach());
+    if (!snap) return way;
+    markSnaps(lines, { [snap.axis]: snap.hit });
+    return snap.drag;
+  }
+
+  const restore = keepRecords([active.id]);
+  // Texts flow anew and groups are cropped freely.
+  const isFree = Boolean(active.text?.box) || (isGroup(active) && isEdge(handle));
+  return {
+    pointerId: press.pointerId,
+    snaps: !inGroup && !isFree,
+    revert() {
+      restore();
+      keepTextPicture(active);
+    },
+    move(pointer) {
+      clearSnaps();
+      const clip = clipById(active.id);
+      if (clip) resize(clip, pointer);
+      showStep();
+    },
+  };
+}
+
+function isEdge(handle: ResizeHandle): handle is 'n' | 's' | 'e' | 'w' {
+  return handle.length === 1;
+}
+
+/** Turns a clip about the middle of its box. */
+export function rotateClip(press: PointerEvent, clip: Layer, box: Element): StageGesture {
+  const { left, top, width, height } = box.getBoundingClientRect();
+  const angleOf = ({ clientX, clientY }: StagePointer) =>
+    (Math.atan2(clientY - top - height / 2, clientX - left - width / 2) * 180) / Math.PI;
+  const turn = createTurn(angleOf(press));
+  const { placement } = clip;
+  return {
+    pointerId: press.pointerId,
+    revert: keepRecords([clip.id]),
+    move(pointer) {
+      const rotation = turnedRotation((placement.rotation ?? 0) + turn(angleOf(pointer)), pointer);
+      const live = clipById(clip.id);
+      if (live) setPlacement(live, { ...placement, rotation });
+      clearSnaps();
+      showStep();
+    },
+  };
+}
+
+export type Corner = 'nw' | 'ne' | 'sw' | 'se';
+
+/** Scales everything picked away from the corner that lies opposite the pressed one. */
+export function scalePicked(press: PointerEvent, corner: Corner): StageGesture {
+  const ids = selectionSet();
+  const grabbed = ids.map((id) => grab(clipById(id)!));
+  const bounds = groupBounds(
+    grabbed.map(({ clip, seen }) => ({ ...clip, placement: seen })),
+    session.state,
+  );
+  const anchor = {
+    x: corner.includes('w') ? bounds.right : bounds.left,
+    y: corner.includes('n') ? bounds.bottom : bounds.top,
+  };
+  // The picked members of a group are measured on its own stage.
+  const toStage = inverseAffine(sharedStageMatrix(grabbed.map(({ clip }) => clip))) ?? identity();
+  const distanceOf = (pointer: StagePointer) => {
+    const canvasPoint = toCanvasPoint(pointer);
+    const { x, y } = applyMatrix(toStage, canvasPoint.x, canvasPoint.y);
+    return Math.hypot(x - anchor.x, y - anchor.y);
+  };
+  const start = Math.max(4, distanceOf(press));
+  // Placed as seen but scaled as stored, so that a zoom doesn't eat up the scale's limits.
+  const placements = new Map(
+    grabbed.map(({ clip, seen }) => [clip.id, { ...seen, scale: clip.placement.scale }]),
+  );
+  return {
+    pointerId: press.pointerId,
+    revert: keepRecords(ids),
+    move(pointer) {
+      const factor = scaleFactor(distanceOf(pointer), start, pointer);
+      const scaled = scaleGroup(placements, factor, anchor, session.state);
+      for (const { clip, seen } of grabbed) {
+        const live = clipById(clip.id);
+        const placement = scaled.get(clip.id)!;
+        const zoom = seen.scale / clip.placement.scale;
+        if (live) live.placement = basePlacement(live, { ...placement, scale: placement.scale * zoom });
+      }
+      clearSnaps();
+      showStep();
+    },
+  };
+}
+
+/** Changes the canvas size; clips keep their place and size relative to it. */
+export function resizeCanvas(press: PointerEvent, edge: CanvasEdge): StageGesture {
+  const origin = canvasOrigin();
+  const { state: project, frame } = session;
+  const apply = (next: { project: typeof project; frame: number }) => {
+    session.state = next.project;
+    session.frame = next.frame;
+  };
+  return {
+    pointerId: press.pointerId,
+    canvasResize: origin,
+    revert: () => apply({ project, frame }),
+    move({ clientX, clientY }) {
+      const way = { x: (clientX - press.clientX) / origin.s, y: (clientY - press.clientY) / origin.s };
+      const keepRatio = control<HTMLInputElement>('canvasAspectLock').checked;
+      const size = resizedCanvas(project, edge, way, keepRatio);
+      apply(reframeProject(project, { ...size, fps: project.fps }, frame));
+      showStep();
+    },
+  };
+}
+
+export function panView(press: PointerEvent): StageGesture {
+  const start = { ...view };
+  const pan = { moved: false };
+  return {
+    pointerId: press.pointerId,
+    pan,
+    revert() {
+      view.x = start.x;
+      view.y = start.y;
+      applyView();
+    },
+    move(pointer) {
+      pan.moved ||= travelled(press, pointer);
+      if (!pan.moved) return;
+      view.x = start.x + pointer.clientX - press.clientX;
+      view.y = start.y + pointer.clientY - press.clientY;
+      applyView();
+    },
+  };
+}

@@ -1,0 +1,136 @@
+/** Decides what a press on the stage starts: a gesture, a change of the selection, or nothing. */
+
+import { clipTrackId } from '#core/document/clips.ts';
+import type { ResizeHandle } from '#core/document/placement.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { control, isElement } from '../../kit/elements.ts';
+import { setPlaying } from '../../session/clock.ts';
+import { selectedSegment } from '../../session/live-clips.ts';
+import { panels } from '../../session/panels.ts';
+import { syncControls } from '../../session/refresh.ts';
+import { select, toggleMulti } from '../../session/selection.ts';
+import { clipById, closedAncestor, selectionSet } from '../../session/selection-sets.ts';
+import { active, type StageGesture, session } from '../../session/session.ts';
+import { toCanvasPoint } from '../geometry.ts';
+import type { CanvasEdge } from './clip-drags.ts';
+import {
+  type Corner,
+  moveClips,
+  panView,
+  resizeCanvas,
+  resizeClip,
+  rotateClip,
+  scalePicked,
+} from './gestures.ts';
+
+const PRIMARY = 0;
+const MIDDLE = 1;
+
+/** The guides of effect ranges, by the mark of their elements. */
+const GUIDES = '[data-mgrab], [data-rknob], [data-rpivot], [data-zcorner]';
+
+let pressed: string | null = null;
+
+/** The clip under the latest press on the stage. A double click acts on it. */
+export function pressedClip(): string | null {
+  return pressed;
+}
+
+/** The gesture that a press starts, or null when it starts none. The selection may have changed then all the same. */
+export function gestureFor(press: PointerEvent): StageGesture | null {
+  const { target, button } = press;
+  if (!isElement(target)) return null;
+  const box = target.closest<HTMLElement>('[data-layer-id]');
+  pressed = box?.dataset.layerId ?? null;
+  if (button !== PRIMARY && button !== MIDDLE) return null;
+
+  const edge = target.closest<HTMLElement>('[data-canvas-edge]')?.dataset.canvasEdge;
+  if (edge && !control<HTMLInputElement>('canvasSizeLock').checked) {
+    panels.library?.cancelItemDrag();
+    stop();
+    return resizeCanvas(press, edge as CanvasEdge);
+  }
+  if (button === MIDDLE) return panView(press);
+
+  const corner = target.closest<HTMLElement>('[data-gcorner]')?.dataset.gcorner;
+  if (corner) {
+    stop();
+    return scalePicked(press, corner as Corner);
+  }
+  const guide = target.closest<HTMLElement>(GUIDES);
+  if (guide) {
+    const gesture = panels.effectGuides?.grab(guide, press) ?? null;
+    if (gesture) stop();
+    return gesture;
+  }
+  const boxClip = clipById(pressed);
+  if (target.closest('[data-rotclip]') && box && boxClip) {
+    if (boxClip.id !== session.selectedId) select(boxClip.id);
+    stop();
+    return rotateClip(press, boxClip, box);
+  }
+  const handle = target.closest<HTMLElement>('[data-corner]')?.dataset.corner as ResizeHandle | undefined;
+  const clip = handle ? boxClip : clipToDrag(press, boxClip);
+  pressed = clip?.id ?? null;
+  return clip ? pressClip(press, clip, handle) : panView(press);
+}
+
+function stop(): void {
+  if (session.playing) setPlaying(false);
+}
+
+/** The clip as it is drawn at a point; a closed group stands for everything in it. */
+function clipUnder(press: PointerEvent, boxClip: Layer | undefined): Layer | undefined {
+  const id = boxClip?.id ?? '';
+  const drawn = panels.alphaEditor ? panels.alphaEditor.pickLayer(toCanvasPoint(press), id) : id;
+  const found = clipById(drawn);
+  if (found) return closedAncestor(found) ?? found;
+  return boxClip?.group && !session.expandedGroups.has(boxClip.id) ? boxClip : undefined;
+}
+
+/**
+ * While a clip is selected, a plain press on another one drags the selected one, so that it can be moved from under
+ * others. One that can't be seen now would move unnoticed: it gives way.
+ */
+function clipToDrag(press: PointerEvent, boxClip: Layer | undefined): Layer | undefined {
+  const found = clipUnder(press, boxClip);
+  const selected = active();
+  if (!found || !selected || press.metaKey || press.ctrlKey) return found;
+  const isSeen = session.views.get(selected.id)?.box.style.display !== 'none';
+  return isSeen && !isAudioSource(selected.src) ? selected : found;
+}
+
+function pressClip(press: PointerEvent, clip: Layer, handle: ResizeHandle | undefined): StageGesture | null {
+  const { metaKey, ctrlKey, shiftKey } = press;
+  // Its place comes from the clip whose outline it follows.
+  if (clip.followContour) {
+    select(clip.id);
+    stop();
+    return null;
+  }
+  const plain = !handle && !metaKey && !ctrlKey;
+  if (plain && !shiftKey && clip.id === session.selectedId && selectedSegment()?.effect.preset === 'move') {
+    const gesture = panels.effectGuides?.grabClip(press);
+    if (gesture) {
+      stop();
+      return gesture;
+    }
+  }
+  if (!plain && !handle) {
+    stop();
+    toggleMulti(clip.id);
+    return null;
+  }
+  if (handle || !selectionSet().includes(clip.id)) {
+    select(clip.id);
+  } else {
+    session.selectedId = clip.id;
+    session.selectedTrackId = clipTrackId(clip);
+    syncControls();
+  }
+  stop();
+  const selected = active();
+  if (!selected) return null;
+  return handle && !selectionSet().length ? resizeClip(press, selected, handle) : moveClips(press, selected);
+}

@@ -1,0 +1,467 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testClip, WAV } from '#core/document/testing.ts';
+import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { advance, picturesLoading } from '../../session/clock.ts';
+import { panels } from '../../session/panels.ts';
+import { session } from '../../session/session.ts';
+import type { StageView } from '../../session/stage-view.ts';
+import { layer, messages, openProject } from '../../session/testing.ts';
+import type { PreviewMixer } from '../../sound/preview-mixer.ts';
+import { installClipMedia } from './clip-media.ts';
+
+/** A media element whose file is there at once, and that seeks when the test says so. */
+class FakeMedia extends EventTarget {
+  preload = 'none';
+  muted = false;
+  volume = 1;
+  playbackRate = 1;
+  preservesPitch = true;
+  paused = true;
+  seeking = false;
+  readyState = 0;
+  isConnected = true;
+  error = null;
+  ended = false;
+  duration = 100;
+  /** How many seconds of its file it has. */
+  loaded = 100;
+  buffered = { length: 1, start: () => 0, end: () => this.loaded };
+  /** Milliseconds that it still needs to set off. */
+  delay = 0;
+  /** How fast its own clock runs. */
+  clock = 1;
+  seeks: number[] = [];
+  private source = '';
+  private time = 0;
+  play = vi.fn(async () => {
+    this.paused = false;
+  });
+  get src() {
+    return this.source;
+  }
+  set src(value: string) {
+    this.source = value;
+    this.readyState = 4;
+  }
+  get currentTime() {
+    return this.time;
+  }
+  set currentTime(value: number) {
+    this.time = value;
+    this.seeking = true;
+    this.seeks.push(Number(value.toFixed(2)));
+  }
+  /** Plays to a time, without a seek. */
+  reach(time: number) {
+    this.time = time;
+  }
+  /** Lets so many milliseconds pass. Any seek is over then. */
+  run(milliseconds: number) {
+    if (this.seeking) return this.endSeek();
+    if (this.paused) return;
+    const running = Math.max(0, milliseconds - this.delay);
+    this.delay -= milliseconds - running;
+    this.time += (running / 1000) * this.playbackRate * this.clock;
+  }
+  endSeek() {
+    this.seeking = false;
+    this.dispatchEvent(new Event('seeked'));
+  }
+  pause() {
+    this.paused = true;
+  }
+  load() {}
+  hasAttribute() {
+    return this.source !== '';
+  }
+  removeAttribute() {
+    this.source = '';
+    this.readyState = 0;
+  }
+}
+
+const FPS = 30;
+const draw = vi.fn();
+const views = new Map<string, StageView>();
+const media = (id = 'clip') => views.get(id)!.image as unknown as FakeMedia;
+
+function open(clips: Layer[], more: object = {}): void {
+  openProject(clips, { durationInFrames: 900, ...more });
+  installClipMedia();
+  panels.stage = { draw, schedulePreview() {} } as never;
+  views.clear();
+  session.views = views;
+  for (const clip of session.state.layers) {
+    const image = new FakeMedia() as unknown as HTMLVideoElement;
+    const fresh = { moved: 0, settle: 0, startedAt: 0, playAt: 0, waitingAt: 0, lastSeek: 0, ahead: 0 };
+    const view = { ...fresh, image, mediaSrc: clip.id, proxy: null, startSeeked: false, wasPlaying: false };
+    views.set(clip.id, view as unknown as StageView);
+  }
+}
+
+/** What each redraw does for the clips; `frame` is the playhead. */
+function redraw(frame: number): void {
+  const handle = panels.media!;
+  session.frame = frame;
+  handle.clearWaits();
+  for (const clip of session.state.layers) {
+    const { start, end } = clip.timing!;
+    const live = frame >= start * FPS && frame < end! * FPS;
+    handle.sync(clip, views.get(clip.id)!, frame - start * FPS, live);
+  }
+  handle.flushStarts();
+}
+
+function play(frame: number): void {
+  panels.media!.playbackChanged();
+  session.playing = true;
+  session.last = performance.now();
+  redraw(frame);
+}
+
+function pass(milliseconds: number): void {
+  vi.advanceTimersByTime(milliseconds);
+}
+
+/** Lets the elements answer that they play. */
+const started = () => new Promise((resolve) => setImmediate(resolve));
+
+/** Plays on with the real clock, on a page that gets an animation frame every `interval` milliseconds. */
+async function playFor(seconds: number, interval = 16): Promise<void> {
+  for (let passed = 0; passed < seconds * 1000; passed += interval) {
+    for (let step = 0; step < interval; step += 4) {
+      pass(4);
+      for (const id of views.keys()) media(id).run(4);
+    }
+    await started();
+    const isHeld = panels.media!.waiting || picturesLoading();
+    if (isHeld) session.last = performance.now();
+    if (isHeld || advance(performance.now())) redraw(session.frame);
+  }
+}
+
+/** By how many frames a clip's element is off the playhead. */
+function framesOff(id: string): number {
+  const { timing, video } = layer(id);
+  const playhead = session.frame / FPS + (performance.now() - session.last) / 1000;
+  const played = (playhead - timing!.start) * video!.speed;
+  const due = video!.start + (video!.loop ? played % (video!.end - video!.start) : played);
+  return (Math.abs(media(id).currentTime - due) / video!.speed) * FPS;
+}
+
+const film = (start: number, end: number, video: Partial<VideoSettings> = {}, id = 'clip') =>
+  testClip(id, { trackId: id, timing: { start, end }, video: { muted: false, ...video } });
+const sound = (video: Partial<VideoSettings> = {}, id = 'clip') => ({ ...film(0, 20, video, id), src: WAV });
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  pass(10_000);
+  draw.mockClear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a stopped film follows the playhead with one seek, once that rests', () => {
+  open([film(0, 20)]);
+  for (let frame = 0; frame <= 60; frame += 10) {
+    redraw(frame);
+    pass(50);
+  }
+  expect(media().seeks).toEqual([]);
+  pass(219);
+  expect(draw).not.toHaveBeenCalled();
+  pass(1);
+  expect(draw).toHaveBeenCalledTimes(1);
+  redraw(60);
+  redraw(60);
+  expect(media().seeks).toEqual([2]);
+});
+
+test('a step of one frame shows that frame; a film that can stand only near it is moved once', () => {
+  open([film(0, 20)]);
+  for (const frame of [60, 60, 61, 61]) {
+    redraw(frame);
+    media().endSeek();
+    pass(300);
+  }
+  media().reach(2.02);
+  redraw(61);
+  expect(media().seeks).toEqual([2, 2.03]);
+});
+
+test('only films near the playhead hold their file, and the next ones wait on their first frame', () => {
+  open([film(0, 2), film(4, 6, { start: 3 }, 'next'), film(9, 12, {}, 'later')]);
+  redraw(30);
+  expect([...views.keys()].map((id) => [media(id).src, media(id).preload])).toEqual([
+    ['clip', 'auto'],
+    ['next', 'auto'],
+    ['', 'none'],
+  ]);
+  media('next').endSeek();
+  redraw(45);
+  expect(media('next').seeks).toEqual([3]);
+  redraw(330);
+  expect(media('clip').src).toBe('');
+  expect(media('later').src).toBe('later');
+});
+
+test('a sound that was left behind lets go of a file that it still streams', () => {
+  open([sound({}, 'whole'), sound({}, 'streamed')]);
+  media('streamed').loaded = 30;
+  redraw(0);
+  redraw(700);
+  expect([media('whole').src, media('streamed').src]).toEqual(['whole', '']);
+});
+
+test('a clip that still seeks holds the clock, and all start together', async () => {
+  open([film(0, 20), film(0, 20, {}, 'other')]);
+  redraw(0);
+  media().currentTime = 5;
+  play(150);
+  expect(panels.media!.waiting).toBe(true);
+  media('other').endSeek();
+  redraw(150);
+  const plays = () => [media(), media('other')].map(({ play }) => play.mock.calls.length);
+  expect(plays()).toEqual([0, 0]);
+  media().endSeek();
+  redraw(150);
+  expect(plays()).toEqual([1, 1]);
+  // Until they really play.
+  expect(panels.media!.waiting).toBe(true);
+  await started();
+  redraw(150);
+  expect(panels.media!.waiting).toBe(false);
+  expect(media('other').seeks).toEqual([5]);
+  session.playing = false;
+  redraw(150);
+  expect(media().paused).toBe(true);
+});
+
+test('playing sound is moved only when it is clearly off, and past the time that a seek takes', async () => {
+  open([sound({ speed: 2 })]);
+  redraw(0);
+  play(0);
+  await started();
+  views.get('clip')!.startedAt = performance.now();
+  views.get('clip')!.seekCost = 200;
+  media().reach(2.2);
+  pass(1000);
+  session.last = performance.now();
+  redraw(30);
+  expect(media().seeks).toEqual([]);
+  media().reach(1.2);
+  session.last = performance.now();
+  redraw(30);
+  expect(media().seeks).toEqual([2.4]);
+  media().endSeek();
+  media().reach(1);
+  pass(700);
+  redraw(30);
+  expect(media().seeks).toHaveLength(1);
+});
+
+const long = { duration: 100, end: 100, loop: false };
+const music = (end = 70) => ({ ...film(0, end, long, 'music'), src: WAV });
+
+test.each([
+  { name: 'a film', video: {}, late: 90, level: 3, pitch: 'within 1%' },
+  { name: 'a film that is far off', video: {}, late: 300, level: 2, pitch: 'within 1%', seeks: 1 },
+  { name: 'a film on a slow page', video: {}, late: 90, level: 3, pitch: 'within 1%', interval: 200 },
+  { name: 'a silent film', video: { muted: true }, late: 150, level: 1 },
+  { name: 'a silent film on a slow page', video: { muted: true }, late: 150, level: 2, interval: 200 },
+  { name: 'a fast film', video: { speed: 1.5 }, late: 150, level: 2, pitch: 'kept' },
+  { name: 'a film barely slowed', video: { speed: 0.95 }, late: 150, level: 4, pitch: 'kept' },
+])('$name that sets off late gets level with the music, which is never touched', async (played) => {
+  const { video, late, level, pitch, seeks = 0, interval = 16 } = played;
+  open([film(0, 65, { ...long, ...video }), music()], { durationInFrames: 2100 });
+  media().delay = late;
+  // A sound card's clock is not the page's.
+  Object.assign(media('music'), { delay: 50, clock: 0.998 });
+  redraw(0);
+  play(0);
+  const heard = new Set<string>();
+  for (let fifth = 0; fifth < 300; fifth++) {
+    await playFor(0.2, interval);
+    if (fifth >= level * 5) expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+    expect(media('music').playbackRate).toBe(1);
+    const { muted, preservesPitch, playbackRate } = media();
+    // Keeping the pitch clicks where the rate leaves or passes 1.
+    const isKept =
+      Math.sign(playbackRate - 1) === Math.sign(layer('clip').video!.speed - 1) && playbackRate !== 1;
+    if (muted) continue;
+    if (preservesPitch) heard.add(isKept ? 'kept' : 'clicks');
+    else heard.add(Math.abs(playbackRate - 1) < 0.0101 ? 'within 1%' : 'wrong');
+  }
+  expect([...heard]).toEqual(pitch ? [pitch] : []);
+  expect([media().seeks.length, media('music').seeks.length]).toEqual([seeks, 0]);
+});
+
+test('the next clip is under way when the playhead reaches it, unless it will not be shown', async () => {
+  const next = (id: string) => film(2, 4, { ...long, start: 30 }, id);
+  open([film(0, 2, long), next('next'), next('hidden'), music()]);
+  session.state.tracks!.find(({ id }) => id === 'hidden')!.visible = false;
+  media('next').delay = 8;
+  redraw(0);
+  play(0);
+  await playFor(1.9);
+  expect(media('next').play).not.toHaveBeenCalled();
+  while (session.frame < 59) await playFor(0.004, 4);
+  await playFor(0.028, 4);
+  expect([session.frame, media('next').paused, media('hidden').paused]).toEqual([59, false, true]);
+  await playFor(0.1);
+  expect(framesOff('next')).toBeLessThan(0.3);
+  expect([media().paused, media('next').seeks, media('next').playbackRate]).toEqual([true, [30], 1]);
+});
+
+test('where a film is long in coming at a cut, the music waits too, and both go on from there', async () => {
+  open([film(1, 9, long), music()]);
+  redraw(0);
+  media().readyState = 0;
+  play(0);
+  await playFor(4);
+  expect([session.frame, media('music').paused, media('music').seeks]).toEqual([30, true, [1]]);
+  media().readyState = 4;
+  await playFor(1);
+  expect(session.frame).toBeGreaterThan(55);
+  expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+  expect(media('music').seeks).toEqual([1]);
+});
+
+test('no sound begins while the clock waits for a picture', async () => {
+  open([testClip('clip', { timing: { start: 0, end: 9 } }), music()]);
+  const picture = Object.assign(media(), { complete: false });
+  play(0);
+  await playFor(1);
+  expect(media('music').play).not.toHaveBeenCalled();
+  picture.complete = true;
+  await playFor(1);
+  expect(session.frame).toBeGreaterThan(25);
+  expect([framesOff('music') < 1, media('music').seeks]).toEqual([true, []]);
+});
+
+test('a clip that was about to begin stays still when playback stops', async () => {
+  open([film(1, 4, long)]);
+  redraw(0);
+  play(0);
+  await playFor(0.9);
+  session.playing = false;
+  redraw(session.frame);
+  pass(1000);
+  expect(media().play).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['the output', film(0, 20, long), { output: { start: 0, end: 0.5 } }],
+  ['a clip', film(0, 20, { ...long, end: 0.5, loop: true }), {}],
+])('where %s repeats, each pass starts with one seek', async (_, clip, more) => {
+  open([clip, music(20)], more);
+  redraw(0);
+  play(0);
+  await playFor(1.9);
+  expect(media().seeks).toHaveLength(3);
+  expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
+});
+
+test('a film whose seek was quicker than thought waits until it is due', async () => {
+  open([film(0, 20, { ...long, end: 2, loop: true }), music(20)]);
+  views.get('clip')!.seekCost = 110;
+  redraw(0);
+  play(0);
+  await playFor(2.3);
+  expect(media().seeks).toEqual([expect.closeTo(0.11, 1)]);
+  expect(framesOff('clip')).toBeLessThan(0.5);
+  expect(media().paused).toBe(false);
+});
+
+test('a sound of one frame that repeats does not hurry the playhead', async () => {
+  open([sound({ end: 1 / FPS, loop: true })]);
+  redraw(0);
+  play(0);
+  await playFor(2);
+  expect(session.frame).toBeLessThanOrEqual(60);
+});
+
+test('the playhead leaves a sound that stands still behind, and one that has ended does not begin again', async () => {
+  open([music(20)]);
+  redraw(0);
+  play(0);
+  await playFor(1);
+  media('music').clock = 0;
+  await playFor(0.3);
+  expect(session.frame).toBeGreaterThan(36);
+  Object.assign(media('music'), { ended: true, paused: true });
+  await playFor(0.1);
+  expect(media('music').play).toHaveBeenCalledTimes(1);
+});
+
+test('a film played backwards is stepped in silence', () => {
+  open([film(0, 10, { reverse: true, end: 10 })]);
+  redraw(0);
+  play(0);
+  media().endSeek();
+  redraw(30);
+  expect(media().seeks).toEqual([9.97, 8.97]);
+  expect(media()).toMatchObject({ paused: true, muted: true });
+});
+
+test('a clip sounds through the mixer from its first play on, else by its own volume', () => {
+  const attached = new Set<string>();
+  const calls: unknown[][] = [];
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void calls.push([name, ...args]);
+  const mixer = {
+    has: (id: string) => attached.has(id),
+    attach: (id: string) => Boolean(attached.add(id)),
+    delay: () => 0.07,
+    setGain: note('gain'),
+    setPan: note('pan'),
+    setPitch: note('pitch'),
+    setFx: note('fx'),
+  } as unknown as PreviewMixer;
+  open([sound({ volume: 2, pan: 0.5, fadeIn: 1, pitchKeys: [{ time: 0, pitch: 3 }] })]);
+  panels.sound = { mixer } as never;
+  redraw(45);
+  expect(media().volume).toBe(1);
+  expect(calls).toEqual([]);
+  media().reach(0.5);
+  play(15);
+  expect(calls).toEqual([
+    ['gain', 'clip', 1, { smooth: true }],
+    ['pan', 'clip', 0.5],
+    ['pitch', 'clip', 3, { smooth: true }],
+    ['fx', 'clip', null],
+  ]);
+  // It runs ahead by what the pitch processor is late.
+  expect(media().seeks).toEqual([0.57]);
+  layer('clip').visible = false;
+  redraw(15);
+  expect(media()).toMatchObject({ muted: true, volume: 1 });
+});
+
+test('clips wait for a mixer that was just made, which then holds nothing up', async () => {
+  open([film(0, 20)]);
+  const mixer = { waking: true, has: () => true, setGain() {}, setPan() {}, delay: () => 0 };
+  panels.sound = { mixer } as never;
+  redraw(0);
+  play(0);
+  expect(panels.media!.waiting).toBe(true);
+  expect(media().play).not.toHaveBeenCalled();
+  mixer.waking = false;
+  redraw(0);
+  expect(media().play).toHaveBeenCalledTimes(1);
+  await started();
+  redraw(0);
+  expect(panels.media!.waiting).toBe(false);
+});
+
+test('a browser that wants a click first stops playback and says so', async () => {
+  open([film(0, 20)]);
+  redraw(0);
+  media().play.mockRejectedValue(new DOMException('No gesture', 'NotAllowedError'));
+  play(0);
+  await vi.waitFor(() => expect(session.playing).toBe(false));
+  expect(messages.at(-1)).toBe('영상 재생을 시작하려면 재생 버튼을 눌러 주세요.');
+});

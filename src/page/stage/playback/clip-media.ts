@@ -1,0 +1,258 @@
+/** Keeps the media element of each film and sound in step with the playhead: what it loads, plays, and sounds like. */
+import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { groupActive } from '#core/document/groups/group-model.ts';
+import { isAudioSource, videoPreviewTime, videoSample } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { sampleLayer } from '#core/effects/sampling.ts';
+import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
+import { clipFxBars, trackAudible } from '#core/sound/clip-sound.ts';
+import { mediaUrl } from '../../media/media-url.ts';
+import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
+import { outputFrames } from '../../session/output-range.ts';
+import { panels } from '../../session/panels.ts';
+import { sceneSeconds, session } from '../../session/session.ts';
+import type { StageView } from '../../session/stage-view.ts';
+import type { PreviewMixer } from '../../sound/preview-mixer.ts';
+import { keepPace, leads, notePace } from './media-pace.ts';
+import {
+  aim,
+  correct,
+  followPlayhead,
+  HAVE_CURRENT_DATA,
+  HAVE_FUTURE_DATA,
+  type MediaMoment,
+  moveProxy,
+  offsetOf,
+  park,
+  step,
+} from './media-position.ts';
+import {
+  clearStarts,
+  clearWaits,
+  cueStart,
+  flushStarts,
+  isOpening,
+  isStartHeld,
+  startOrHold,
+} from './media-starts.ts';
+
+/** Clips that begin within so many seconds are loaded, and wait on their first frame. */
+const PREROLL = 5;
+/** Those that begin within so many seconds are wired to the mixer, and have their start set. */
+const CUE = 0.5;
+
+/** What is known of a clip's playing, while it doesn't. */
+const RESTING = {
+  ...{ wasPlaying: false, startedAt: 0, playAt: 0, waitingAt: 0, startSeeked: false },
+  ...{ pace: 0, lastTime: undefined },
+} satisfies Partial<StageView>;
+
+export function installClipMedia(): void {
+  panels.media = {
+    sync: syncVideo,
+    flushStarts() {
+      keepPace();
+      flushStarts();
+    },
+    clearWaits,
+    playbackChanged: clearStarts,
+    get waiting() {
+      return isStartHeld();
+    },
+  };
+}
+
+/** `localFrame` counts from the clip's start; a `live` clip is on screen or heard now. */
+export function syncVideo(clip: Layer, view: StageView, localFrame: number, live: boolean): void {
+  if (!clip.video) return;
+  clearTimeout(view.cue);
+  const soon = localFrame < 0 && localFrame >= -PREROLL * session.state.fps;
+  const isSound = isAudioSource(clip.src);
+  if (!live && !soon) {
+    if (isSound && hasWholeFile(view.image as HTMLAudioElement)) silence(view);
+    else release(view);
+    return;
+  }
+  const moment = { ...momentOf(clip, view, localFrame, live), soon, isSound };
+  const { media, plays, cued, stepped } = moment;
+  // A clip that repeats starts anew with each pass.
+  const isStart = plays && (!view.wasPlaying || moment.target < (view.target ?? 0));
+  const mustWait = isOpening() && (isStart || cued);
+  if ((mustWait || !(plays || cued)) && !media.paused) media.pause();
+  if (isStart || !plays) Object.assign(view, RESTING, plays && { playAt: moment.now });
+  load(moment);
+  park(moment);
+  playSound(moment);
+  view.wasPlaying = plays;
+  aim(moment);
+  if (plays) {
+    correct(moment, { isOpening: isOpening(), isLeader: leads(view) });
+    notePace(moment);
+    start(moment);
+    return;
+  }
+  if (cued) {
+    const begins = session.last - (localFrame / session.state.fps + view.ahead / clip.video.speed) * 1000;
+    cueStart(view, media, begins - moment.now);
+  }
+  if (live && !moment.ended && clip.visible !== false) {
+    if (!session.playing) followPlayhead(moment);
+    else if (stepped) step(moment);
+  }
+  moveProxy(moment);
+}
+
+function momentOf(
+  clip: Layer,
+  view: StageView,
+  localFrame: number,
+  live: boolean,
+): Omit<MediaMoment, 'soon' | 'isSound'> {
+  const video = clip.video!;
+  const { fps } = session.state;
+  // A clip that is away stays on its first frame.
+  const frame = live ? Math.max(0, localFrame) : 0;
+  const { ended, startFrame, clipFrames } = videoSample(frame, fps, video);
+  const stepped = video.reverse === true || video.freeze !== undefined;
+  const runs = session.playing && clip.visible !== false && !ended && !stepped;
+  const now = performance.now();
+  const inPass = frame % clipFrames;
+  const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
+  return {
+    clip,
+    video,
+    view,
+    media: view.image as HTMLMediaElement,
+    now,
+    clipTime: frame / fps,
+    live,
+    ended,
+    stepped,
+    target: elementTime(videoPreviewTime(frame, fps, video)),
+    position: startFrame / fps + (inPass / fps + (now - session.last) / 1000) * video.speed,
+    framesLeft: Math.min(clipLeft, clipFrames - inPass),
+    plays: runs && live,
+    cued: runs && !live && beginsNext(clip, localFrame),
+  };
+}
+
+/** Whether playback is about to reach a clip's first frame, and will show it there. */
+function beginsNext(clip: Layer, localFrame: number): boolean {
+  const { state } = session;
+  const first = session.frame - localFrame;
+  return (
+    localFrame >= -CUE * state.fps &&
+    first < outputFrames().end &&
+    sampleLayer(first, state.durationInFrames, state.fps, clip, state.tracks).active &&
+    groupActive(state, clip, first / state.fps, { audio: isAudioSource(clip.src) })
+  );
+}
+
+/** Elements are written only where something changes: some browsers start over at any write. */
+function write<Key extends 'preload' | 'muted' | 'playbackRate' | 'preservesPitch' | 'volume'>(
+  media: HTMLMediaElement,
+  key: Key,
+  value: HTMLMediaElement[Key],
+): void {
+  if (media[key] !== value) media[key] = value;
+}
+
+function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
+  write(media, 'preload', (live && !ended) || soon ? 'auto' : 'none');
+  if (!media.hasAttribute('src')) {
+    media.src = view.mediaSrc || mediaUrl(clip.src);
+    media.load();
+  }
+  const { proxy, proxySrc } = view;
+  if (proxy && proxySrc && !proxy.hasAttribute('src')) {
+    proxy.preload = 'auto';
+    proxy.src = proxySrc;
+  }
+}
+
+function hasWholeFile({ buffered, duration }: HTMLAudioElement): boolean {
+  return buffered.length === 1 && buffered.end(0) - buffered.start(0) > duration - 0.5;
+}
+
+/** A sound that has nothing left to load keeps its source, and is ready at once when the playhead comes back. */
+function silence(view: StageView): void {
+  const media = view.image as HTMLAudioElement;
+  write(media, 'preload', 'none');
+  write(media, 'muted', true);
+  if (!media.paused) media.pause();
+  Object.assign(view, RESTING);
+}
+
+/**
+ * Only the clips at the playhead and shortly after it hold their file open: the page has few connections to the project's
+ * service, and all of them together would starve the one that plays. A film's own sound streams the whole film.
+ */
+function release(view: StageView): void {
+  const loaded = [view.image as HTMLVideoElement, view.proxy].filter((video) => video?.hasAttribute('src'));
+  if (!loaded.length) return;
+  for (const video of loaded) {
+    video!.preload = 'none';
+    releaseVideo(video);
+  }
+  clearTimeout(view.rest);
+  clearTimeout(view.settle);
+  Object.assign(view, {
+    target: undefined,
+    parkedAt: null,
+    framed: false,
+    metaWait: false,
+    wasPlaying: false,
+    playPending: false,
+  });
+}
+
+/** Elements that the mixer refused. They play on their own, and are not offered again in every frame. */
+const refused = new WeakSet<HTMLMediaElement>();
+
+function playSound(moment: MediaMoment): void {
+  const { clip, video, view, media, live, ended, stepped, plays, cued, clipTime } = moment;
+  const isSilent = video.muted || stepped || clip.visible === false || !(live || cued) || ended;
+  const muted = isSilent || !trackAudible(session.state, clip);
+  write(media, 'muted', muted);
+  write(media, 'preservesPitch', video.speed !== 1);
+  write(media, 'playbackRate', video.speed * (1 + (view.pace ?? 0)));
+
+  const mixer = panels.sound?.mixer;
+  if (mixer && (plays || cued) && !muted && !mixer.has(clip.id) && !refused.has(media)) {
+    if (!mixer.attach(clip.id, media, clipTrackId(clip))) refused.add(media);
+  }
+  const level = video.volume * clipGain(video, clipTime, clipEnd(clip, sceneSeconds()) - clipStart(clip));
+  if (mixer?.has(clip.id)) {
+    write(media, 'volume', 1);
+    mixer.setGain(clip.id, level, { smooth: plays });
+    mixer.setPan(clip.id, video.pan ?? 0);
+    if (moment.isSound) setProcessors(moment, mixer);
+  } else {
+    write(media, 'volume', Math.max(0, Math.min(1, level)));
+  }
+
+  const ahead = (plays || cued) && mixer ? mixer.delay(clip.id) * video.speed : 0;
+  // The processor came, or went, while the clip plays: it needs another start, or it would stay late.
+  if (plays && view.wasPlaying && ahead !== view.ahead) view.startSeeked = false;
+  view.ahead = ahead;
+}
+
+/** Only sounds have a pitch curve and effects; a film's own sound keeps neither. */
+function setProcessors({ clip, video, clipTime, plays }: MediaMoment, mixer: PreviewMixer): void {
+  const semitones = video.pitchKeys?.length ? clipPitch(video, clipTime) : null;
+  mixer.setPitch(clip.id, semitones, { smooth: plays });
+  const bars = clipFxBars(session.state, clip);
+  mixer.setFx(clip.id, bars.length ? bars : null);
+  if (plays && bars.length) mixer.setFxClock(clip.id, clipTime);
+}
+
+/** A clip whose first seek or first data is still to come holds the playback clock. One that is early waits. */
+function start(moment: MediaMoment): void {
+  const { view, media, isSound } = moment;
+  if (media.error || media.ended) return;
+  const isReady = media.readyState >= (isSound ? HAVE_CURRENT_DATA : HAVE_FUTURE_DATA);
+  const isLoading = media.seeking || !isReady;
+  const early = isOpening() || isLoading || !media.paused ? 0 : offsetOf(moment) * 1000;
+  if (early > 0) cueStart(view, media, early);
+  else startOrHold(view, media, isLoading && (isOpening() || !view.startSeeked));
+}

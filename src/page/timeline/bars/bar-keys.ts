@@ -1,0 +1,111 @@
+/** What the keys do to the bar that has the focus. */
+
+import { clipTrackId, moveVideoClip } from '#core/document/clips.ts';
+import { trackIsFree } from '#core/document/edits/clipboard.ts';
+import { clipSpan, projectSeconds, setSpan } from '#core/document/time-span.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { constrainLaneRange } from '#core/effects/lane-room.ts';
+import { dragTimeRange } from '#core/effects/time-range.ts';
+import type { TimeRange } from '#core/effects/types.ts';
+import { control, isElement } from '../../kit/elements.ts';
+import { removeSelected } from '../../session/commands/clip-commands.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import { itemOf, pressBar, selectItem } from '../drags/press.ts';
+import { findRange, type RangeAddress } from '../drags/range-drag.ts';
+import { gridStep } from '../grid.ts';
+
+/** Keeps rounding errors from taking a grid line for the one before it. */
+const ROUNDING = 1e-9;
+
+export interface Nudge {
+  direction: 1 | -1;
+  /** With Shift: to the next line of the grid, or by ten frames without one. */
+  far: boolean;
+  grid: number;
+}
+
+/** How far a key moves something that starts at `start`, in seconds. */
+export function nudgeWay(start: number, { direction, far, grid }: Nudge, fps: number): number {
+  if (!far || !(grid > 0)) return (direction * (far ? 10 : 1)) / fps;
+  const line =
+    direction > 0 ? Math.floor(start / grid + ROUNDING) + 1 : Math.ceil(start / grid - ROUNDING) - 1;
+  return line * grid - start;
+}
+
+function nudged({ fps, durationInFrames }: Project, range: TimeRange, nudge: Nudge): TimeRange {
+  return dragTimeRange(range, 'move', nudgeWay(range.start, nudge, fps), durationInFrames / fps, fps);
+}
+
+/** Moves a clip along its track, unless another one is in its way. Tells whether it did. */
+export function nudgeClip(clip: Layer, nudge: Nudge): boolean {
+  const { state } = session;
+  const moved = moveVideoClip(clip, nudged(state, clip.timing!, nudge).start);
+  if (
+    !clip.trackId ||
+    !trackIsFree(state, clipTrackId(clip), clipSpan(moved, projectSeconds(state)), [clip.id])
+  ) {
+    return false;
+  }
+  Object.assign(clip, moved);
+  return true;
+}
+
+/** Moves an effect range as far as its clip and its neighbours let it. */
+export function nudgeRange(address: RangeAddress, nudge: Nudge): void {
+  const { state } = session;
+  const found = findRange(state, address);
+  const clip = clipById(found?.range.clipId);
+  if (!found || !clip) return;
+  const { range, lane } = found;
+  const next = nudged(state, range, nudge);
+  const place = constrainLaneRange(next, clip, lane, range, projectSeconds(state), state.fps);
+  if (place) setSpan(range, place.start, place.end);
+}
+
+export function removeRange(address: RangeAddress): void {
+  const found = findRange(session.state, address);
+  if (!found) return;
+  const { lane, range } = found;
+  lane.effects = lane.effects.filter((other) => other !== range);
+  session.selectedEffectId = lane.effects[0]?.id ?? null;
+  recordEdit();
+}
+
+function pressKey(event: KeyboardEvent): void {
+  const { key, shiftKey, target } = event;
+  const bar = isElement(target) && target.closest<HTMLElement>('[data-range-id]');
+  const item = bar && !control('timelineNames').contains(bar) && itemOf(bar);
+  if (!item) return;
+  const isArrow = key === 'ArrowLeft' || key === 'ArrowRight';
+  if (!isArrow && key !== 'Delete' && key !== 'Backspace') return;
+  event.preventDefault();
+  const { clip, address } = item;
+  if (isArrow) {
+    event.stopPropagation();
+    const nudge: Nudge = { direction: key === 'ArrowLeft' ? -1 : 1, far: shiftKey, grid: gridStep() };
+    if (!clip) nudgeRange(address, nudge);
+    else if (!nudgeClip(clip, nudge)) return;
+    selectItem(item);
+    recordEdit();
+    return;
+  }
+  selectItem(item);
+  if (clip) removeSelected();
+  else removeRange(address);
+}
+
+export function installBarKeys(): void {
+  const root = control('effectTimeline');
+  root.addEventListener('keydown', pressKey);
+  // A bar is a button: Enter selects what it stands for, and picks with the same keys as a press.
+  root.addEventListener('click', (event) => {
+    const bar = isElement(event.target) && event.target.closest<HTMLElement>('[data-range-id]');
+    // Enter and Space that are typed into its name press the bar around that too.
+    if (!bar || (event as PointerEvent).pointerType || bar.querySelector(':focus')) return;
+    const press = pressBar(bar, 'move', event);
+    press?.release?.();
+    press?.click?.();
+  });
+}

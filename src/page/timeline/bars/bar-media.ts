@@ -1,0 +1,157 @@
+/**
+ * What clip bars show of their clips: frames along a film, a picture repeated, the waveform of a sound, a group's
+ * content. The rows hold an empty element for it (`clip-bars.ts`), which is filled here and stays as it is until the
+ * clip, its length or the zoom changes.
+ */
+import { isGroup } from '#core/document/groups/group-model.ts';
+import { normalizeVideo, videoPreviewTime } from '#core/document/playback.ts';
+import type { Layer } from '#core/document/types.ts';
+import { isRemote } from '#core/media/media-store.ts';
+import { control, styleOf, windowOf } from '../../kit/elements.ts';
+import { showIn, view } from '../../kit/view.ts';
+import { mediaUrl } from '../../media/media-url.ts';
+import { whenShown } from '../../session/first-show.ts';
+import { sceneSeconds, session } from '../../session/session.ts';
+import { hasWaveform, waveformPeaks } from '../../sound/waveform.ts';
+import { measureTimeline, timelineSeconds } from '../space.ts';
+import {
+  type BarPart,
+  covers,
+  filmStrip,
+  groupTileWidth,
+  tileFrame,
+  tileWidth,
+  waveColumns,
+  wavePart,
+} from './bar-pictures.ts';
+import { askForFrame, showPicture } from './frame-wishes.ts';
+import { createGroupThumbnailer, type GroupThumbnailer } from './group-thumbnails.ts';
+import { shownSpan } from './range-bar.ts';
+
+/** A clip's bar as it is drawn, in pixels and seconds. */
+interface Bar {
+  clip: Layer;
+  width: number;
+  seconds: number;
+  seen: BarPart;
+}
+
+/** What an element was filled for. */
+interface Filled {
+  src: string;
+  poster: string | undefined;
+  /** The length, the scale and how the source is played. */
+  key: string;
+  drawn: BarPart;
+}
+
+const filled = new WeakMap<Element, Filled>();
+/** One for all groups, made with the first. */
+let groupThumbnailer: GroupThumbnailer | null = null;
+
+function stagePicture(id: string): HTMLImageElement | null {
+  const image = session.views.get(id)?.image;
+  return image?.tagName === 'IMG' ? (image as HTMLImageElement) : null;
+}
+
+/** Fills the bars whose clip, length or scale has changed; with `anew` all of them. */
+export function fillBarMedia(anew = false): void {
+  const holders = control('effectTimeline').querySelectorAll<HTMLElement>('.clip-filmstrip, .clip-waveform');
+  const box = holders.length && measureTimeline();
+  if (!box) return;
+  const clips = new Map(session.state.layers.map((clip) => [clip.id, clip]));
+  const perSecond = box.width / timelineSeconds();
+  for (const holder of holders) {
+    const clip = clips.get(holder.parentElement?.dataset.layerId ?? '');
+    if (!clip) continue;
+    const { start, end } = shownSpan(clip.timing ?? { start: 0, end: null }, sceneSeconds());
+    const left = box.left + start * perSecond;
+    const seen = { from: box.viewLeft - left, to: box.viewRight - left };
+    const bar = { clip, seconds: end - start, width: (end - start) * perSecond, seen };
+    const before = filled.get(holder);
+    const { src, poster, video, dimensions } = clip;
+    const key = JSON.stringify([Math.round(bar.width), bar.seconds, video, dimensions]);
+    const isKept = before?.key === key && before.src === src && before.poster === poster;
+    if (!isKept || anew || !covers(before.drawn, seen, bar.width)) {
+      const now: Filled = { src, poster, key, drawn: { from: 0, to: bar.width } };
+      filled.set(holder, now);
+      now.drawn = holder.matches('canvas')
+        ? addWaveform(holder as HTMLCanvasElement, bar)
+        : addFilmstrip(holder, bar);
+    }
+  }
+}
+
+/** Frames along a film, or a picture again and again. */
+function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar): BarPart {
+  const { fps, width: stageWidth, height } = session.state;
+  const tile = isGroup(clip) ? groupTileWidth({ width: stageWidth, height }) : tileWidth(clip.dimensions);
+  const strip = filmStrip(width, tile, seen);
+  const still = isGroup(clip) ? undefined : (clip.poster ?? (clip.video ? undefined : mediaUrl(clip.src)));
+  const from = strip.first * tile;
+  holder.style.setProperty('--from', `${from}px`);
+  const tiles = Array.from({ length: strip.count }, () =>
+    view('img', {
+      alt: '',
+      draggable: 'false',
+      'data-waiting': !still,
+      src: still,
+      style: { width: `${tile}px` },
+    }),
+  );
+  showIn(holder, tiles);
+  if (clip.video) {
+    for (const [index, picture] of Array.from(holder.querySelectorAll('img')).entries()) {
+      const frame = tileFrame(strip.first + index, strip, seconds, fps);
+      askForFrame(picture, mediaUrl(clip.src), videoPreviewTime(frame, fps, clip.video));
+    }
+  }
+  return { from, to: from + strip.count * tile };
+}
+
+/** Shows what groups contain. To be called after each edit, since members change without their group. */
+export function fillGroupStrips(): void {
+  for (const holder of control('effectTimeline').querySelectorAll<HTMLElement>('.group-filmstrip')) {
+    const id = holder.parentElement?.dataset.layerId;
+    if (id) void addGroupFilmstrip(holder, id);
+  }
+}
+
+/** One picture of the group's content, in every tile. */
+async function addGroupFilmstrip(holder: HTMLElement, id: string): Promise<void> {
+  groupThumbnailer ??= createGroupThumbnailer({ elementFor: stagePicture, mediaUrl });
+  const picture = await groupThumbnailer.get(session.state, id);
+  if (!picture || !holder.isConnected) return;
+  for (const tile of holder.querySelectorAll('img')) if (tile.src !== picture) showPicture(tile, picture);
+}
+
+function addWaveform(canvas: HTMLCanvasElement, bar: Bar): BarPart {
+  const part = wavePart(bar.width, bar.seen);
+  const url = mediaUrl(bar.clip.src);
+  // A streamed file is not read for a picture's sake, only drawn when something else has had it measured.
+  if (!isRemote(bar.clip.src) || hasWaveform(url)) void drawWave(canvas, url, bar, part);
+  return part;
+}
+
+async function drawWave(canvas: HTMLCanvasElement, url: string, bar: Bar, part: BarPart): Promise<void> {
+  const video = normalizeVideo(bar.clip.video);
+  const wanted = filled.get(canvas);
+  await whenShown();
+  const peaks = await waveformPeaks(url, undefined, video.duration);
+  if (!peaks || !canvas.isConnected || filled.get(canvas) !== wanted) return;
+  const shown = part.to - part.from;
+  Object.assign(canvas.style, { left: `${part.from}px`, width: `${shown}px` });
+  const scale = windowOf(canvas).devicePixelRatio || 1;
+  const width = Math.max(1, Math.round(shown * scale));
+  const height = Math.max(1, Math.round(canvas.clientHeight * scale));
+  Object.assign(canvas, { width, height });
+  const context = canvas.getContext('2d');
+  if (!context) return;
+  context.fillStyle = styleOf(canvas).color;
+  const perPixel = bar.seconds / bar.width;
+  const times = { from: part.from * perPixel, to: part.to * perPixel };
+  for (const [x, peak] of waveColumns(peaks, video, times, width).entries()) {
+    const tall = Math.max(1, peak * height * 0.9);
+    context.fillRect(x, (height - tall) / 2, 1, tall);
+  }
+}

@@ -1,0 +1,183 @@
+/** The bars on a track's own row: its clips, and clusters of clips too narrow to hit. */
+import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
+import { sceneOwner } from '#core/document/scenes/scene-model.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { transitionLabels } from '#core/effects/transition-labels.ts';
+import type { TimeRange } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { groupClock } from '../../inspector/timing/range-time.ts';
+import { videoUsage } from '../../inspector/video/video-values.ts';
+import { iconView, keyed, type View, type ViewChild, view } from '../../kit/view.ts';
+import { type ClipMediaKind, clipMediaIcons, clipMediaKind } from '../../session/selection.ts';
+import { formatTime } from '../../session/time-format.ts';
+import { clipEffectCount, type GroupStats, groupStats } from '../counts.ts';
+import { classes } from '../rows/row.ts';
+import type { TimelineState } from '../timeline-state.ts';
+import {
+  clipLanesToggle,
+  countsText,
+  countsView,
+  groupClipToggle,
+  groupClipTools,
+  hasContents,
+  membersCompactButton,
+} from './bar-chips.ts';
+import { type Cluster, findClusters } from './clusters.ts';
+import { barPlace, CLIP_RANGE, lengthText, rangeBar, shownSpan, spanText } from './range-bar.ts';
+
+const OPEN: TimeRange = { start: 0, end: null };
+/** Below this width, in pixels, a bar has no room for more than its name. */
+const NARROW_TEXT = 90;
+
+/** The bars of a track with their chips and tools. `hasMedia`: its row is tall enough for pictures and waveforms. */
+export function fillBars(clips: readonly Layer[], state: TimelineState, hasMedia: boolean): View[] {
+  const clusters = new Map(
+    findClusters(clips, state).flatMap((cluster) => cluster.clips.map((clip) => [clip, cluster] as const)),
+  );
+  return clips.flatMap((clip) => {
+    const cluster = clusters.get(clip);
+    if (!cluster) return renderClipBar(clip, state, hasMedia);
+    // The one bar stands where the first of its clips comes up.
+    return clip === clips.find((other) => clusters.get(other) === cluster)
+      ? [clusterBar(cluster, state)]
+      : [];
+  });
+}
+
+function kindIcon(kind: ClipMediaKind): View {
+  return iconView(clipMediaIcons[kind], 'icon clip-type-icon');
+}
+
+function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): View[] {
+  const { project, seconds } = state;
+  const kind = clipMediaKind(clip);
+  const group = isGroup(clip);
+  const stats = group ? groupStats(project, clip) : null;
+  const lanes = group ? 0 : clipEffectCount(project, clip);
+  const showsCurve = kind === 'audio' && !!state.curves?.(clip.trackId ?? clip.id);
+  const scene = sceneColor(project, clip);
+  const { transitionIn: transition } = clip;
+  const shown = shownSpan(clip.timing ?? OPEN, seconds);
+
+  const bar = rangeBar(
+    {
+      layerId: clip.id,
+      rangeId: CLIP_RANGE,
+      range: clip.timing ?? OPEN,
+      name: clip.name,
+      className: classes('layer-range', {
+        'selected-clip': clip.id === state.selectedClip,
+        'has-transition': transition !== undefined,
+        'group-range': group,
+        'open-group': group && state.openGroups.has(clip.id),
+        'audio-clip': kind === 'audio',
+        'focus-range': kind === 'focus',
+        'scene-member': scene !== null,
+        'has-curve': showsCurve,
+        'narrow-bar': (shown.end - shown.start) * state.pixelsPerSecond < NARROW_TEXT,
+      }),
+      props: { 'data-media': kind },
+      style: { '--at': String(shown.start / seconds), ...(scene !== null && { '--scene-color': scene }) },
+      media: hasMedia && mediaHolder(kind),
+      text: [kindIcon(kind), ...barText(clip, project, seconds, stats)],
+      title: transition && transitionTitle(project, transition),
+      notes: notesOf(clip, project, stats),
+    },
+    seconds,
+  );
+  return [
+    stats && groupClipToggle(clip, state, stats),
+    stats && state.openGroups.has(clip.id) && membersCompactButton(clip, state),
+    stats && stats.tracks > 0 && groupClipTools(clip, state),
+    lanes > 0 && clipLanesToggle(clip, state, lanes),
+    bar,
+  ].filter((part) => part !== false && part !== null);
+}
+
+/** Empty until the pictures are there (bar-media.ts). A text and a focus area have none. */
+function mediaHolder(kind: ClipMediaKind): ViewChild {
+  if (kind === 'text' || kind === 'focus') return null;
+  const hidden = { 'aria-hidden': 'true' };
+  if (kind === 'audio') return keyed('wave', view('canvas', { class: 'clip-waveform', ...hidden }));
+  const className = kind === 'group' ? 'clip-filmstrip group-filmstrip' : 'clip-filmstrip';
+  return keyed('film', view('span', { class: className, ...hidden }));
+}
+
+function barText(clip: Layer, project: Project, seconds: number, stats: GroupStats | null): ViewChild[] {
+  return [clip.name, view('span', { class: 'bar-time' }, ' · ', ...barDetail(clip, project, seconds, stats))];
+}
+
+function barDetail(clip: Layer, project: Project, seconds: number, stats: GroupStats | null): ViewChild[] {
+  const range = clip.timing ?? OPEN;
+  if (stats) return hasContents(stats) ? countsView(stats) : [lengthText(range, seconds)];
+  if (groupParent(project, clip)) {
+    const { origin, rate } = groupClock(clip, project);
+    const read = (time: number) => formatTime((time - origin) * rate);
+    return [`${read(range.start)} – ${read(range.end ?? seconds)}`];
+  }
+  return [clip.video ? `${clip.video.speed ?? 1}×` : spanText(range, seconds)];
+}
+
+function notesOf(clip: Layer, project: Project, stats: GroupStats | null): string[] {
+  if (stats) {
+    return [t('더블클릭: 그룹 내부 열기·닫기'), ...(hasContents(stats) ? [countsText(stats)] : [])];
+  }
+  return [
+    ...(clip.video ? [videoUsage(clip, project).text] : []),
+    ...(clip.text ? [] : [t('더블클릭: 효과 트랙 펼치기·접기')]),
+  ];
+}
+
+function transitionTitle({ layers }: Project, { type, from }: NonNullable<Layer['transitionIn']>): string {
+  const earlier = layers.find((clip) => clip.id === from);
+  return t('트랜지션: {0} ({1}과 겹친 구간)', transitionLabels[type], earlier?.name ?? from);
+}
+
+/** Null outside of scenes. */
+function sceneColor(project: Project, clip: Layer): string | null {
+  const sceneId = sceneOwner(project, clip)?.sceneId;
+  if (!sceneId) return null;
+  return project.scenes.find((scene) => scene.id === sceneId)?.color ?? 'var(--faint)';
+}
+
+/** What a cluster calls its clips. */
+function clusterWord(kind: ClipMediaKind): string {
+  const words: Record<ClipMediaKind, string> = {
+    video: t('영상'),
+    image: t('이미지'),
+    audio: t('음성'),
+    text: t('자막'),
+    shape: t('도형'),
+    lamp: t('빛'),
+    group: t('그룹'),
+    focus: t('포커스'),
+  };
+  return words[kind];
+}
+
+/** It can't be pressed: whoever zooms in finds the clips themselves. */
+function clusterBar({ clips, kind, start, end }: Cluster, { seconds }: TimelineState): View {
+  const word = clusterWord(kind);
+  const text = t('{0} {1}개 · {2} – {3}', word, clips.length, formatTime(start), formatTime(end));
+  const members = clips.map(({ id }) => id).join(' ');
+  const hint = t('타임라인을 확대하면 개별 클립을 편집할 수 있습니다.');
+  return keyed(
+    `cluster/${members}`,
+    view(
+      'button',
+      {
+        type: 'button',
+        class: 'timeline-bar layer-range cluster-range',
+        disabled: true,
+        'data-cluster': '1',
+        'data-members': members,
+        'data-media': kind,
+        'data-range-name': clips[0]!.name,
+        'aria-label': text,
+        title: `${hint}\n${clips.map(({ name }) => name).join(', ')}`,
+        style: barPlace({ start, end }, seconds),
+      },
+      view('span', { class: 'bar-text' }, kindIcon(kind), text),
+    ),
+  );
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { createGroup } from '#core/document/groups/group-edit.ts';
+import { testClip, testProject } from '#core/document/testing.ts';
+import type { Project } from '#core/document/types.ts';
+import { createGroupThumbnailer, groupThumbnailFrame, groupThumbnailProject } from './group-thumbnails.ts';
+
+function picture(color: string): string {
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: 16, height: 9 });
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = color;
+  context.fillRect(0, 0, 16, 9);
+  return canvas.toDataURL();
+}
+
+/** A red and a blue picture in a group, a green one beside it. */
+function grouped(): Project {
+  const dimensions = { width: 16, height: 9 };
+  const clip = (id: string, color: string, x: number) =>
+    testClip(id, {
+      src: picture(color),
+      dimensions,
+      placement: { x, y: 0, scale: 0.5 },
+      timing: { start: 2, end: 6 },
+    });
+  const project = testProject([
+    clip('red', '#ff0000', -320),
+    clip('blue', '#0000ff', 320),
+    clip('green', '#00ff00', 0),
+  ]);
+  createGroup(project, ['red', 'blue'], { id: 'group' });
+  return project;
+}
+
+/** The colours left, in the middle and right of a picture. */
+async function colors(url: string | null): Promise<{ size: number[]; colors: string[] }> {
+  const image = new Image();
+  image.src = url!;
+  await image.decode();
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: image.width, height: image.height });
+  const context = canvas.getContext('2d')!;
+  context.drawImage(image, 0, 0);
+  const at = (share: number) =>
+    Array.from(context.getImageData(Math.round(image.width * share), image.height / 2, 1, 1).data, (value) =>
+      value > 127 ? 1 : 0,
+    ).join('');
+  return { size: [image.width, image.height], colors: [0.25, 0.5, 0.75].map(at) };
+}
+
+test('it shows the group alone, and is drawn anew only when that changes', async () => {
+  const project = grouped();
+  const thumbnails = createGroupThumbnailer();
+  const first = thumbnails.get(project, 'group');
+  expect(await colors(await first)).toEqual({ size: [128, 72], colors: ['1001', '0000', '0011'] });
+  project.layers.find(({ id }) => id === 'green')!.placement.x = 100;
+  expect(thumbnails.get(project, 'group')).toBe(first);
+  project.layers.find(({ id }) => id === 'red')!.visible = false;
+  const second = thumbnails.get(project, 'group');
+  project.layers.find(({ id }) => id === 'blue')!.visible = false;
+  const third = thumbnails.get(project, 'group');
+  expect(await second, 'nobody waits for it any more').toBeNull();
+  expect((await colors(await third)).colors).toEqual(['0000', '0000', '0000']);
+  expect(await thumbnails.get(project, 'red')).toBeNull();
+});
+
+test.each([
+  [2, 6, 75],
+  [2, 2.4, 66],
+])('the group from %d s to %d s shows frame %d', (start, end, frame) => {
+  const project = grouped();
+  project.layers.find(({ id }) => id === 'group')!.timing = { start, end };
+  expect(groupThumbnailFrame(groupThumbnailProject(project, 'group')!, 'group')).toBe(frame);
+});

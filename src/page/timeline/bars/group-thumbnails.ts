@@ -1,0 +1,188 @@
+/**
+ * Small pictures of what groups contain, drawn by a compositor of their own: one at a time, and anew only when the
+ * group's content has changed.
+ */
+
+import { clone } from '#core/base/clone.ts';
+import { clipTrackId } from '#core/document/clips.ts';
+import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
+import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
+import { blankCanvas } from '../../draw/canvas.ts';
+import { loadTextFonts } from '../../draw/fonts.ts';
+import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
+import type { FrameSource } from '../../gpu/frame-source.ts';
+import { frameThumbnail } from '../../media/filmstrip.ts';
+import { whenShown } from '../../session/first-show.ts';
+
+/** Pictures fit into this many pixels. */
+const SIZE = { width: 256, height: 72 };
+const MOST_CACHED = 64;
+
+type ThumbnailProject = Pick<
+  Project,
+  'width' | 'height' | 'fps' | 'durationInFrames' | 'fonts' | 'luts' | 'layers' | 'tracks' | 'scenes'
+>;
+
+/** The group alone: its clips with their tracks and effects. Long media texts are shared, not copied. */
+export function groupThumbnailProject(project: Project, id: string): ThumbnailProject | null {
+  const group = project.layers.find((clip) => clip.id === id);
+  if (!group || !isGroup(group)) return null;
+  const ids = new Set([id, ...groupDescendants(project, id).map((clip) => clip.id)]);
+  const layers = project.layers.filter((clip) => ids.has(clip.id)).map((clip) => clone(clip));
+  const own = layers.find((clip) => clip.id === id)!;
+  delete own.groupId;
+  own.visible = true;
+  const trackIds = new Set(layers.map(clipTrackId));
+  const tracks = (project.tracks ?? [])
+    .filter((track) => trackIds.has(track.id))
+    .map((track) => ({
+      ...clone(track),
+      ...(track.id === clipTrackId(own) && { visible: true, groupId: undefined }),
+      effectTracks: clone(track.effectTracks ?? []).map((lane) => ({
+        ...lane,
+        effects: lane.effects.filter((range) => range.clipId && ids.has(range.clipId)),
+      })),
+    }));
+  const { width, height, fps, durationInFrames, fonts, luts } = project;
+  return { width, height, fps, durationInFrames, fonts, luts, layers, tracks, scenes: [] };
+}
+
+/** Half a second into the group, or its middle when it is shorter than a second. */
+export function groupThumbnailFrame(project: ThumbnailProject, id: string): number {
+  const { fps, layers } = project;
+  const { start, end } = clipSpan(layers.find((clip) => clip.id === id) ?? {}, projectSeconds(project));
+  const frame = Math.round((start + Math.min(0.5, (end - start) / 2)) * fps);
+  return Math.max(0, Math.min(Math.ceil(end * fps) - 1, frame));
+}
+
+export interface GroupThumbnailer {
+  /** A PNG's data URL, or null where there is no picture. Unchanged content gives the same promise. */
+  get(project: Project, id: string): Promise<string | null>;
+}
+
+interface Entry {
+  key: string;
+  job: Promise<string | null>;
+}
+
+export function createGroupThumbnailer({
+  elementFor = () => null,
+  mediaUrl = (source) => source,
+}: {
+  /** The picture that the stage already holds for a clip. */
+  elementFor?: (id: string) => HTMLImageElement | null;
+  mediaUrl?: (source: string) => string;
+} = {}): GroupThumbnailer {
+  const cache = new Map<string, Entry>();
+  const numbers = createSourceNumbers();
+  let compositor: Compositor | null = null;
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function sourceOf(node: SceneLayer, clip: Layer): Promise<FrameSource | null> {
+    const url = mediaUrl(clip.src);
+    if (clip.video) {
+      const frame = await frameThumbnail(url, node.videoTime ?? 0, { alpha: true });
+      if (!frame) throw new Error('Group thumbnail frame is unavailable');
+      return { element: await loadPicture(frame), video: false };
+    }
+    const held = elementFor(clip.id);
+    if (clip.text) {
+      await loadTextFonts(clip.text);
+      return { element: held ?? blankCanvas(), video: false };
+    }
+    if (held?.src !== new URL(url, document.baseURI).href) {
+      return { element: await loadPicture(url), video: false };
+    }
+    if (!held.complete) await held.decode();
+    return { element: held, video: false };
+  }
+
+  async function draw(project: ThumbnailProject, scene: FrameScene, isWanted: () => boolean) {
+    const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
+    const sources = new Map<string, FrameSource>();
+    for (const node of sceneLayers(scene)) {
+      const id = node.sourceId ?? node.id;
+      const clip = clips.get(id);
+      if (node.children || !clip || sources.has(id) || isAudioSource(clip.src)) continue;
+      const source = await sourceOf(node, clip);
+      if (source) sources.set(id, source);
+    }
+    if (!isWanted()) return null;
+    compositor ??= createCompositor(document.createElement('canvas'));
+    const canvas = compositor.canvas as HTMLCanvasElement;
+    const scale = Math.min(SIZE.width / project.width, SIZE.height / project.height);
+    canvas.width = Math.max(1, Math.round(project.width * scale));
+    canvas.height = Math.max(1, Math.round(project.height * scale));
+    compositor.render(scene, sources, { view: { scale, x: 0, y: 0 } });
+    compositor.forget(new Set(sources.keys()));
+    return canvas.toDataURL('image/png');
+  }
+
+  return {
+    get(live, id) {
+      numbers.keep(live);
+      const project = groupThumbnailProject(live, id);
+      if (!project) return Promise.resolve(null);
+      const key = JSON.stringify(project, (name, value) =>
+        (name === 'src' || name === 'originalSrc') && typeof value === 'string' ? numbers.of(value) : value,
+      );
+      const known = cache.get(id);
+      if (known?.key === key) return known.job;
+
+      const isWanted = () => cache.get(id) === entry;
+      const before = last;
+      const run = async () => {
+        await before;
+        await whenShown();
+        if (!isWanted()) return null;
+        try {
+          const scene = sceneFrame(project as Project, groupThumbnailFrame(project, id));
+          return await draw(project, scene, isWanted);
+        } catch {
+          // Whoever asks again gets another try.
+          if (isWanted()) cache.delete(id);
+          return null;
+        }
+      };
+      const entry: Entry = { key, job: run() };
+      last = entry.job;
+      cache.set(id, entry);
+      if (cache.size > MOST_CACHED) cache.delete(cache.keys().next().value!);
+      return entry.job;
+    },
+  };
+}
+
+/** Asks for it across origins, so that the canvas can be read. */
+async function loadPicture(url: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.crossOrigin = 'anonymous';
+  picture.src = url;
+  await picture.decode();
+  return picture;
+}
+
+/** Small numbers in place of media texts that can be megabytes long. */
+function createSourceNumbers() {
+  const numbers = new Map<string, number>();
+  let next = 1;
+  return {
+    of(source: string): number {
+      const known = numbers.get(source);
+      if (known) return known;
+      numbers.set(source, next);
+      return next++;
+    },
+    /** Forgets what the project no longer uses. */
+    keep({ layers, fonts = [] }: Pick<Project, 'layers'> & { fonts?: ProjectFont[] }): void {
+      const used = new Set<string | undefined>(layers.flatMap(({ src, originalSrc }) => [src, originalSrc]));
+      for (const { src } of fonts) used.add(src);
+      for (const source of numbers.keys()) if (!used.has(source)) numbers.delete(source);
+    },
+  };
+}

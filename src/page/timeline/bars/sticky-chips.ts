@@ -1,0 +1,49 @@
+/** Keeps the switches and tools of bars on the part of their bar that is in view. */
+import { control } from '../../kit/elements.ts';
+
+/** A bar that shows less of itself, in pixels, has no room for them. */
+const MIN_CLIP_TOGGLE = 96;
+const MIN_GROUP_TOOLS = 110;
+
+/** Measures every bar and chip, and returns what then moves them. */
+export function stickGroupToggles(): () => void {
+  const root = control('effectTimeline');
+  const chips = root.querySelectorAll<HTMLElement>('.group-clip-toggle');
+  const tools = root.querySelectorAll<HTMLElement>('.group-clip-tools');
+  // All track cells share one place and width.
+  const cell = [...chips, ...tools].find((part) => part.parentElement?.clientWidth)?.parentElement;
+  if (!cell) return () => {};
+  const names = root.querySelector('.timeline-names-body')?.getBoundingClientRect();
+  const box = root.getBoundingClientRect();
+  const viewLeft = names?.right ?? box.left;
+  const viewRight = box.left + root.clientWidth;
+  const { left, width } = cell.getBoundingClientRect();
+
+  const barOf = ({ dataset }: HTMLElement) => {
+    const from = Number(dataset.from ?? Number.NaN) * width;
+    const to = Number(dataset.to ?? Number.NaN) * width;
+    const seen = Math.max(0, Math.min(left + to, viewRight) - Math.max(left + from, viewLeft));
+    return { from, to, seen };
+  };
+  const places = Array.from(chips, (chip) => {
+    const { from, to, seen } = barOf(chip);
+    const start = from + Number(chip.dataset.inset ?? 4);
+    const isHidden = seen < MIN_CLIP_TOGGLE;
+    if (chip.dataset.anchor === 'left') return { chip, isHidden, x: Math.max(start, viewLeft - left) };
+    const end = Math.min(to, viewRight - left) - chip.offsetWidth - Number(chip.dataset.gap ?? 6);
+    return { chip, isHidden, x: Math.max(start, end) };
+  });
+  const strips = Array.from(tools, (strip) => ({ strip, isHidden: !(barOf(strip).seen >= MIN_GROUP_TOOLS) }));
+
+  return () => {
+    for (const { chip, isHidden, x } of places) {
+      if (!Number.isFinite(x)) continue;
+      // Out of sight they keep their width, by which they are placed when there is room again.
+      const visibility = isHidden ? 'hidden' : '';
+      if (chip.style.visibility !== visibility) chip.style.visibility = visibility;
+      const place = `${x}px`;
+      if (!isHidden && chip.style.left !== place) chip.style.left = place;
+    }
+    for (const { strip, isHidden } of strips) if (strip.hidden !== isHidden) strip.hidden = isHidden;
+  };
+}

@@ -1,0 +1,179 @@
+/** Moving a clip along its track or to another one, and trimming its edges. */
+
+import { MAX_SECONDS } from '#core/base/limits.ts';
+import { clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '#core/document/clips.ts';
+import { trimVideoClip } from '#core/document/edits/clip-cuts.ts';
+import { moveClipToTrack, trackIsFree } from '#core/document/edits/clipboard.ts';
+import { groupParent, trackParentId } from '#core/document/groups/group-model.ts';
+import { sceneLimits } from '#core/document/scenes/scene-edit.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '#core/document/time-span.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
+import { t } from '#core/language/i18n.ts';
+import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { draw, rebuild, syncControls } from '../../session/refresh.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { playheadTime, session } from '../../session/session.ts';
+import { movesWith, snapTargets } from '../../session/snap-targets.ts';
+import { showError, status } from '../../session/status.ts';
+import { copyPress, type PressCopy } from './press-copy.ts';
+import { type DragSigns, snapWay, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
+
+/** The clip of a document at the press, after a drag of one of its edges or of the whole. */
+export function draggedClip(project: Project, clip: Layer, edge: DragEdge, way: number): Layer {
+  const range = clip.timing!;
+  const dragged = dragTimeRange(range, edge, way, MAX_SECONDS, project.fps);
+  const next = sceneLimits(project, clip, edge, timeRange(dragged.start, dragged.end));
+  if (edge === 'move') return moveVideoClip(clip, next.start);
+  return trimmedClip(project, clip, edge, edge === 'start' ? next.start : next.end!);
+}
+
+/** As far as a dragged clip gets on its own track: it stops at its neighbours. `was` is a place where it could lie. */
+function stoppedClip(project: Project, clip: Layer, was: Layer, edge: DragEdge, wanted: Span): Layer {
+  const seconds = projectSeconds(project);
+  const { start, end } = clipSpan(was, seconds);
+  const others = project.layers
+    .filter((other) => other.id !== clip.id && clipTrackId(other) === clipTrackId(clip))
+    .map((other) => clipSpan(other, seconds));
+  const before = others.filter((other) => other.end <= start + SAME_TIME).map((other) => other.end);
+  const after = others.filter((other) => other.start >= end - SAME_TIME).map((other) => other.start);
+  const first = Math.max(...before, Math.min(0, start));
+  const last = Math.min(...after, MAX_SECONDS);
+  if (edge === 'move') {
+    const place = Math.max(first, Math.min(last - (end - start), wanted.start));
+    return moveVideoClip(clip, place);
+  }
+  const time = edge === 'start' ? Math.max(first, wanted.start) : Math.min(last, wanted.end);
+  return trimmedClip(project, clip, edge, time);
+}
+
+function trimmedClip({ fps }: Project, clip: Layer, edge: 'start' | 'end', time: number): Layer {
+  if (clip.video) return trimVideoClip(clip, edge, time, fps);
+  const { start, end } = clip.timing!;
+  return { ...clip, timing: edge === 'start' ? timeRange(time, end) : timeRange(start, time) };
+}
+
+/** Why a clip can't go to a track at its time; null when it can, and always for a new track. */
+export function trackRefusal(project: Project, clip: Layer, trackId: string | null): Refusal | null {
+  if (trackId === null) return null;
+  const track = project.tracks?.find(({ id }) => id === trackId);
+  if (!track || trackKind(track, project.layers) !== clipKind(clip)) return 'kind';
+  if (trackParentId(project, track) !== groupParent(project, clip)?.id) return 'group';
+  return trackIsFree(project, trackId, clipSpan(clip, projectSeconds(project)), [clip.id]) ? null : 'time';
+}
+
+type Refusal = 'kind' | 'group' | 'time';
+
+/** What the person reads while the clip is over the track, and after it was dropped there. */
+function refusalText(refusal: Refusal, isDropped: boolean): string {
+  if (refusal === 'group') return t('같은 그룹 안에서만 클립을 옮길 수 있습니다.');
+  if (refusal === 'kind') {
+    return t('오디오는 오디오 트랙끼리, 이미지·영상은 미디어 트랙끼리만 옮길 수 있습니다.');
+  }
+  return isDropped
+    ? t('같은 시간에 다른 클립이 있어 옮기지 않았습니다.')
+    : t('이 트랙의 같은 시간에 다른 클립이 있습니다.');
+}
+
+/** A clip that is held over another track. It moves there when it is dropped. */
+interface Carried {
+  trackId: string | null;
+  refusal: Refusal | null;
+  at: number;
+}
+
+export function dragClip(id: string, edge: DragEdge): TimelineDrag | null {
+  const press = copyPress();
+  const { project } = press;
+  const clip = project.layers.find((other) => other.id === id);
+  return clip ? createDrag(press, clip, edge) : null;
+}
+
+function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag {
+  const { project } = press;
+  const { id } = clip;
+  const trackId = clipTrackId(clip);
+  const range = clip.timing!;
+  const seconds = projectSeconds(project);
+  const moves = edge === 'move' ? movesWith(project, [clip]) : (item: object) => item === clip;
+  const targets = snapTargets(project, playheadTime(), moves);
+  /** Where it lies on its own track. */
+  let placed = clip;
+  let carried: Carried | null = null;
+
+  /** A clip that is gone meanwhile stays gone. */
+  function put(changed: Layer): void {
+    if (!clipById(id)) return;
+    press.edit(() => Object.assign(clipById(id)!, changed));
+  }
+
+  function signs(shown: Layer, line: number | null, landing?: Span & { blocked: boolean }): DragSigns {
+    const { start, end } = clipSpan(shown, seconds);
+    // A limit may have kept the edge from what it clicked onto.
+    const isOnLine = line !== null && [start, end].some((time) => isSameFrame(time, line));
+    return { line: isOnLine ? line : null, ...(landing && { landing: { ...landing, name: clip.name } }) };
+  }
+  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
+
+  function carry(target: string | null, dragged: Layer, line: number | null): DragSigns {
+    const refusal = trackRefusal(project, dragged, target);
+    carried = { trackId: target, refusal, at: clipStart(dragged) };
+    put(dragged);
+    if (refusal) status(refusalText(refusal, false));
+    else status(target === null ? t('놓으면 새 트랙으로 옮깁니다.') : t('놓으면 이 트랙으로 옮깁니다.'));
+    const landing = { ...clipSpan(dragged, seconds), blocked: refusal !== null };
+    return { ...signs(dragged, line, landing), target: 'track' };
+  }
+
+  return {
+    move(pointer: TimelinePointer) {
+      const { way, line } = snapWay(range, edge, pointer, targets, seconds);
+      const dragged = draggedClip(project, clip, edge, way);
+      const over = edge === 'move' && clip.trackId ? pointer.under.trackId : undefined;
+      if (over !== undefined && over !== trackId) return carry(over, dragged, line);
+      const wanted = clipSpan(dragged, seconds);
+      const isFree = trackIsFree(project, trackId, wanted, [id]);
+      placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
+      put(placed);
+      carried = null;
+      // Where it can lie, its bar does. An edge that stops needs no word.
+      return signs(placed, line, isFree || edge !== 'move' ? undefined : { ...wanted, blocked: true });
+    },
+    end() {
+      if (carried) drop(carried);
+      else recordEdit();
+    },
+    revert: press.restore,
+  };
+
+  function drop({ trackId: target, refusal, at }: Carried): void {
+    press.restore();
+    if (refusal || !clipById(id)) {
+      showUnmoved();
+      if (refusal) status(refusalText(refusal, true));
+      return;
+    }
+    try {
+      const landed = moveClipToTrack(session.state, id, target, { at });
+      // Its effects have moved already.
+      session.effectClipTimes.set(id, { ...clipById(id)!.timing! });
+      session.selectedTrackId = landed;
+      session.rowSelTrackId = landed;
+    } catch (error) {
+      showUnmoved();
+      showError(error);
+      return;
+    }
+    finishEdit(
+      target === null
+        ? t('새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.')
+        : t('다른 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.'),
+    );
+  }
+}
+
+function showUnmoved(): void {
+  rebuild();
+  syncControls();
+  draw();
+}

@@ -1,0 +1,290 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createGroup } from '#core/document/groups/group-edit.ts';
+import { savable, WAV } from '#core/document/testing.ts';
+import type { Layer } from '#core/document/types.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { DragEdge } from '#core/effects/time-range.ts';
+import type { EffectSegment, PresetId } from '#core/effects/types.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, messages, openProject, track } from '../../session/testing.ts';
+import { timeGroup } from '../../session/time-group.ts';
+import { dragClip } from './clip-drag.ts';
+import { dragTogether } from './joint-drag.ts';
+import { dragRange, type RangeAddress } from './range-drag.ts';
+import type { RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
+
+setLocale('ko');
+
+/** A pointer that is 0.2 s from snapping, without a grid. */
+const at = (way: number, more: Partial<TimelinePointer> = {}): TimelinePointer => ({
+  ...{ time: 0, way, reach: 0.2, grid: 0, altKey: false, under: {} },
+  ...more,
+});
+const over = (way: number, under: RowsUnder) => at(way, { altKey: true, under });
+
+const spanOf = (id: string) => [layer(id).timing!.start, layer(id).timing!.end];
+const rangesOf = (trackId: string) =>
+  track(trackId).effectTracks!.map((lane) => lane.effects.map(({ id, start, end }) => [id, start, end]));
+
+function addRange(
+  trackId: string,
+  lane: number,
+  id: string,
+  start: number,
+  end: number,
+  preset: PresetId = 'float',
+) {
+  const lanes = track(trackId).effectTracks!;
+  while (lanes.length <= lane) lanes.push({ id: `lane${lanes.length}`, name: 'lane', effects: [] });
+  const clipId = session.state.layers.find(
+    ({ trackId: own, timing }) => own === trackId && timing!.start <= start && start < timing!.end!,
+  )!.id;
+  const range: EffectSegment = { id, clipId, start, end, effect: presetEffect(preset), enabled: true };
+  lanes[lane]!.effects.push(range);
+}
+
+const holdClip = (id: string, edge: DragEdge) => dragClip(id, edge)!;
+const holdRange = (address: RangeAddress, edge: DragEdge) => dragRange(address, edge)!;
+
+/** What the drag leaves can be saved, and is so many undo steps. */
+function ends(drag: TimelineDrag, steps = 1): void {
+  const before = session.historyIndex;
+  drag.end();
+  savable(session.state);
+  expect(session.historyIndex - before).toBe(steps);
+}
+
+const open = (...layers: Layer[]) => {
+  openProject(layers);
+  finishEdit();
+};
+
+beforeEach(() => {
+  open(
+    clip('a', 1, 3, { trackId: 't' }),
+    clip('b', 6, 8, { trackId: 't' }),
+    clip('c', 4, 5),
+    clip('film', 10, 14, { video: { duration: 10, start: 2, end: 6, speed: 1 } as never }),
+    clip('s', 0, 4, { src: WAV, video: { duration: 60 } as never }),
+  );
+});
+
+test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', () => {
+  const cases: [way: number, more: Partial<TimelinePointer>, start: number, line: number | null][] = [
+    [1.9, {}, 3, 5],
+    [1.9, { altKey: true }, 2.9, null],
+    [1.25, { grid: 0.5 }, 2.5, null],
+    [0.51, {}, 1 + 15 / 30, null],
+    [-0.9, {}, 0, 0],
+    [-5, {}, 0, null],
+  ];
+  for (const [way, more, start, line] of cases) {
+    const drag = holdClip('a', 'move');
+    const signs = drag.move(at(way, more));
+    expect([spanOf('a'), signs.line], `${way}`).toEqual([[start, start + 2], line]);
+    drag.revert();
+  }
+  expect(spanOf('a')).toEqual([1, 3]);
+});
+
+test('a clip stops before its neighbour, and a trim at the end of its source', () => {
+  const drag = holdClip('a', 'move');
+  drag.move(at(2.5));
+  const signs = drag.move(at(4));
+  expect([spanOf('a'), signs.landing]).toEqual([[4, 6], { start: 5, end: 7, name: 'a', blocked: true }]);
+  ends(drag);
+
+  const trim = holdClip('film', 'start');
+  trim.move(at(-5));
+  expect([spanOf('film'), layer('film').video!.start]).toEqual([[8, 14], 0]);
+  trim.move(at(1));
+  expect([spanOf('film'), layer('film').video!.start]).toEqual([[11, 14], 3]);
+  ends(trim);
+});
+
+test('effects follow a clip, and one that a trim had pushed together comes back with it', () => {
+  addRange('t', 0, 'in', 1, 2, 'enter');
+  addRange('t', 0, 'float', 2, 3);
+  finishEdit();
+  const trim = holdClip('a', 'end');
+  trim.move(at(-1.5, { altKey: true }));
+  expect(rangesOf('t').flat()).not.toContainEqual(['float', 2, 3]);
+  trim.move(at(0, { altKey: true }));
+  expect(rangesOf('t')).toEqual([
+    [
+      ['in', 1, 2],
+      ['float', 2, 3],
+    ],
+  ]);
+  ends(trim, 0);
+  const move = holdClip('a', 'move');
+  // Where its own effects were is nothing to click onto.
+  expect(move.move(at(0.1)).line).toBeNull();
+  move.move(at(2));
+  expect(rangesOf('t')).toEqual([
+    [
+      ['in', 3, 4],
+      ['float', 4, 5],
+    ],
+  ]);
+  ends(move);
+});
+
+test('a clip goes to another track when it is dropped there, with its effects', () => {
+  addRange('t', 0, 'float', 1, 2);
+  session.selectedId = 'a';
+  finishEdit();
+  const drag = holdClip('a', 'move');
+  // It keeps its row, and may lie on others there meanwhile.
+  expect(drag.move(over(5, { trackId: 'c' }))).toMatchObject({
+    target: 'track',
+    landing: { blocked: false },
+  });
+  expect([layer('a').trackId, spanOf('a'), messages.at(-1)]).toEqual([
+    't',
+    [6, 8],
+    '놓으면 이 트랙으로 옮깁니다.',
+  ]);
+  ends(drag);
+  expect([layer('a').trackId, spanOf('a'), rangesOf('c')]).toEqual(['c', [6, 8], [[['float', 6, 7]]]]);
+  expect(session.selectedTrackId).toBe('c');
+
+  const anew = holdClip('a', 'move');
+  anew.move(over(0, { trackId: null }));
+  ends(anew);
+  expect(messages.at(-1)).toBe('새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.');
+  expect(['t', 'c']).not.toContain(layer('a').trackId);
+});
+
+test('a track that refuses a clip says why, and leaves it where it was', () => {
+  const cases = [
+    ['s', 0, '오디오는 오디오 트랙끼리', '오디오는 오디오 트랙끼리'],
+    ['c', 2.5, '이 트랙의 같은 시간에', '같은 시간에 다른 클립이 있어'],
+  ] as const;
+  for (const [trackId, way, held, dropped] of cases) {
+    const drag = holdClip('a', 'move');
+    expect(drag.move(over(way, { trackId })).landing?.blocked).toBe(true);
+    expect(messages.at(-1)).toContain(held);
+    ends(drag, 0);
+    expect([spanOf('a'), messages.at(-1)?.startsWith(dropped)]).toEqual([[1, 3], true]);
+  }
+  // Back from another track, over a neighbour, it stops before that.
+  const drag = holdClip('a', 'move');
+  drag.move(at(1));
+  drag.move(over(5, { trackId: 'c' }));
+  drag.move(at(5));
+  ends(drag);
+  expect(spanOf('a')).toEqual([4, 6]);
+});
+
+test('the members of a group follow it there and back', () => {
+  createGroup(session.state, ['a', 'c'], { id: 'group', name: '그룹' });
+  finishEdit();
+  const drag = holdClip('group', 'move');
+  drag.move(at(3, { altKey: true }));
+  expect([spanOf('group'), spanOf('a'), spanOf('c')]).toEqual([
+    [4, 8],
+    [4, 6],
+    [7, 8],
+  ]);
+  drag.move(at(0, { altKey: true }));
+  expect([spanOf('a'), spanOf('c')]).toEqual([
+    [1, 3],
+    [4, 5],
+  ]);
+  drag.move(at(1, { altKey: true }));
+  ends(drag);
+  expect([spanOf('a'), spanOf('c')]).toEqual([
+    [2, 4],
+    [5, 6],
+  ]);
+
+  const inner = holdClip('a', 'move');
+  const { trackId } = layer('b');
+  inner.move(over(0, { trackId }));
+  expect(messages.at(-1)).toBe('같은 그룹 안에서만 클립을 옮길 수 있습니다.');
+  ends(inner, 0);
+});
+
+test('an effect stays on its clip and between its neighbours', () => {
+  addRange('film', 0, 'one', 10, 11);
+  addRange('film', 0, 'two', 12, 13);
+  addRange('film', 1, 'in', 10, 11, 'enter');
+  finishEdit();
+  const address = (id: string, lane = 0) => ({ trackId: 'film', laneId: `lane${lane}`, id });
+  const drag = holdRange(address('one'), 'move');
+  drag.move(at(5));
+  expect(rangesOf('film')[0]).toEqual([
+    ['one', 11, 12],
+    ['two', 12, 13],
+  ]);
+  ends(drag);
+  const trim = holdRange(address('two'), 'end');
+  trim.move(at(5));
+  ends(trim);
+  expect(rangesOf('film')[0]).toEqual([
+    ['one', 11, 12],
+    ['two', 12, 14],
+  ]);
+  const entrance = holdRange(address('in', 1), 'move');
+  entrance.move(at(1, { altKey: true }));
+  ends(entrance, 0);
+  expect(rangesOf('film')[1]).toEqual([['in', 10, 11]]);
+});
+
+test('an effect goes to another lane when it is dropped there, and not when the pointer is lost', () => {
+  addRange('film', 0, 'float', 10, 11);
+  addRange('film', 1, 'in', 10, 11, 'enter');
+  addRange('t', 0, 'other', 6, 7);
+  addRange('s', 0, 'duck', 0, 1, 'duck');
+  finishEdit();
+  const float = { trackId: 'film', laneId: 'lane0', id: 'float' };
+  const lane = { trackId: 't', laneId: 'lane0' };
+
+  const lost = holdRange(float, 'move');
+  expect(lost.move(over(-3.5, { lane }))).toEqual({
+    landing: { start: 7, end: 8, name: '플로트', blocked: false },
+    target: 'effect',
+  });
+  lost.lose!();
+  ends(lost, 0);
+
+  const drag = holdRange(float, 'move');
+  drag.move(over(-3.5, { lane }));
+  ends(drag);
+  expect([rangesOf('film')[0], rangesOf('t')]).toEqual([
+    [],
+    [
+      [
+        ['other', 6, 7],
+        ['float', 7, 8],
+      ],
+    ],
+  ]);
+  expect([session.selectedId, session.selectedEffectId]).toEqual(['b', 'float']);
+
+  for (const [way, to] of [
+    [-9.9, lane],
+    [-9, { trackId: 's', laneId: 'lane0' }],
+  ] as const) {
+    const refused = holdRange({ trackId: 'film', laneId: 'lane1', id: 'in' }, 'move');
+    expect(refused.move(over(way, { lane: to })).landing?.blocked).toBe(true);
+    expect(messages.at(-1)).toBe('이 트랙에는 효과를 넣을 빈 구간이나 클립이 없습니다.');
+    ends(refused, 0);
+  }
+});
+
+test('several go as far as all of them can', () => {
+  addRange('film', 0, 'float', 11, 12);
+  finishEdit();
+  session.timePick = { clips: new Set(['a', 'c']), effects: new Set(['float']) };
+  const drag = dragTogether(timeGroup(), layer('a').timing!);
+  drag.move(at(1.4, { altKey: true }));
+  expect(messages.at(-1)).toBe('3개를 함께 옮기는 중 · +1.40초');
+  drag.move(at(9, { altKey: true }));
+  expect([spanOf('a'), spanOf('c'), rangesOf('film')]).toEqual([[3, 5], [6, 7], [[['float', 13, 14]]]]);
+  ends(drag);
+  session.timePick = { clips: new Set(), effects: new Set() };
+});

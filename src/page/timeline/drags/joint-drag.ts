@@ -1,0 +1,56 @@
+/** Moving several picked clips and effect ranges along time together. */
+import { clipStart, moveVideoClip } from '#core/document/clips.ts';
+import { sceneLimits } from '#core/document/scenes/scene-edit.ts';
+import { clipSpan, projectSeconds, setSpan, timeRange } from '#core/document/time-span.ts';
+import type { Project } from '#core/document/types.ts';
+import type { TimeRange } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { clipById, findSegment } from '../../session/selection-sets.ts';
+import { status } from '../../session/status.ts';
+import type { TimeGroupPlan } from '../../session/time-group.ts';
+import { copyPress } from './press-copy.ts';
+import { snapWay, type TimelineDrag } from './timeline-drag.ts';
+
+/** As far as all of them can go: no one leaves its scene or passes a neighbour. */
+export function jointShift(project: Project, { clips, lo, hi }: TimeGroupPlan, way: number): number {
+  const seconds = projectSeconds(project);
+  let shift = way;
+  for (const { original } of clips) {
+    const { start, end } = clipSpan(original, seconds);
+    const allowed = sceneLimits(project, original, 'move', timeRange(start + way, end + way)).start - start;
+    shift = way < 0 ? Math.max(shift, allowed) : Math.min(shift, allowed);
+  }
+  const whole = Math.round(shift * project.fps) / project.fps;
+  return Math.max(lo, Math.min(hi, whole));
+}
+
+/** `pressed` is the range of the item under the pointer: its edges are the ones that snap. */
+export function dragTogether(plan: TimeGroupPlan, pressed: TimeRange): TimelineDrag {
+  const press = copyPress();
+  const { project } = press;
+  const seconds = projectSeconds(project);
+  return {
+    move(pointer) {
+      const { way, line } = snapWay(pressed, 'move', pointer, plan.targets, seconds);
+      const shift = jointShift(project, plan, way);
+      press.edit(() => {
+        for (const { id, original } of plan.clips) {
+          const clip = clipById(id);
+          if (clip) Object.assign(clip, moveVideoClip(original, clipStart(original) + shift));
+        }
+        for (const { id, start, end } of plan.effects) {
+          const range = findSegment(id)?.seg;
+          if (range) setSpan(range, start + shift, end === null ? null : end + shift);
+        }
+      });
+      const sign = shift < 0 ? '' : '+';
+      status(t('{0}개를 함께 옮기는 중 · {1}초', plan.count, sign + shift.toFixed(2)));
+      return { line };
+    },
+    end() {
+      if (recordEdit()) status(t('{0}개를 함께 옮겼습니다.', plan.count));
+    },
+    revert: press.restore,
+  };
+}

@@ -1,0 +1,253 @@
+/** What a press on the timeline begins: it selects, picks, jumps to a marker, and takes hold of what can be dragged. */
+import { clipStart, clipTrackId } from '#core/document/clips.ts';
+import type { Layer } from '#core/document/types.ts';
+import type { DragEdge } from '#core/effects/time-range.ts';
+import type { EffectSegment, TimeRange } from '#core/effects/types.ts';
+import { control } from '../../kit/elements.ts';
+import { finishTyping } from '../../kit/typing.ts';
+import { seekTo, setPlaying } from '../../session/clock.ts';
+import { jumpToMarker } from '../../session/commands/clip-commands.ts';
+import { panels, type TabName } from '../../session/panels.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
+import {
+  foldStrayGroups,
+  pickEffect,
+  rangeEffect,
+  rangeSelect,
+  resetTimePick,
+  seedTimePick,
+  select,
+  timePickSize,
+  toggleEffect,
+  toggleIn,
+  toggleMulti,
+} from '../../session/selection.ts';
+import { clipById, withGroup } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import { timeGroup } from '../../session/time-group.ts';
+import { CLIP_RANGE } from '../bars/range-bar.ts';
+import { nearRangeEdge } from '../output-flags.ts';
+import { toggleGroupOpen } from '../rows/group-rows.ts';
+import { toggleClipLanes } from '../rows/open-lanes.ts';
+import { dragClip } from './clip-drag.ts';
+import { dragTogether } from './joint-drag.ts';
+import { dragRange, findRange, type RangeAddress } from './range-drag.ts';
+import { dragOutput, scrub } from './ruler-drags.ts';
+import type { TimelineDrag } from './timeline-drag.ts';
+
+export interface Press {
+  /** What is held. A bar moves only once the pointer has gone some way, everything else follows it at once. */
+  readonly holds: 'bar' | 'output' | 'playhead';
+  /** Null when what was pressed is gone meanwhile. */
+  begin(): TimelineDrag | null;
+  /** The hand is off: rows may take their new heights. */
+  release?(): void;
+  /** The bar was let go where it was pressed. */
+  click?(): void;
+}
+
+type Modifiers = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;
+
+/** The clip or the effect range that a bar stands for. */
+interface BarItem {
+  id: string;
+  range: TimeRange;
+  clip?: Layer;
+  address: RangeAddress;
+}
+
+export function itemOf({ dataset }: HTMLElement): BarItem | null {
+  const { layerId = '', rangeId = '', trackId = '', effectTrackId = '' } = dataset;
+  const address = { trackId, laneId: effectTrackId, id: rangeId };
+  if (rangeId === CLIP_RANGE) {
+    const clip = clipById(layerId);
+    return clip?.timing ? { id: layerId, range: clip.timing, clip, address } : null;
+  }
+  const range = findRange(session.state, address)?.range;
+  return range ? { id: rangeId, range, address } : null;
+}
+
+/** Presses on these are none of the timeline's own. */
+const OTHERS = '.track-drag-handle, .timeline-label, .timeline-add, .rename-field';
+
+/** Null where a press begins nothing. */
+export function pressTimeline(event: PointerEvent, pressed: HTMLElement): Press | null {
+  if (pressed.closest(OTHERS)) return null;
+  const marker = pressed.closest<HTMLElement>('[data-marker-id]');
+  if (marker) {
+    event.preventDefault();
+    jumpToMarker(marker.dataset.markerId!);
+    return null;
+  }
+  const edge = pressed.closest<HTMLElement>('[data-range-edge]')?.dataset.rangeEdge ?? nearRangeEdge(event);
+  if (edge === 'start' || edge === 'end' || edge === 'move') {
+    event.preventDefault();
+    setPlaying(false);
+    return { holds: 'output', begin: () => dragOutput(edge) };
+  }
+  if (pressed.closest('.cluster-range')) return null;
+  const bar = pressed.closest<HTMLElement>('[data-range-id]');
+  if (!bar) return pressRow(event, pressed.closest<HTMLElement>('.timeline-track'));
+  event.preventDefault();
+  const handle = pressed.closest<HTMLElement>('.time-handle')?.dataset.edge;
+  return pressBar(bar, handle === 'start' || handle === 'end' ? handle : 'move', event);
+}
+
+/** Beside all bars it moves the playhead, and selects the row: that is where a paste goes. */
+function pressRow(event: PointerEvent, row: HTMLElement | null): Press | null {
+  if (!row) return null;
+  event.preventDefault();
+  finishTyping(row);
+  const { trackId, effectTrackId } = row.dataset;
+  if (trackId) {
+    session.selectedTrackId = trackId;
+    session.rowSelTrackId = trackId;
+    session.rowSelLayerId = null;
+    session.selectedEffectTrackId = effectTrackId ?? null;
+    syncControls();
+  }
+  return { holds: 'playhead', begin: scrub };
+}
+
+/** `edge` is the end of the bar that was taken hold of. */
+export function pressBar(bar: HTMLElement, edge: DragEdge, keys: Modifiers): Press | null {
+  finishTyping(bar);
+  const item = itemOf(bar);
+  if (!item) return null;
+  if (isSecondTap(item, edge)) return null;
+  // A hand needs no ring to see what it has pressed.
+  if (!bar.matches(':focus')) bar.focus({ preventScroll: true, focusVisible: false });
+  if (keys.shiftKey || keys.ctrlKey || keys.metaKey) {
+    pick(item, keys.shiftKey);
+    return null;
+  }
+  setPlaying(false);
+  return (edge === 'move' && pressPicked(item)) || pressSingle(item, edge);
+}
+
+/** In milliseconds. */
+const DOUBLE_TAP = 450;
+let firstTap: { id: string; action: (id: string) => void; at: number } | null = null;
+
+/**
+ * A second tap on a clip opens or closes what belongs to it. Taps are paired here, since a captured pointer's clicks
+ * reach no bar.
+ */
+function isSecondTap({ id, clip }: BarItem, edge: DragEdge): boolean {
+  const tap = firstTap;
+  firstTap = null;
+  if (!clip || clip.text || edge !== 'move') return false;
+  const action = clip.group ? toggleGroupOpen : toggleClipLanes;
+  const now = performance.now();
+  if (tap?.id === id && tap.action === action && now - tap.at < DOUBLE_TAP) {
+    action(id);
+    return true;
+  }
+  firstTap = { id, action, at: now };
+  return false;
+}
+
+/** A double click on a text's bar begins to edit it, once the hand is off and leaves the focus where it goes. */
+export function openPressedText({ clientX, clientY }: MouseEvent): void {
+  const hit = control('effectTimeline').ownerDocument.elementFromPoint(clientX, clientY);
+  const bar = hit?.closest<HTMLElement>(`[data-range-id="${CLIP_RANGE}"]`);
+  const clip = bar && itemOf(bar)?.clip;
+  if (!clip?.text || !panels.textEditor) return;
+  select(clip.id);
+  panels.textEditor.open(clip);
+}
+
+/** What was dragged meanwhile was no tap. */
+export function forgetTap(): void {
+  firstTap = null;
+}
+
+/** Adds to what is picked together, also for a common move. With Shift all that lies between is picked. */
+function pick({ id, clip }: BarItem, isRange: boolean): void {
+  const { timePick } = session;
+  session.selectionKind = clip ? 'clip' : 'effect';
+  seedTimePick();
+  if (clip && isRange) {
+    rangeSelect(id);
+    for (const other of [...session.multiSelection, id]) timePick.clips.add(other);
+  } else if (clip) {
+    toggleMulti(id);
+    toggleIn(timePick.clips, withGroup(id));
+  } else if (isRange) {
+    rangeEffect(id);
+    for (const other of session.multiEffects) timePick.effects.add(other);
+  } else {
+    toggleEffect(id);
+    toggleIn(timePick.effects, [id]);
+  }
+  draw();
+}
+
+/** One of several picked items takes the others along. */
+function pressPicked({ id, clip, range }: BarItem): Press | null {
+  const { clips, effects } = session.timePick;
+  if (!(clip ? clips : effects).has(id) || timePickSize() < 2) return null;
+  const plan = timeGroup();
+  if (plan.count < 2) return null;
+  return {
+    holds: 'bar',
+    begin: () => dragTogether(plan, { ...range }),
+    click() {
+      resetTimePick();
+      session.multiSelection = new Set();
+      session.multiEffects = new Set();
+      if (clip) select(id);
+      else pickEffect(id);
+    },
+  };
+}
+
+function pressSingle(item: BarItem, edge: DragEdge): Press {
+  const { id, clip, address } = item;
+  resetTimePick();
+  if (!clip) {
+    session.multiEffects = new Set();
+    session.effectAnchor = id;
+    selectItem(item);
+    panels.inspector?.showTab('effect');
+    syncControls();
+    draw();
+    return { holds: 'bar', begin: () => dragRange(address, edge) };
+  }
+  if (!session.multiSelection.has(id)) {
+    const whole = withGroup(id);
+    session.multiSelection = new Set(whole.length > 1 ? whole : []);
+  }
+  panels.sceneLane?.deselect();
+  // The rows keep their heights while the bar is held, or it would move away from under the hand.
+  session.rowSelTrackId ??= session.selectedTrackId;
+  session.selectionAnchor = id;
+  session.guides = [];
+  selectItem(item);
+  panels.inspector?.showTab(clipTab(clip));
+  syncControls();
+  seekTo(Math.round(clipStart(clip) * session.state.fps));
+  return {
+    holds: 'bar',
+    begin: () => dragClip(id, edge),
+    release() {
+      session.rowSelTrackId = clipTrackId(clip);
+      session.rowSelLayerId = id;
+      foldStrayGroups();
+    },
+  };
+}
+
+/** Selects what a bar stands for, and nothing else. The caller shows it. */
+export function selectItem({ id, clip, range, address }: BarItem): void {
+  session.selectionKind = clip ? 'clip' : 'effect';
+  session.selectedId = clip ? id : ((range as EffectSegment).clipId ?? null);
+  session.selectedTrackId = clip ? clipTrackId(clip) : address.trackId;
+  session.selectedEffectTrackId = clip ? null : address.laneId;
+  session.selectedEffectId = clip ? null : id;
+}
+
+function clipTab({ focus, video }: Layer): TabName {
+  if (focus) return 'effect';
+  return video ? 'video' : 'timing';
+}

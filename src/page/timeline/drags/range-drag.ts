@@ -1,0 +1,144 @@
+/** Moving an effect range in its lane or to another one, and trimming its edges. */
+
+import { MAX_SECONDS } from '#core/base/limits.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { projectSeconds, type Span, setSpan } from '#core/document/time-span.ts';
+import type { Project, Track } from '#core/document/types.ts';
+import { presets } from '#core/effects/effects.ts';
+import { constrainLaneRange, laneDropRange } from '#core/effects/lane-room.ts';
+import { type DragEdge, dragTimeRange, MAX_SEGMENTS } from '#core/effects/time-range.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { effectSuits } from '../../session/live-clips.ts';
+import { playheadTime, session } from '../../session/session.ts';
+import { snapTargets } from '../../session/snap-targets.ts';
+import { status } from '../../session/status.ts';
+import { copyPress } from './press-copy.ts';
+import { type DragSigns, type RowsUnder, snapWay, type TimelineDrag } from './timeline-drag.ts';
+
+/** Names an effect range: ids are unique only within their lane. */
+export interface RangeAddress {
+  trackId: string;
+  laneId: string;
+  id: string;
+}
+
+interface Found {
+  track: Track;
+  lane: EffectTrack;
+}
+
+function findLane({ tracks }: Project, { trackId, laneId }: Omit<RangeAddress, 'id'>): Found | null {
+  const track = tracks?.find(({ id }) => id === trackId);
+  const lane = track?.effectTracks?.find(({ id }) => id === laneId);
+  return track && lane ? { track, lane } : null;
+}
+
+export function findRange(
+  project: Project,
+  address: RangeAddress,
+): (Found & { range: EffectSegment }) | null {
+  const found = findLane(project, address);
+  const range = found?.lane.effects.find(({ id }) => id === address.id);
+  return found && range ? { ...found, range } : null;
+}
+
+/** Where a range lands on another lane. */
+export interface Landing extends Span {
+  trackId: string;
+  laneId: string;
+  clipId: string;
+}
+
+/** `range` has the time at which it is held. Null where no clip takes it, or its lane has no room. */
+export function laneLanding(
+  project: Project,
+  range: EffectSegment,
+  from: string,
+  to: Omit<RangeAddress, 'id'>,
+): Landing | null {
+  const found = findLane(project, to);
+  if (!found || found.lane.effects.length >= MAX_SEGMENTS) return null;
+  const seconds = projectSeconds(project);
+  const owner =
+    to.trackId === from
+      ? project.layers.find((clip) => clip.id === range.clipId)
+      : project.layers.find(
+          (clip) =>
+            clipTrackId(clip) === to.trackId &&
+            clipStart(clip) <= range.start &&
+            range.start < clipEnd(clip, seconds),
+        );
+  if (!owner || (owner.id !== range.clipId && !effectSuits(owner, range.effect.preset))) return null;
+  const place = laneDropRange(found.lane, owner, range, seconds, project.fps);
+  return place && { ...to, clipId: owner.id, start: place.start, end: place.end };
+}
+
+export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag | null {
+  const press = copyPress();
+  const { project } = press;
+  const found = findRange(project, address);
+  if (!found) return null;
+  const { range, lane } = found;
+  const owner = project.layers.find((clip) => clip.id === range.clipId);
+  const seconds = projectSeconds(project);
+  const targets = snapTargets(project, playheadTime(), (item) => item === range);
+  const name = presets[range.effect.preset];
+  let landing: Landing | null = null;
+
+  const isOwnLane = ({ trackId, laneId }: Omit<RangeAddress, 'id'>) =>
+    trackId === address.trackId && laneId === address.laneId;
+
+  function carry(next: TimeRange, to: NonNullable<RowsUnder['lane']>): DragSigns {
+    landing = laneLanding(project, { ...range, ...next }, address.trackId, to);
+    status(
+      landing
+        ? t('놓으면 이 효과 트랙으로 이동합니다.')
+        : t('이 트랙에는 효과를 넣을 빈 구간이나 클립이 없습니다.'),
+    );
+    const { start, end } = landing ?? { start: next.start, end: next.end ?? seconds };
+    return { landing: { start, end, name, blocked: !landing }, target: 'effect' };
+  }
+
+  return {
+    move(pointer) {
+      const { way, line } = snapWay(range, edge, pointer, targets, seconds);
+      const next = dragTimeRange(range, edge, way, MAX_SECONDS, project.fps);
+      landing = null;
+      const { lane: under } = pointer.under;
+      // It doesn't move while it is held over another lane.
+      if (edge === 'move' && under && !isOwnLane(under)) return carry(next, under);
+      const place = owner && constrainLaneRange(next, owner, lane, range, seconds, project.fps, edge);
+      if (place && findRange(session.state, address)) {
+        press.edit(() => setSpan(findRange(session.state, address)!.range, place.start, place.end));
+      }
+      return { line };
+    },
+    end() {
+      const message = landing && drop(landing);
+      if (recordEdit() && message) status(message);
+    },
+    lose() {
+      landing = null;
+    },
+    revert: press.restore,
+  };
+
+  function drop({ trackId, laneId, clipId, start, end }: Landing): string | null {
+    const source = findRange(session.state, address);
+    const target = findLane(session.state, { trackId, laneId });
+    if (!source || !target) return null;
+    source.lane.effects = source.lane.effects.filter((other) => other !== source.range);
+    const isTaken = target.lane.effects.some((other) => other.id === source.range.id);
+    const id = isTaken ? `effect-${crypto.randomUUID()}` : source.range.id;
+    const moved = { ...source.range, id, clipId };
+    setSpan(moved, start, end);
+    target.lane.effects.push(moved);
+    session.selectedTrackId = trackId;
+    session.selectedEffectTrackId = laneId;
+    session.selectedEffectId = id;
+    session.selectedId = clipId;
+    return t('효과를 다른 효과 트랙으로 옮겼습니다.');
+  }
+}

@@ -1,0 +1,150 @@
+/** The rows of a track's effect lanes, each with its effect ranges as bars. */
+import { clipEnd, clipStart } from '#core/document/clips.ts';
+import type { Layer } from '#core/document/types.ts';
+import { MAX_LANES } from '#core/effects/effect-tracks.ts';
+import { presets } from '#core/effects/effects.ts';
+import { keyframeModeOn } from '#core/effects/motion/keyframe-mode.ts';
+import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { keyed, type View, view } from '../../kit/view.ts';
+import { type ClipMediaKind, clipMediaKind } from '../../session/selection.ts';
+import { percent, rangeBar } from '../bars/range-bar.ts';
+import type { TimelineState } from '../timeline-state.ts';
+import { classes, type RowHalves, timelineRow, timelineTrack } from './row.ts';
+import { renameButton, visibilityButton } from './row-buttons.ts';
+import type { TrackNode } from './track-tree.ts';
+
+/** One row for each lane, and one to add another. */
+export function laneRows(track: TrackNode, state: TimelineState): RowHalves[] {
+  const lanes = track.effectTracks ?? [];
+  const rows = lanes.map((lane, index) => laneRow(track, lane, index, state));
+  const add = view(
+    'button',
+    {
+      type: 'button',
+      class: 'timeline-add',
+      'data-do': 'add-lane',
+      'data-track-id': track.id,
+      title: t('{0} 아래에 효과 트랙 추가', track.name),
+      disabled: lanes.length >= MAX_LANES,
+    },
+    t('＋ 효과 트랙 추가'),
+  );
+  return [...rows, timelineRow('add', 'add-row', view('div', { class: 'timeline-label add-label' }, add))];
+}
+
+function laneRow(track: TrackNode, lane: EffectTrack, index: number, state: TimelineState): RowHalves {
+  const { id, name } = lane;
+  const isShown = lane.visible !== false;
+  const ids = { 'data-effect-track-id': id, 'data-track-id': track.id };
+  const label = view(
+    'div',
+    { class: classes('timeline-label effect-lane-label', { 'muted-track': !isShown }), ...ids },
+    view(
+      'button',
+      {
+        type: 'button',
+        class: 'effect-lane-name',
+        'data-do': 'select-lane',
+        title: t('각 구간은 바로 위에서 선택한 클립 안에서만 적용 · 더블클릭: 효과 트랙 이름 변경'),
+      },
+      `↳ ${name}`,
+    ),
+    renameButton('rename-lane', name + t(' 효과 트랙')),
+    visibilityButton('show-lane', name, isShown),
+    view(
+      'button',
+      {
+        type: 'button',
+        class: 'lane-add',
+        'data-do': 'delete-lane',
+        'aria-label': t('{0} 삭제', name),
+        title: t('{0} 삭제', name),
+      },
+      '×',
+    ),
+  );
+  const cell = timelineTrack(
+    { class: classes('effect-lane', { 'muted-track': !isShown }), ...ids },
+    ...coverage(track, index, state),
+    ...lane.effects.map((range) => effectBar(track, lane, range, state)),
+  );
+  const isCurrent = id === state.selectedLane;
+  return timelineRow(`lane/${id}`, classes('effect-row', { current: isCurrent }), label, cell);
+}
+
+function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, state: TimelineState): View {
+  const { id, clipId, effect, enabled } = range;
+  const kind = clipMediaKind(track.clips.find((clip) => clip.id === clipId));
+  const isKeyed = keyframeModeOn(effect);
+  return rangeBar(
+    {
+      layerId: track.id,
+      rangeId: id,
+      range,
+      name: effect.preset === 'none' ? t('효과 선택') : presets[effect.preset],
+      className: classes('effect-range', {
+        off: !enabled,
+        current: id === state.selectedRange && lane.id === state.selectedLane,
+        keyed: isKeyed,
+      }),
+      preset: effect.preset,
+      // It has the colour of the clip that it belongs to.
+      style: { '--kind': `var(--clip-${kind})` },
+      props: { 'data-track-id': track.id, 'data-effect-track-id': lane.id },
+      notes: [
+        t('연결된 클립 안에서만 적용 · 클립 밖으로 이동할 수 없음'),
+        ...(isKeyed ? [t('키프레임 모드 · ◆ 점은 저장된 값(모양)입니다')] : []),
+      ],
+    },
+    state.seconds,
+  );
+}
+
+function coverage(
+  { clips, effectTracks = [] }: TrackNode,
+  index: number,
+  { seconds }: TimelineState,
+): View[] {
+  const { spans, gaps } = laneCoverage(clips, seconds);
+  const place = ({ start, end }: { start: number; end: number }) => ({
+    left: percent(start / seconds),
+    width: percent((end - start) / seconds),
+  });
+  const ends = classes('lane-span', {
+    'lane-first': index === 0,
+    'lane-last': index === effectTracks.length - 1,
+  });
+  return [
+    ...spans.map((span, at) =>
+      keyed(`span${at}`, view('div', { class: ends, 'data-media': span.kind, style: place(span) })),
+    ),
+    ...gaps.map((gap, at) => keyed(`gap${at}`, view('div', { class: 'lane-hatch', style: place(gap) }))),
+  ];
+}
+
+/** The stretches of a lane that its track's clips cover, and those where no effect can be. */
+export interface Coverage {
+  spans: { start: number; end: number; kind: ClipMediaKind }[];
+  gaps: { start: number; end: number }[];
+}
+
+export function laneCoverage(clips: readonly Layer[], seconds: number): Coverage {
+  const spans: Coverage['spans'] = [];
+  const gaps: Coverage['gaps'] = [];
+  let covered = 0;
+  for (const clip of clips.toSorted((a, b) => clipStart(a) - clipStart(b))) {
+    const start = clipStart(clip);
+    const end = clipEnd(clip, seconds);
+    const last = spans.at(-1);
+    if (last && start <= last.end) {
+      last.end = Math.max(last.end, end);
+    } else {
+      if (start > covered) gaps.push({ start: covered, end: start });
+      spans.push({ start, end, kind: clipMediaKind(clip) });
+    }
+    covered = Math.max(covered, end);
+  }
+  if (covered < seconds) gaps.push({ start: covered, end: seconds });
+  return { spans, gaps };
+}

@@ -28,6 +28,15 @@ test('vectors keep their direction and their keys in a file', () => {
   expect(quantize(new Float32Array(256))).toEqual({ scale: 1, codes: new Int8Array(256) });
 });
 
+test('stills of very long films are found again too', () => {
+  const keys = Array.from({ length: 200 }, (_, index) => embeddingKey(a, 16_384 + index * 97.137));
+  const bytes = encodeEmbeddings(
+    'recipe',
+    keys.map((key) => ({ key, ...quantize(vector) })),
+  );
+  expect(decodeEmbeddings(bytes, 'recipe').map(({ key }) => key)).toEqual(keys);
+});
+
 test('foreign and damaged files hold no vectors', () => {
   const bytes = encodeEmbeddings('recipe', records);
   expect(decodeEmbeddings(bytes, 'another')).toEqual([]);

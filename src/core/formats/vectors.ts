@@ -3,6 +3,8 @@
  * their media, so reading never fails: a foreign or damaged file holds no records.
  */
 
+import { isFiniteNumber } from '../base/checks.ts';
+
 /** The components kept of every vector; the model's leading ones form an embedding of their own. */
 export const DIMENSIONS = 256;
 
@@ -18,8 +20,9 @@ const MAGIC = 'VBRVEC01';
 const HASH_BYTES = 32;
 const RECORD_BYTES = HASH_BYTES + 8 + DIMENSIONS;
 
+/** The time is the one that a file gives back: single precision, and in it the nearest thousandth of a second. */
 export function embeddingKey(hash: string, time?: number | null): string {
-  return Number.isFinite(time) ? `${hash}@${time}` : hash;
+  return isFiniteNumber(time) ? `${hash}@${Math.round(Math.fround(time) * 1000) / 1000}` : hash;
 }
 
 export function parseKey(key: unknown): { hash: string; time: number | null } | null {
@@ -100,8 +103,7 @@ export function decodeEmbeddings(bytes: Uint8Array | null | undefined, recipe: s
     );
     const time = view.getFloat32(at + 32, true);
     records.push({
-      // Single precision is brought back to the thousandths that writers store.
-      key: embeddingKey(hash.join(''), Number.isNaN(time) ? null : Math.round(time * 1000) / 1000),
+      key: embeddingKey(hash.join(''), time),
       scale: view.getFloat32(at + 36, true),
       codes: new Int8Array(bytes.subarray(at + 40, at + RECORD_BYTES)),
     });

@@ -24,7 +24,13 @@ const fullPaths = (entries) =>
 
 /** A busy machine is no fault of the build. */
 const checks = { pluginTimings: false };
-const shared = { configFile: false, root: projectRoot, logLevel: 'warn', publicDir: false };
+const shared = {
+  configFile: false,
+  root: projectRoot,
+  logLevel: 'warn',
+  publicDir: false,
+  define: { SITE_ORIGIN: JSON.stringify(siteOrigin()) },
+};
 
 /** @param {string} outDir @param {Record<string, string>} entries */
 async function bundleForBrowser(outDir, entries) {
@@ -100,6 +106,12 @@ async function contentVersion(folder) {
   const paths = files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name));
   for (const path of paths.sort()) hash.update(relative(folder, path)).update(await readFile(path));
   return `v-${hash.digest('hex').slice(0, 16)}`;
+}
+
+/** Where the website will be published: a setting of the build. */
+function siteOrigin() {
+  const address = process.env.VIMBREL_ORIGIN;
+  return address ? new URL(address).origin : '';
 }
 
 /** Where the help menu sends suggestions: a setting of the build. Without it the menu has no such entry. */

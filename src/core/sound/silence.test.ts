@@ -67,7 +67,7 @@ test('without peaks all stays, a loop is refused, and an open end lasts one pass
 });
 
 test('the parts stay at their times or move together', () => {
-  const speech = { ...clip({ fadeIn: 1, fadeOut: 1 }), timing: { start: 2, end: 12 } };
+  const speech = { ...clip({ muted: false, fadeIn: 1, fadeOut: 1 }), timing: { start: 2, end: 12 } };
   const keep: [number, number][] = [
     [1, 3],
     [5, 10],
@@ -78,8 +78,9 @@ test('the parts stay at their times or move together', () => {
     ['speech', { start: 3, end: 5 }],
     ['new', { start: 7, end: 12 }],
   ]);
-  expect(apart[1]!.clip.video).toMatchObject({ start: 5, end: 10, fadeOut: 1 });
-  expect(apart[1]!.clip.video).not.toHaveProperty('fadeIn');
+  // New edges fade just long enough not to click.
+  expect(apart[0]!.clip.video).toMatchObject({ start: 1, end: 3, fadeIn: 0.01, fadeOut: 0.01 });
+  expect(apart[1]!.clip.video).toMatchObject({ start: 5, end: 10, fadeIn: 0.01, fadeOut: 1 });
   const packed = silenceParts(speech, keep, { newId, pack: true });
   expect(packed.map((part) => part.clip.timing)).toEqual([
     { start: 2, end: 4 },

@@ -3,6 +3,7 @@ import { roundTo } from '../base/checks.ts';
 import { clipEnd, clipStart } from '../document/clips.ts';
 import { sliceClip } from '../document/edits/clip-cuts.ts';
 import { normalizeVideo } from '../document/playback.ts';
+import { SAME_TIME } from '../document/time-span.ts';
 import type { Layer } from '../document/types.ts';
 import { clipGain, dbToGain } from './audio-dsp.ts';
 import type { Peaks } from './ducking.ts';
@@ -93,6 +94,9 @@ export interface SilencePart {
   to: number;
 }
 
+/** Seconds over which a sound fades at a new cut, whose hard edge would click. */
+const SOFT_CUT = 0.01;
+
 /** The kept parts as clips; `pack` moves them together, else each stays at its time. The first keeps the clip's id. */
 export function silenceParts(
   clip: Layer,
@@ -103,10 +107,17 @@ export function silenceParts(
     newId = () => `layer-${crypto.randomUUID()}`,
   }: { fps?: number; pack?: boolean; newId?: () => string } = {},
 ): SilencePart[] {
+  const length = clipEnd(clip) - clipStart(clip);
   let next = clipStart(clip);
   return keep.map(([from, to], index) => {
     const at = pack ? next : clipStart(clip) + from;
     next += to - from;
-    return { clip: sliceClip(clip, from, to, at, fps, index ? newId() : clip.id), from, to };
+    const part = sliceClip(clip, from, to, at, fps, index ? newId() : clip.id);
+    const { video } = part;
+    if (video && !video.muted) {
+      if (from > (keep[index - 1]?.[1] ?? 0) + SAME_TIME) video.fadeIn = SOFT_CUT;
+      if (to < (keep[index + 1]?.[0] ?? length) - SAME_TIME) video.fadeOut = SOFT_CUT;
+    }
+    return { clip: part, from, to };
   });
 }

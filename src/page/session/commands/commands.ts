@@ -8,8 +8,8 @@ import { selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { showError, status } from '../status.ts';
 
-/** The common end of an edit: records the undo step, then shows what changed everywhere. */
-export function finishEdit(message?: string | null, { tab }: { tab?: TabName } = {}): void {
+/** The common end of an edit: records the undo step, then shows what changed everywhere. Tells whether it stands. */
+export function finishEdit(message?: string | null, { tab }: { tab?: TabName } = {}): boolean {
   const stands = commit();
   rebuild();
   syncControls();
@@ -17,6 +17,7 @@ export function finishEdit(message?: string | null, { tab }: { tab?: TabName } =
   draw();
   // The reason for an edit that was taken back must stay readable.
   if (message && stands) status(message);
+  return stands;
 }
 
 /** The end of an edit that leaves every clip on its track and its source. Tells whether it stands. */

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { presetEffect } from '../../effects/effect-defaults.ts';
+import type { EffectSegment } from '../../effects/types.ts';
+import { savable, testClip, testProject, WAV } from '../testing.ts';
+import type { Layer, Project, VideoSettings } from '../types.ts';
+import { keepParts } from './kept-parts.ts';
+
+const range = (id: string, start: number, end: number | null): EffectSegment => ({
+  id,
+  clipId: 'sound',
+  start,
+  end,
+  effect: presetEffect('duck'),
+  enabled: true,
+});
+
+/** A sound from 1 s to 9 s, and the picture that it was split off from. */
+function project(picture: Partial<VideoSettings> = {}, ranges: EffectSegment[] = []): Project {
+  const clip = (id: string, src: string | undefined, video: Partial<VideoSettings> = {}): Layer =>
+    testClip(id, {
+      trackId: id,
+      ...(src && { src }),
+      timing: { start: 1, end: 9 },
+      video: { duration: 8, start: 0, end: 8, loop: false, ...video },
+    });
+  return testProject([clip('picture', undefined, { muted: true, ...picture }), clip('sound', WAV)], {
+    tracks: [
+      { id: 'picture', name: 'picture' },
+      {
+        id: 'sound',
+        name: 'sound',
+        kind: 'audio',
+        effectTracks: [{ id: 'lane', name: 'lane', effects: ranges }],
+      },
+    ],
+  });
+}
+
+const timesOf = (document: Project, track: string) =>
+  document.layers
+    .filter((clip) => clip.trackId === track)
+    .map(({ timing, video }) => [timing!.start, timing!.end, video!.start, video!.end]);
+
+const keep: [number, number][] = [
+  [1, 3],
+  [5, 6],
+];
+
+test('a sound and its picture are cut alike, in place or packed', () => {
+  const apart = project();
+  expect(keepParts(apart, 'sound', keep, { partners: ['picture'] })).toEqual({ gaps: 3, removed: 5 });
+  const inPlace = [
+    [2, 4, 1, 3],
+    [6, 7, 5, 6],
+  ];
+  expect([timesOf(apart, 'sound'), timesOf(apart, 'picture')]).toEqual([inPlace, inPlace]);
+  savable(apart);
+
+  const packed = project();
+  keepParts(packed, 'sound', keep, { partners: ['picture'], pack: true });
+  const together = [
+    [1, 3, 1, 3],
+    [3, 4, 5, 6],
+  ];
+  expect([timesOf(packed, 'sound'), timesOf(packed, 'picture')]).toEqual([together, together]);
+  savable(packed);
+});
+
+test('a partner that can’t be cut leaves everything as it was', () => {
+  const looped = project({ loop: true });
+  const before = structuredClone(looped);
+  expect(() => keepParts(looped, 'sound', keep, { partners: ['picture'] })).toThrow('반복을 끈 뒤');
+  expect(looped).toEqual(before);
+});
+
+test('effects go with the parts they reach into', () => {
+  const ranges = [range('across', 3, 6.5), range('silent', 4.2, 5.5), range('open', 6.2, null)];
+  const document = project({}, [ranges[0]!]);
+  const lanes = document.tracks![1]!.effectTracks!;
+  lanes.push({ id: 'second', name: 'second', effects: ranges.slice(1) });
+  keepParts(document, 'sound', keep, { pack: true });
+  const second = document.layers.at(-1)!.id;
+  const dealt = lanesOf(document).map((lane) =>
+    lane.effects.map(({ id, clipId, start, end }) => [id.slice(0, 7), clipId, start, end]),
+  );
+  expect(dealt).toEqual([
+    [
+      ['across', 'sound', 2, 3],
+      ['effect-', second, 3, 3.5],
+    ],
+    [['effect-', second, expect.closeTo(3.2), 4]],
+  ]);
+  savable(document);
+});
+
+const lanesOf = (document: Project) => document.tracks![1]!.effectTracks!;
+
+test('pieces that are too many for their lane get more lanes', () => {
+  const document = project({}, [range('all', 1, 9)]);
+  const parts = Array.from({ length: 40 }, (_, at): [number, number] => [at / 5, at / 5 + 0.1]);
+  keepParts(document, 'sound', parts);
+  expect(lanesOf(document).map((lane) => lane.effects.length)).toEqual([16, 16, 8]);
+  savable(document);
+});

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test } from 'vitest';
+import { savable } from '#core/document/testing.ts';
+import { registerMedia, soundOf } from '#core/media/media-store.ts';
+import { stepHistory } from '../history/history.ts';
+import { panels } from '../panels.ts';
+import { select, toggleMulti } from '../selection.ts';
+import { session } from '../session.ts';
+import { blindStage, clip, layer, openProject } from '../testing.ts';
+import { keepClipParts, soundPartners } from './clip-parts.ts';
+import { makeGroup, relocateMembers } from './group-commands.ts';
+
+const video = { duration: 8, start: 0, end: 8, speed: 1, loop: false } as never;
+const file = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+const ids = () => session.state.layers.map(({ id }) => id);
+
+beforeEach(() => {
+  openProject([
+    clip('film', 1, 9, { src: file, video }),
+    clip('sound', 1, 9, { src: soundOf(file)!, video }),
+  ]);
+  panels.stage = blindStage();
+});
+
+test('a sound finds the one picture that it belongs to', () => {
+  expect(soundPartners(layer('sound'))).toMatchObject({
+    picture: layer('film'),
+    ambiguous: false,
+    others: 0,
+  });
+  expect(soundPartners(layer('film'))).toMatchObject({ picture: null, video: true });
+  const copy = structuredClone(layer('film'));
+  session.state.layers.push({ ...copy, id: 'copy' });
+  expect(soundPartners(layer('sound'))).toMatchObject({ picture: null, ambiguous: true });
+});
+
+test('cutting inside a group takes the empty end off it, and is one undo step', async () => {
+  select('film');
+  toggleMulti('other');
+  makeGroup();
+  const group = session.selectedId!;
+  relocateMembers(['sound'], group);
+  const before = ids();
+  const steps = session.historyIndex;
+  const { picture, others } = soundPartners(layer('sound'));
+  expect(others).toBe(1);
+  const keep: [number, number][] = [
+    [0, 2],
+    [4, 5],
+  ];
+  expect(keepClipParts(layer('sound'), keep, true, { with: [picture!] })).toEqual({ gaps: 2, removed: 5 });
+  expect([layer(group).timing, session.selectedId, ids().length]).toEqual([{ start: 1, end: 4 }, 'sound', 6]);
+  expect(session.historyIndex).toBe(steps + 1);
+  savable(session.state);
+  stepHistory(-1);
+  await expect.poll(ids).toEqual(before);
+  expect(layer(group).timing).toEqual({ start: 1, end: 9 });
+});

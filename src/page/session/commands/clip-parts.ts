@@ -1,0 +1,53 @@
+/** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
+import { pictureFor } from '#core/document/clips.ts';
+import { keepParts, type RemovedParts } from '#core/document/edits/kept-parts.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import { groupMembers } from '#core/document/selection-geometry.ts';
+import type { Layer } from '#core/document/types.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import type { KeptPart } from '#core/sound/silence.ts';
+import { session } from '../session.ts';
+import { finishEdit } from './commands.ts';
+
+export interface SoundPartners {
+  /** The one picture clip that the sound was split off from. */
+  picture: Layer | null;
+  /** There are several such clips, so that none of them can be cut with the sound. */
+  ambiguous: boolean;
+  /** The clip shows a picture itself and has no partners. */
+  video: boolean;
+  /** How many members of its group stay as they are. */
+  others: number;
+}
+
+export function soundPartners(clip: Layer): SoundPartners {
+  const { layers } = session.state;
+  const video = !isAudioSource(clip.src);
+  const pictures = video ? [] : pictureFor(layers, clip, (a, b) => fileSource(a) === fileSource(b));
+  return {
+    picture: pictures.length === 1 ? pictures[0]! : null,
+    ambiguous: pictures.length > 1,
+    video,
+    others: Math.max(0, groupMembers(layers, clip.groupId).length - 1 - pictures.length),
+  };
+}
+
+/**
+ * Keeps these parts of a clip, in seconds from its start, at least one and in whole frames. `pack` closes the gaps.
+ * Partners, clips of the same time and part of their source, are cut alike. One undo step. Throws, with nothing
+ * changed, when a clip can't be cut; null when the document refused the result, which the status line then explains.
+ */
+export function keepClipParts(
+  clip: Layer,
+  keep: readonly Readonly<KeptPart>[],
+  pack: boolean,
+  { with: partners = [] }: { with?: readonly Layer[] } = {},
+): RemovedParts | null {
+  const ids = partners.map(({ id }) => id);
+  const removed = keepParts(session.state, clip.id, keep, { pack, partners: ids });
+  // Their effect ranges lie where they belong already.
+  for (const id of [clip.id, ...ids]) session.effectClipTimes.delete(id);
+  session.selectedId = clip.id;
+  session.selectedEffectId = null;
+  return finishEdit() ? removed : null;
+}

@@ -16,6 +16,7 @@ const ids = () => session.state.layers.map(({ id }) => id);
 beforeEach(() => {
   openProject([
     clip('film', 1, 9, { src: file, video }),
+    clip('other', 1, 2),
     clip('sound', 1, 9, { src: soundOf(file)!, video }),
   ]);
   panels.stage = blindStage();

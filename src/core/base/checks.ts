@@ -27,6 +27,11 @@ export function roundTo(value: number, parts: number): number {
   return Math.round(value * parts) / parts + 0;
 }
 
+/** Seconds rounded to whole microseconds. */
+export function microseconds(time: number): number {
+  return roundTo(time, 1e6);
+}
+
 /**
  * Reads records by a long table of optional fields: the result gives, in the table's order, the entries of
  * the fields that a record has. Records hold only a few of them, so they are asked for what is there.

@@ -4,7 +4,7 @@
  * to agents and are English.
  */
 
-import { isFiniteNumber, isId, isIntegerIn, isRecord, roundTo } from '../base/checks.ts';
+import { isFiniteNumber, isId, isIntegerIn, isRecord, microseconds } from '../base/checks.ts';
 import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import { USER_FONT } from '../graphics/text/text-fonts.ts';
@@ -47,10 +47,6 @@ function listOf(value: unknown): unknown[] {
 /** The id that a clip gets when it has none. */
 function clipIdAt(clip: Fields, position: number): unknown {
   return clip.id ?? `layer-${position + 1}`;
-}
-
-function microseconds(time: number): number {
-  return roundTo(time, 1e6);
 }
 
 /**

@@ -1,6 +1,6 @@
 /** Edits of time that slide the later clips of a track: ripple delete, closing gaps and frame holds. */
 
-import { isFiniteNumber, isId, roundTo } from '../../base/checks.ts';
+import { isFiniteNumber, isId, microseconds, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { separateOverlappingEffects } from '../../effects/effect-tracks.ts';
@@ -19,10 +19,6 @@ export interface Shift {
   clip: Layer;
   /** Seconds; negative to the left. */
   delta: number;
-}
-
-function microseconds(time: number): number {
-  return roundTo(time, 1e6);
 }
 
 /** Moves a clip, the members of a group and all their effect ranges, in place. Nothing is limited. */

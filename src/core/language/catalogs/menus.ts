@@ -216,7 +216,7 @@ export const menus: Texts = {
     '専用ウィンドウで開き、.vbrvファイルをダブルクリックで開けます',
   ],
   '에셋 폴더 추가': ['Add asset folder', 'アセットフォルダーを追加'],
-  'AI용으로 복사': ['Copy for AI', 'AI用にコピー'],
+  'AI용으로 복사': ['Copy for AI agent', 'AI用にコピー'],
   '채팅 AI에 붙여 넣어 수정을 부탁할 수 있는 JSON': [
     'JSON to paste into a chat AI and ask for changes',
     'チャットAIに貼り付けて編集を頼めるJSON',

@@ -4,6 +4,7 @@
  */
 import './styles.ts';
 import { installAgentPanel } from './agent/agent-panel.ts';
+import { installEditors } from './editors/install.ts';
 import { installExportDialog } from './export/export-dialog.ts';
 import { installDesktopHeader } from './files/desktop-header.ts';
 import { installFiles } from './files/install.ts';
@@ -12,6 +13,7 @@ import { installInspector } from './inspector/install.ts';
 import { installPlacementFields } from './inspector/place/placement-fields.ts';
 import { desktop } from './kit/desktop.ts';
 import { createPerformanceOverlay } from './kit/diagnostics/performance-overlay.ts';
+import { installDragKeys } from './kit/drag.ts';
 import { control, installWindows } from './kit/elements.ts';
 import { installGestureGate } from './kit/gesture-idle.ts';
 import { installLiveLocale, trackDom } from './kit/live-locale.ts';
@@ -41,6 +43,7 @@ import { installAppearance, installPanelWindows, installPanes } from './workspac
 
 installWindows();
 installGestureGate();
+installDragKeys();
 installPopupMenu();
 installMedia();
 panels.statusLine = {
@@ -76,6 +79,7 @@ installMainWindow();
 installPanes();
 rebuild();
 draw();
+installEditors();
 
 installAppearance();
 installPanelWindows();

@@ -9,6 +9,7 @@ import { setIcon } from '../kit/icons.ts';
 import { showProvided } from '../kit/provided.ts';
 import { playheadBounds } from '../session/clock.ts';
 import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
+import { editors, hasEditor } from '../session/editors.ts';
 import {
   effectLane,
   effectOffsets,
@@ -42,7 +43,7 @@ export function syncInspector(): void {
 }
 
 function syncWhole(): void {
-  syncEditors();
+  for (const editor of editors()) editor.refresh?.();
   reconcileEffects();
   settleSelection();
   const { state } = session;
@@ -66,7 +67,7 @@ function syncWhole(): void {
     emptyTrackInfo: { hidden: inspected !== undefined, text: emptyText() },
     effectivePlacementHint: { hidden: !clip || !panels.stage?.hasGpu || !effectOffsets(clip) },
   });
-  showProvided((part) => panels[part as keyof Panels] !== undefined);
+  showProvided((part) => hasEditor(part) || panels[part as keyof Panels] !== undefined);
   for (const element of qsa<HTMLFieldSetElement>('[data-layer-control]')) element.disabled = !inspected;
   settleTabs();
 
@@ -84,18 +85,6 @@ function syncWhole(): void {
   syncEffect();
   panels.overlays?.syncToolbar();
   updateUndo();
-}
-
-function syncEditors(): void {
-  const { alphaEditor, motionEditor, spriteEditor, transformEditor, frameZoomEditor } = panels;
-  alphaEditor?.sync();
-  motionEditor?.sync();
-  spriteEditor?.sync();
-  transformEditor?.syncFields();
-  frameZoomEditor?.syncFields();
-  panels.shapeEditor?.sync();
-  panels.lampEditor?.sync();
-  panels.textEditor?.sync();
 }
 
 /** The selected range belongs to the selected lane, and its clip is the selected clip. */
@@ -154,7 +143,7 @@ function syncEffect(): void {
   if (effect) setIcon(control('effectTitle'), effectIcon(effect.preset));
   showControls(loopStates(effect));
   const { options = [], strength } = (effect && effectDetails[effect.preset]) || {};
-  const adjusts = showEffectPanels(options, motion) || strength !== undefined || panels.motionEditor;
+  const adjusts = showEffectPanels(options, motion) || strength !== undefined || hasEditor('motionEditor');
   showControls({ effectAdjust: { hidden: !adjusts } });
 }
 

@@ -4,8 +4,9 @@ import { t } from '#core/language/i18n.ts';
 import { control, qs, qsa, selectedTab } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
+import { editors } from '../session/editors.ts';
 import { inspectionLayer, motionSegment, selectedSegment } from '../session/live-clips.ts';
-import { panels, type TabName } from '../session/panels.ts';
+import type { TabName } from '../session/panels.ts';
 import { clearSelection, select } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { active } from '../session/session.ts';
@@ -44,13 +45,13 @@ export function restoreTab(): void {
 }
 
 function subject(): TabSubject {
-  const { lampEditor, shapeEditor, textEditor, transformEditor } = panels;
-  const editors = new Set<TabName>();
-  if (lampEditor) editors.add('lamp');
-  if (shapeEditor) editors.add('shape');
-  if (transformEditor) editors.add('transform');
-  if (textEditor?.hasTargets) editors.add('text');
-  return { clip: active(), inspected: inspectionLayer(), motion: motionSegment(), editors };
+  const filled = editors().flatMap(({ tab }) => (tab && (tab.isOffered?.() ?? true) ? tab.name : []));
+  return {
+    clip: active(),
+    inspected: inspectionLayer(),
+    motion: motionSegment(),
+    editors: new Set(filled),
+  };
 }
 
 /** Shows a tab, or the nearest one that the selection offers. */
@@ -69,10 +70,7 @@ export function showTab(wanted: TabName): void {
     restoreScroll();
   }
   storePreference(KEY, name);
-  panels.motionEditor?.sync();
-  panels.pinEditor?.sync();
-  panels.transformEditor?.update();
-  panels.frameZoomEditor?.update();
+  for (const editor of editors()) editor.refresh?.();
 }
 
 /** Follows the selection: leaves a tab that makes no sense any more. */

@@ -2,11 +2,13 @@
 import { listen } from './elements.ts';
 
 const pressed = new Set<number>();
+/** Drags that outlast what is known of their pointer. */
+const held = new Set<object>();
 let waiting: (() => void)[] = [];
 
 /** Resolves when the gesture that runs now has ended. */
 export function gestureIdle(): Promise<void> {
-  return pressed.size ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
+  return gestureRuns() ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
 }
 
 /** Resolves when no gesture runs, and the last one is an undo step. */
@@ -19,7 +21,17 @@ export async function gesturesEnded(): Promise<void> {
 }
 
 export function gestureRuns(): boolean {
-  return pressed.size > 0;
+  return pressed.size + held.size > 0;
+}
+
+/** A gesture runs until the returned function is called. */
+export function holdGesture(): () => void {
+  const gesture = {};
+  held.add(gesture);
+  return () => {
+    held.delete(gesture);
+    settle();
+  };
 }
 
 export function installGestureGate(): void {
@@ -48,7 +60,7 @@ function released({ pointerId }: PointerEvent): void {
 }
 
 function settle(): void {
-  if (pressed.size) return;
+  if (gestureRuns()) return;
   const resolved = waiting;
   waiting = [];
   for (const resolve of resolved) resolve();

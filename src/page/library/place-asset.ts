@@ -9,6 +9,7 @@ import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import type { TimelinePlace } from '../session/panels.ts';
+import { selectAlone } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
@@ -48,16 +49,8 @@ function placeMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace):
   state.tracks = tracks;
   extendTimelineForClips(state, layers);
   const placed = clipById(selectedId)!;
-  Object.assign(session, {
-    ...{ demo: false, selectionKind: 'clip', multiSelection: new Set(), selectionAnchor: selectedId },
-    ...{
-      selectedId,
-      selectedTrackId: placed.trackId,
-      rowSelLayerId: selectedId,
-      rowSelTrackId: placed.trackId,
-    },
-    ...{ selectedEffectTrackId: null, selectedEffectId: null },
-  });
+  selectAlone(placed);
+  session.demo = false;
   finishEdit(
     placed.group
       ? t('영상과 음성을 그룹 클립으로 배치했습니다.')

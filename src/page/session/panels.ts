@@ -14,7 +14,6 @@ import type { EditorLayout } from '../kit/windows/pane-layout.ts';
 import type { PreviewMixer } from '../sound/preview-mixer.ts';
 import type { RowHalves } from '../timeline/rows/row.ts';
 import type { EditorHandles } from './editor-handles.ts';
-import type { StageGesture } from './session.ts';
 import type { StageView } from './stage-view.ts';
 
 /** The inspector's tabs. */
@@ -73,19 +72,6 @@ export interface StageOverlaysHandle {
   drawGroupFrame(): void;
   /** The overlays' elements, which every rebuild appends to the canvas in this order. */
   elements(): readonly Element[];
-}
-
-/** The guides that a selected move, rotation or zoom range shows on the stage. */
-export interface EffectGuidesHandle {
-  drawZoomGhost(): void;
-  drawRotateGhost(): void;
-  drawMoveGhost(): void;
-  drawEffectPath(): void;
-  elements(): readonly Element[];
-  /** The gesture that a press on a guide starts; null when it can't be dragged now. */
-  grab(guide: HTMLElement, press: PointerEvent): StageGesture | null;
-  /** The same for a press on the selected clip itself while a move range is selected. */
-  grabClip(press: PointerEvent): StageGesture | null;
 }
 
 /** The one that keeps clips' media elements in step with the playhead. */
@@ -442,7 +428,6 @@ export interface Panels extends EditorHandles {
   transport?: TransportHandle;
   presentation?: PresentationHandle;
   overlays?: StageOverlaysHandle;
-  effectGuides?: EffectGuidesHandle;
   media?: MediaHandle;
   sound?: SoundHandle;
   clipSound?: ClipSoundHandle;

@@ -45,6 +45,21 @@ function clearEffectIds(): void {
   session.selectedEffectId = null;
 }
 
+/**
+ * Makes a clip the one that is selected, with its track and no effect range. Nothing is shown: this is a part of an edit,
+ * which ends with a refresh of its own.
+ */
+export function selectAlone(clip: Layer): void {
+  session.selectedId = clip.id;
+  session.selectedTrackId = clipTrackId(clip);
+  session.rowSelLayerId = clip.id;
+  session.rowSelTrackId = session.selectedTrackId;
+  session.selectionAnchor = clip.id;
+  session.multiSelection = new Set();
+  session.selectionKind = 'clip';
+  clearEffectIds();
+}
+
 /** Picks a clip, or the closed group around it. */
 export function select(id: string): void {
   panels.timeline?.deselectScene();

@@ -4,6 +4,7 @@
  */
 import type { Layer, Project } from '#core/document/types.ts';
 import type { TimeRange } from '#core/effects/types.ts';
+import type { DragEndings } from '../kit/drag.ts';
 import type { HistoryEntry, StepLabel } from './history/history-types.ts';
 import { emptyProject } from './initial-document.ts';
 import type { StageView } from './stage-view.ts';
@@ -34,6 +35,10 @@ export interface StageGesture {
   move(pointer: StagePointer): void;
   /** Puts everything back as it was at the press. */
   revert?(): void;
+  /** Ends in its own way. By default what it did becomes one undo step. */
+  end?(): void;
+  /** What interruptions do to it. By default Escape gives it up, and all others end it where it was. */
+  readonly endings?: Partial<DragEndings>;
   /** It clicks onto lines, unless Alt is held. */
   readonly snaps?: boolean;
   /** It moves the view only and records no undo step. One that never `moved` was a click beside all clips. */

@@ -1,4 +1,5 @@
 /** Work put off to the next animation frame, done once however often it was asked for. */
+import { editors } from '../session/editors.ts';
 import { panels } from '../session/panels.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
@@ -30,7 +31,7 @@ export const resyncAfterSeek = oncePerFrame(() => {
 
 const queuePreview = oncePerFrame(() => {
   renderPreview();
-  panels.effectGuides?.drawMoveGhost();
+  for (const editor of editors()) editor.previewDrawn?.();
 });
 
 export const flushPreview = queuePreview.flush;

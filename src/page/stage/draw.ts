@@ -17,6 +17,7 @@ import { t } from '#core/language/i18n.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
 import { shownFrame } from '../session/clock.ts';
+import { editors } from '../session/editors.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
 import { effectOffsets, effPlacement } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
@@ -69,7 +70,7 @@ function drawFrame(): void {
   panels.presentation?.syncBar();
   drawGuides();
   panels.transport?.updateTime();
-  updateEditors(scene);
+  for (const editor of editors()) editor.frameDrawn?.(scene);
   followOffsets();
 }
 
@@ -171,7 +172,7 @@ function placeBox(clip: Layer, view: StageView, shown: boolean): Placement {
     box.style.setProperty('--hy', String(1 / scaleY));
   }
   view.boxStyle = alone ? key : null;
-  panels.alphaEditor?.decorate(clip, view, { x: left, y: top, width, height });
+  for (const editor of editors()) editor.boxPlaced?.(clip, view, { x: left, y: top, width, height });
   const { classList } = box;
   classList.toggle('free-aspect', placement.keepAspect === false || isGroup(clip));
   classList.toggle('group-layer', isGroup(clip));
@@ -219,12 +220,8 @@ const MARK_INTERVAL = 250;
 let markedAt = -Infinity;
 
 function drawOverlays(scene: FrameScene | null): void {
-  const { effectGuides, overlays, timeline } = panels;
+  const { overlays, timeline } = panels;
   if (!session.playing) overlays?.syncToolbar();
-  effectGuides?.drawZoomGhost();
-  effectGuides?.drawRotateGhost();
-  effectGuides?.drawMoveGhost();
-  effectGuides?.drawEffectPath();
   overlays?.drawCanvasHandles();
   const now = performance.now();
   if (!session.playing || now - markedAt > MARK_INTERVAL) {
@@ -258,15 +255,6 @@ function guideLine({ axis, value }: { axis: 'x' | 'y'; value: number }): HTMLEle
   line.className = axis === 'x' ? 'guide vertical' : 'guide horizontal';
   line.style.setProperty(axis === 'x' ? 'left' : 'top', `${value}px`);
   return line;
-}
-
-function updateEditors(scene: FrameScene | null): void {
-  panels.motionEditor?.sync();
-  panels.pinEditor?.sync();
-  panels.transformEditor?.update();
-  panels.frameZoomEditor?.update();
-  panels.lightEditor?.update();
-  panels.lampEditor?.update(scene);
 }
 
 let offsetKey = '';

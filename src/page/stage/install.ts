@@ -9,6 +9,7 @@ import { panels } from '../session/panels.ts';
 import { drawStage, playOn } from './draw.ts';
 import { flushPreview, scheduleDraw, schedulePreview } from './draw-requests.ts';
 import { refreshStageBox } from './geometry.ts';
+import { installDoubleClick } from './gestures/double-click.ts';
 import { installPointer } from './gestures/pointer.ts';
 import { installOverlays } from './overlays.ts';
 import { passTime } from './playback/picture-delay.ts';
@@ -40,6 +41,7 @@ export function installStage(): void {
   installToolbar();
   installPresentation();
   installPointer();
+  installDoubleClick();
 }
 
 async function prepareGraphics({ layers, fonts }: Project): Promise<void> {

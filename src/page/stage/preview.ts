@@ -12,6 +12,7 @@ import { desktop } from '../kit/desktop.ts';
 import { operationPerformance, previewPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
 import { shownFrame } from '../session/clock.ts';
+import { editors } from '../session/editors.ts';
 import { panels } from '../session/panels.ts';
 import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
@@ -67,10 +68,20 @@ export function installPreview(): void {
     : createTemporalSources();
 }
 
-/** The scene of a frame, with the pose that the pin editor shows for the moment. */
+/** The scene of a frame, with what editors show in it for the moment. */
 export function previewScene(frame: number): FrameScene {
-  const build = () => sceneFrame(session.state, frame);
-  return panels.pinEditor?.withPreview(build) ?? build();
+  const build = editors().reduce(
+    (inner, editor) => (editor.withPreview ? () => editor.withPreview!(inner) : inner),
+    () => sceneFrame(session.state, frame),
+  );
+  return build();
+}
+
+/** The scene of the frame that the canvas shows now. Built once however many ask; the next render takes it. */
+export function shownScene(): FrameScene {
+  const frame = shownFrame();
+  if (drawn?.frame !== frame) drawn = { frame, scene: previewScene(frame) };
+  return drawn.scene;
 }
 
 /** Hands the next render of a frame the scene that was built for its boxes. */

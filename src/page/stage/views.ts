@@ -8,6 +8,7 @@ import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { releaseVideo } from '../media/video-lifecycle.ts';
+import { editors } from '../session/editors.ts';
 import { isAwaitingShow, whenShown } from '../session/first-show.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, schedulePreview, syncControls } from '../session/refresh.ts';
@@ -46,14 +47,11 @@ export function rebuildViews(): void {
     session.views.set(clip.id, view);
     attachProxy(view, clip);
   }
-  const { effectGuides, overlays } = panels;
-  const above = [...(effectGuides?.elements() ?? []), ...(overlays?.elements() ?? [])];
+  const above = [
+    ...editors().flatMap(({ overlays }) => overlays ?? []),
+    ...(panels.overlays?.elements() ?? []),
+  ];
   canvas.append(element('div', 'canvas-frame'), outsideNote(), ...above);
-
-  panels.transformEditor?.attach();
-  panels.frameZoomEditor?.attach();
-  panels.lightEditor?.attach();
-  panels.lampEditor?.attach();
   panels.library?.scheduleRefresh();
   if (isAwaitingShow()) void whenShown().then(loadPictures);
   else loadPictures();

@@ -1,6 +1,7 @@
 import type { Texts } from './texts.ts';
 
 export const session: Texts = {
+  '{0} · {1} ~ {2}': ['{0} · {1} – {2}', '{0} · {1} ~ {2}'],
   '에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.': [
     'Import assets, then drag them onto the timeline.',
     'アセットを読み込んでからタイムラインにドラッグしてください。',

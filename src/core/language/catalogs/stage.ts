@@ -1,6 +1,11 @@
 import type { Texts } from './texts.ts';
 
 export const stage: Texts = {
+  '그룹 “{0}”을 열었습니다. 이제 안의 클립을 화면에서 고를 수 있습니다. 그룹 클립을 더블클릭하거나 ▾를 누르면 다시 닫힙니다.':
+    [
+      'Opened group “{0}”. You can now pick its clips on the canvas. Double-click the group clip or click ▾ to close it again.',
+      'グループ「{0}」を開きました。中のクリップを画面上で選べます。グループクリップをダブルクリックするか▾を押すと閉じます。',
+    ],
   '화면 보기': ['Canvas view', '画面の表示'],
   프로젝트: ['Project', 'プロジェクト'],
   '에셋을 추가해 타임라인에 놓으세요': [

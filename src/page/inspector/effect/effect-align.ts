@@ -12,7 +12,6 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { alignOffset } from '../../session/commands/placements.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
-import { panels } from '../../session/panels.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { boundsOf } from '../../stage/gestures/snap-lines.ts';
@@ -57,8 +56,6 @@ export function alignEffectTarget(mode: AlignMode): boolean {
       }
       return true;
     }
-    case 'frameZoom':
-      return panels.frameZoomEditor?.align(mode) ?? false;
     default:
       return false;
   }

@@ -10,7 +10,7 @@ import { control, isElement } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../../session/commands/placements.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
-import { panels } from '../../session/panels.ts';
+import { askEditors } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -110,7 +110,6 @@ function showWholeGroup(): void {
 /** A shadow, a focus area or an effect that is being edited is aligned in place of the clip. */
 function align(mode: AlignMode): void {
   if (!active()) return;
-  const { transformEditor, focusEditor } = panels;
-  if (transformEditor?.alignShadow(mode) || focusEditor?.align(mode) || alignEffectTarget(mode)) return;
+  if (askEditors((editor) => editor.align?.(mode)) || alignEffectTarget(mode)) return;
   alignClips(mode);
 }

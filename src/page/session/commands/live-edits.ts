@@ -14,6 +14,7 @@ import { snapshot } from '../history/snapshot.ts';
 import { motionSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { draw, schedulePreview, syncControls } from '../refresh.ts';
+import { selectAlone } from '../selection.ts';
 import { active, sceneSeconds, session } from '../session.ts';
 
 /** Puts each clip in the place of the one with its id, and its new picture on the stage. */
@@ -70,12 +71,7 @@ export function lampMoved(_clip: Layer, { final = true }: { final?: boolean } = 
 export function selectLamp(id: string): void {
   const clip = session.state.layers.find((other) => other.id === id);
   if (!clip) return;
-  session.selectedId = id;
-  session.selectedTrackId = clip.trackId ?? id;
-  session.selectedEffectTrackId = null;
-  session.selectedEffectId = null;
-  session.multiSelection = new Set();
-  session.selectionKind = 'clip';
+  selectAlone(clip);
   setPlaying(false);
   syncControls();
   panels.inspector?.showTab('lamp');

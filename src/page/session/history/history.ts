@@ -3,8 +3,10 @@ import { historyLabel } from '#core/document/edit-history.ts';
 import { localizeProjectNames } from '#core/document/names.ts';
 import { assertScenes } from '#core/document/scenes/scene-model.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
+import { isDragging } from '../../kit/drag.ts';
 import { readPreference } from '../../kit/preferences.ts';
 import { propagateBulk } from '../bulk-edit.ts';
+import { editors } from '../editors.ts';
 import { fitGroupRanges, retimeGroupEdit } from '../group-upkeep.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
@@ -120,7 +122,7 @@ async function step(delta: -1 | 1): Promise<void> {
   if (!entry) return;
   if (isLazy(entry)) entry = await historyEntry(target);
   // What is being dragged becomes a step after the present one, which must not be lost to it.
-  if (session.drag || session.timelineDrag) return;
+  if (session.drag || session.timelineDrag || isDragging()) return;
   // Whatever happened while waiting wins over the step.
   if (session.historyIndex !== from || session.history[target] !== entry) return;
   goToStep(target, entry as Snapshot);
@@ -136,8 +138,7 @@ export function goToStep(index: number, entry: Snapshot): void {
 
 /** Undoes and saves see what was typed last: an edit of a text or shape that is no step yet becomes one. */
 export async function flushTextCommit(): Promise<void> {
-  await panels.textEditor?.flush();
-  await panels.shapeEditor?.flush();
+  for (const editor of editors()) await editor.flush?.();
   if (!session.textCommitTimer) return;
   cancelTextCommit();
   commit();

@@ -2,9 +2,10 @@
  * Runs the stage's gestures: at most one move for each displayed frame, one undo step when it ends, and an end however
  * the pointer goes away. The wheel moves and zooms the view.
  */
-import { control, isElement, listen, qs, styleOf, windowOf } from '../../kit/elements.ts';
-import { createFrameBatch } from '../../kit/frame-batch.ts';
+import { startDrag } from '../../kit/drag.ts';
+import { control, isElement, qs, styleOf } from '../../kit/elements.ts';
 import { finishTyping } from '../../kit/typing.ts';
+import { stageHolder } from '../../session/editors.ts';
 import { commit } from '../../session/history/history.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clearSelection } from '../../session/selection.ts';
@@ -17,32 +18,9 @@ import { clearSnaps } from './snapping.ts';
 
 const ZOOM_STEP = 1.25;
 
-const moves = createFrameBatch<PointerEvent>((event) => session.drag?.move(event), {
-  requestFrame: (run) => windowOf(control('stage')).requestAnimationFrame(run),
-  cancelFrame: (id) => windowOf(control('stage')).cancelAnimationFrame(id),
-  shouldReplace: (pending, next) => next.timeStamp >= pending.timeStamp,
-});
-
 export function installPointer(): void {
   const stage = control('stage');
   stage.addEventListener('pointerdown', press);
-  stage.addEventListener('pointermove', (event) => {
-    if (session.drag?.pointerId !== event.pointerId) return;
-    if (!event.buttons) {
-      endDrag();
-      return;
-    }
-    event.preventDefault();
-    moves.push(event);
-  });
-  for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {
-    stage.addEventListener(type, (event) => {
-      if (session.drag?.pointerId === event.pointerId) endDrag();
-    });
-  }
-  // Another window that takes the focus takes the pointer's later events too.
-  listen(window, 'blur', endDrag);
-  listen(document, 'keydown', cancelByKey, true);
   // The handles are buttons; one that is dragged must not take the focus, and with it the keys.
   stage.addEventListener('mousedown', (event) => {
     if (session.drag) event.preventDefault();
@@ -70,11 +48,20 @@ function press(event: PointerEvent): void {
   // The handle's cursor stays for the whole drag.
   const handle = isElement(event.target) && event.target.closest('button');
   if (handle && !gesture.pan) stage.style.cursor = styleOf(handle).cursor;
-  try {
-    stage.setPointerCapture(event.pointerId);
-  } catch {
-    // The pointer is gone already; the next event ends the gesture.
-  }
+  startDrag(event, {
+    holder: stage,
+    ...(gesture.endings && { endings: gesture.endings }),
+    move: (pointer) => gesture.move(pointer),
+    clear: releaseStage,
+    end: () => finishGesture(gesture),
+    ...(gesture.revert && {
+      restore() {
+        gesture.revert!();
+        syncControls();
+        draw();
+      },
+    }),
+  });
 }
 
 /** Forgets the running gesture and what it showed. */
@@ -86,15 +73,11 @@ function releaseStage(): void {
   stage.style.cursor = '';
 }
 
-/** Ends the running gesture where the pointer was last. */
-export function endDrag(): void {
-  moves.flush();
-  const { drag } = session;
-  if (!drag) return;
+function finishGesture(gesture: StageGesture): void {
   bakeTextBox(active());
-  releaseStage();
-  if (!drag.pan) commit();
-  if (isClick(drag) && clearSelection()) return;
+  if (gesture.end) gesture.end();
+  else if (!gesture.pan) commit();
+  if (isClick(gesture) && clearSelection()) return;
   syncControls();
   draw();
 }
@@ -104,23 +87,13 @@ function isClick({ pan }: StageGesture): boolean {
   return pan !== undefined && !pan.moved;
 }
 
-/** Escape gives a gesture up: everything is as it was at the press. */
-function cancelByKey(event: KeyboardEvent): void {
-  const { drag } = session;
-  if (event.key !== 'Escape' || !drag?.revert) return;
-  event.preventDefault();
-  event.stopPropagation();
-  moves.cancel();
-  drag.revert();
-  releaseStage();
-  syncControls();
-  draw();
-}
-
 function turnWheel(event: WheelEvent): void {
   const { ctrlKey, metaKey, deltaX, deltaY, clientX, clientY } = event;
   event.preventDefault();
-  if (ctrlKey || metaKey) {
+  const holder = stageHolder();
+  if (holder) {
+    holder.turnWheel?.(event);
+  } else if (ctrlKey || metaKey) {
     refreshStageBox();
     const { left, top } = stageBox();
     const turn = Math.max(-50, Math.min(50, deltaY));

@@ -6,7 +6,7 @@ import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
-import { selectedSegment } from '../../session/live-clips.ts';
+import { askEditors, editors, stageHolder } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { select, toggleMulti } from '../../session/selection.ts';
@@ -26,9 +26,6 @@ import {
 
 const PRIMARY = 0;
 const MIDDLE = 1;
-
-/** The guides of effect ranges, by the mark of their elements. */
-const GUIDES = '[data-mgrab], [data-rknob], [data-rpivot], [data-zcorner]';
 
 let pressed: string | null = null;
 
@@ -58,12 +55,9 @@ export function gestureFor(press: PointerEvent): StageGesture | null {
     stop();
     return scalePicked(press, corner as Corner);
   }
-  const guide = target.closest<HTMLElement>(GUIDES);
-  if (guide) {
-    const gesture = panels.effectGuides?.grab(guide, press) ?? null;
-    if (gesture) stop();
-    return gesture;
-  }
+  const gesture = askEditors((editor) => editor.grab?.(press, target));
+  if (gesture) stop();
+  if (gesture || stageHolder()) return gesture;
   const boxClip = clipById(pressed);
   if (target.closest('[data-rotclip]') && box && boxClip) {
     if (boxClip.id !== session.selectedId) select(boxClip.id);
@@ -82,8 +76,10 @@ function stop(): void {
 
 /** The clip as it is drawn at a point; a closed group stands for everything in it. */
 function clipUnder(press: PointerEvent, boxClip: Layer | undefined): Layer | undefined {
-  const id = boxClip?.id ?? '';
-  const drawn = panels.alphaEditor ? panels.alphaEditor.pickLayer(toCanvasPoint(press), id) : id;
+  const drawn = editors().reduce(
+    (picked, editor) => editor.pickClip?.(toCanvasPoint(press), picked) ?? picked,
+    boxClip?.id ?? '',
+  );
   const found = clipById(drawn);
   if (found) return closedAncestor(found) ?? found;
   return boxClip?.group && !session.expandedGroups.has(boxClip.id) ? boxClip : undefined;
@@ -110,8 +106,8 @@ function pressClip(press: PointerEvent, clip: Layer, handle: ResizeHandle | unde
     return null;
   }
   const plain = !handle && !metaKey && !ctrlKey;
-  if (plain && !shiftKey && clip.id === session.selectedId && selectedSegment()?.effect.preset === 'move') {
-    const gesture = panels.effectGuides?.grabClip(press);
+  if (plain && !shiftKey && clip.id === session.selectedId) {
+    const gesture = askEditors((editor) => editor.grabClip?.(press, clip));
     if (gesture) {
       stop();
       return gesture;

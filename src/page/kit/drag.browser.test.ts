@@ -1,0 +1,88 @@
+import { beforeAll, expect, test } from 'vitest';
+import { type Drag, type DragEndings, installDragKeys, isDragging, startDrag } from './drag.ts';
+import { gestureRuns, installGestureGate } from './gesture-idle.ts';
+
+beforeAll(() => {
+  installGestureGate();
+  installDragKeys();
+});
+
+const pointer = (type: string, clientX: number, buttons = 1) =>
+  document.body.dispatchEvent(
+    new PointerEvent(type, { pointerId: 7, clientX, buttons, bubbles: true, cancelable: true }),
+  );
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+/** A drag of a value, which a restore sets back to 0. */
+function drag(endings: Partial<DragEndings> = {}, threshold = 0) {
+  const seen = { value: 0, moves: 0, ends: 0, moved: false };
+  let started: Drag | undefined;
+  const begin = (press: PointerEvent) => {
+    started = startDrag(press, {
+      endings,
+      threshold,
+      move({ clientX }) {
+        seen.value = clientX;
+        seen.moves++;
+      },
+      end({ moved }) {
+        seen.ends++;
+        seen.moved = moved;
+      },
+      restore() {
+        seen.value = 0;
+      },
+    });
+  };
+  document.body.addEventListener('pointerdown', begin, { once: true });
+  pointer('pointerdown', 100);
+  return { seen, drag: started! };
+}
+
+test('many moves are one a frame, and the release takes the last of them', async () => {
+  const { seen } = drag();
+  pointer('pointermove', 110);
+  pointer('pointermove', 120);
+  expect(seen.moves).toBe(0);
+  await nextFrame();
+  expect(seen).toMatchObject({ value: 120, moves: 1 });
+  pointer('pointermove', 130);
+  pointer('pointerup', 130, 0);
+  expect(seen).toMatchObject({ value: 130, moves: 2, ends: 1, moved: true });
+  expect(isDragging() || gestureRuns()).toBe(false);
+});
+
+test('a press that travels less than the threshold is a click', () => {
+  const { seen } = drag({}, 4);
+  pointer('pointermove', 103);
+  pointer('pointerup', 103, 0);
+  expect(seen).toMatchObject({ value: 0, moves: 0, ends: 1, moved: false });
+});
+
+const interruptions = {
+  cancel: () => pointer('pointercancel', 0, 0),
+  escape: () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
+  blur: () => window.dispatchEvent(new Event('blur')),
+  missedRelease: () => pointer('pointermove', 150, 0),
+} as const;
+
+test.each(Object.keys(interruptions) as (keyof typeof interruptions)[])(
+  '%s keeps, restores or goes on, as the drag says',
+  (kind) => {
+    for (const ending of kind === 'cancel'
+      ? (['keep', 'restore'] as const)
+      : (['keep', 'restore', 'ignore'] as const)) {
+      const { seen, drag: running } = drag({ [kind]: ending });
+      pointer('pointermove', 120);
+      interruptions[kind]();
+      expect(isDragging(), ending).toBe(ending === 'ignore');
+      // A save must not come between the moves of a drag that goes on.
+      if (ending === 'ignore') expect(gestureRuns()).toBe(true);
+      running.end();
+      const last = ending === 'ignore' && kind === 'missedRelease' ? 150 : 120;
+      expect(seen.value, ending).toBe(ending === 'restore' ? 0 : last);
+      expect(seen.ends, ending).toBe(ending === 'restore' ? 0 : 1);
+      pointer('pointerup', 0, 0);
+    }
+  },
+);

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test } from 'vitest';
+import { bindFields, type Fields } from './fields.ts';
+
+interface Look {
+  size?: number;
+  name: string;
+  round: boolean;
+  side: string;
+}
+
+let record: Look;
+let steps: Look[];
+let refusals: string[];
+let fields: Fields;
+
+const field = (id: string) => document.getElementById(id) as HTMLInputElement;
+function type(id: string, value: string, ...events: ('input' | 'change' | 'dblclick')[]): void {
+  field(id).value = value;
+  for (const name of events) field(id).dispatchEvent(new Event(name, { bubbles: true }));
+}
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <input id="aSize" type="number" min="10" max="200"><input id="aSlider" type="range" min="10" max="200">
+    <output id="aText"></output><input id="aName"><input id="aRound" type="checkbox">
+    <div id="aSide"><button data-value="left"></button><button data-value="right"></button></div>`;
+  record = { size: 0.5, name: 'one', round: false, side: 'left' };
+  steps = [];
+  refusals = [];
+  fields = bindFields<Look>(
+    {
+      record: () => record,
+      preview: () => {},
+      commit: (now) => steps.push({ ...now }) > 0,
+      refuse: (reason) => refusals.push(String(reason)),
+    },
+    {
+      numbers: [
+        {
+          id: 'Size',
+          slider: 'Slider',
+          factor: 100,
+          initial: 1,
+          read: ({ size }) => size,
+          write: (look, size) => Object.assign(look, { size }),
+          refusal: (min, max) => `${min}..${max}`,
+          output: { id: 'Text', text: (size) => `x${size}` },
+        },
+      ],
+      texts: [
+        {
+          id: 'Name',
+          read: ({ name }) => name,
+          write(look, name) {
+            if (!name) throw new Error('empty');
+            look.name = name;
+          },
+        },
+      ],
+      checks: [
+        { id: 'Round', read: ({ round }) => round, write: (look, round) => Object.assign(look, { round }) },
+      ],
+      buttons: [
+        { id: 'Side', read: ({ side }) => side, write: (look, side) => Object.assign(look, { side }) },
+      ],
+    },
+    'a',
+  );
+  fields.sync();
+});
+
+test('a value shows while it is typed, on its slider too, and is one step when it is given', () => {
+  expect([field('aSize').value, field('aSlider').value, field('aText').textContent]).toEqual([
+    '50',
+    '50',
+    'x0.5',
+  ]);
+  type('aSize', '80', 'input');
+  expect([record.size, field('aSlider').value, steps.length]).toEqual([0.8, '80', 0]);
+  type('aSlider', '120', 'input', 'change');
+  expect([record.size, field('aSize').value, steps.length]).toEqual([1.2, '120', 1]);
+  type('aSlider', '120', 'dblclick');
+  expect([record.size, field('aSize').value, steps.length]).toEqual([1, '100', 2]);
+});
+
+test('a value that can not be taken is said, and the field goes back', () => {
+  type('aSize', '5000', 'input', 'change');
+  expect([record.size, field('aSize').value, refusals]).toEqual([0.5, '50', ['RangeError: 10..200']]);
+  type('aSize', '', 'change');
+  expect([record.size, field('aSize').value, refusals.length]).toEqual([0.5, '50', 1]);
+  type('aName', '', 'input');
+  expect(refusals.length).toBe(1);
+  type('aName', '', 'change');
+  expect([record.name, field('aName').value, refusals.length]).toEqual(['one', 'one', 2]);
+});
+
+test('boxes and button groups write at once', () => {
+  field('aRound').click();
+  document.querySelector<HTMLElement>('[data-value="right"]')!.click();
+  expect(record).toMatchObject({ round: true, side: 'right' });
+  fields.sync();
+  expect(document.querySelector('[aria-pressed="true"]')).toBe(
+    document.querySelector('[data-value="right"]'),
+  );
+});

@@ -1,0 +1,192 @@
+/**
+ * Binds a panel's controls to the record that they edit. A value shows at once while it is typed or dragged, and is one
+ * undo step when it is given. What can't be taken is said, and the control shows the record's value again.
+ */
+import { type ControlState, isBeingTyped, showControl } from './control-states.ts';
+import { control, isElement } from './elements.ts';
+
+/** What a panel's fields edit: an effect, a clip, a text that is drawn anew a little later. */
+export interface Subject<T> {
+  /** The live record; null while there is nothing to edit. */
+  record(): T | null | undefined;
+  /** Shows what was written while the control is still held or typed in. */
+  preview(record: T): void;
+  /** Makes what was written an undo step. False: the edit was refused, and the record is as it was. */
+  commit(record: T): boolean;
+  /** Tells the person why a value can't be taken. */
+  refuse(reason: unknown): void;
+}
+
+/** A control and the value that it stands for. `write` may throw what the person should read. */
+interface Binding<T, V> {
+  /** The control's id, without the prefix of the panel. */
+  readonly id: string;
+  read(record: T): V;
+  write(record: T, value: V): void;
+  /** What else the control shows: whether it can be used, or seen. */
+  state?(record: T): ControlState;
+  /** False: only a given value is written, nothing while it is typed or dragged. */
+  readonly live?: boolean;
+}
+
+export interface NumberField<T> extends Binding<T, number | undefined> {
+  /** In the control's unit, both included. By default the limits that its markup has. */
+  readonly limits?: readonly [min: number, max: number];
+  /** The control's unit for one of the record's: 100 for a share that is shown in percent. */
+  readonly factor?: number;
+  /** Decimals that the control shows. */
+  readonly digits?: number;
+  /** The id of a slider for the same value. */
+  readonly slider?: string;
+  /** What a double click on the slider, or on the control itself if it is one, sets. */
+  readonly initial?: number;
+  /** An empty field stands for no value; otherwise it is refused. */
+  readonly optional?: boolean;
+  /** Why a value outside the limits can't be taken. Without it the value is brought within them. */
+  refusal?(min: number, max: number): string;
+  /** Shown beside a slider. */
+  readonly output?: { readonly id: string; text(value: number): string };
+}
+
+/** One of the control's options; also text and colours. */
+export interface TextField<T> extends Binding<T, string> {}
+export interface CheckField<T> extends Binding<T, boolean> {}
+/** A group of buttons with `data-value`, one of which is pressed. */
+export interface ButtonsField<T> extends Binding<T, string> {}
+
+export interface Fields {
+  /** Shows the record in every control, but never over something that is being typed. */
+  sync(): void;
+}
+
+export interface FieldTable<T> {
+  readonly numbers?: readonly NumberField<T>[];
+  readonly texts?: readonly TextField<T>[];
+  readonly checks?: readonly CheckField<T>[];
+  readonly buttons?: readonly ButtonsField<T>[];
+}
+
+/** `prefix` begins the ids of a panel whose markup stands on the page more than once. */
+export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix = ''): Fields {
+  const find = <E extends HTMLElement>(id: string) => control<E>(prefix + id);
+  const shows: ((record: T) => void)[] = [];
+
+  function sync(): void {
+    const record = subject.record();
+    if (record) for (const show of shows) show(record);
+  }
+
+  /** Writes a value; a refused one leaves the record and shows it again. Tells whether it was written. */
+  function write<V>(binding: Binding<T, V>, value: V, isGiven: boolean): boolean {
+    const record = subject.record();
+    if (!record || (!isGiven && binding.live === false)) return false;
+    try {
+      binding.write(record, value);
+    } catch (reason) {
+      // On its way to a whole value a typed one may not fit yet.
+      if (isGiven) refuse(reason);
+      return false;
+    }
+    if (!isGiven) subject.preview(record);
+    else if (!subject.commit(record)) sync();
+    return true;
+  }
+
+  /** What was shown on the way to a refused value stays an edit, which must be possible to undo. */
+  function refuse(reason: unknown): void {
+    subject.refuse(reason);
+    const record = subject.record();
+    if (record) subject.commit(record);
+    sync();
+  }
+
+  function bind<V>(binding: Binding<T, V>, input: HTMLElement, read: () => V): void {
+    input.addEventListener('input', () => write(binding, read(), false));
+    input.addEventListener('change', () => write(binding, read(), true));
+  }
+
+  for (const field of table.numbers ?? []) shows.push(bindNumber(field));
+  for (const field of table.texts ?? []) {
+    const input = find<HTMLInputElement | HTMLSelectElement>(field.id);
+    bind(field, input, () => input.value);
+    shows.push((record) => showControl(input, { value: field.read(record), ...field.state?.(record) }));
+  }
+  for (const field of table.checks ?? []) {
+    const input = find<HTMLInputElement>(field.id);
+    input.addEventListener('change', () => write(field, input.checked, true));
+    shows.push((record) => showControl(input, { checked: field.read(record), ...field.state?.(record) }));
+  }
+  for (const field of table.buttons ?? []) {
+    const group = find(field.id);
+    group.addEventListener('click', ({ target }) => {
+      const button = isElement(target) && target.closest<HTMLElement>('[data-value]');
+      if (button) write(field, button.dataset.value!, true);
+    });
+    shows.push((record) => showControl(group, { choice: field.read(record), ...field.state?.(record) }));
+  }
+
+  function bindNumber(field: NumberField<T>): (record: T) => void {
+    const { factor = 1, digits = 3 } = field;
+    const inputs = [field.id, ...(field.slider ? [field.slider] : [])].map((id) =>
+      find<HTMLInputElement>(id),
+    );
+    const output = field.output && find(field.output.id);
+    const shown = (value: number) => String(Number((value * factor).toFixed(digits)));
+
+    function typed(input: HTMLInputElement, isGiven: boolean): { value: number | undefined } | null {
+      const [min, max] =
+        field.limits ?? [input.min, input.max].map((text) => (text === '' ? null : Number(text)));
+      const [low, high] = [min ?? -Infinity, max ?? Infinity];
+      if (input.value.trim() === '') return field.optional ? { value: undefined } : null;
+      const number = Number(input.value);
+      if (!Number.isFinite(number)) return null;
+      const isInside = number >= low && number <= high;
+      if (!isInside && (field.refusal || !isGiven)) {
+        if (isGiven) throw new RangeError(field.refusal!(low, high));
+        return null;
+      }
+      return { value: Math.max(low, Math.min(high, number)) / factor };
+    }
+
+    function take(input: HTMLInputElement, isGiven: boolean): void {
+      let wanted: { value: number | undefined } | null = null;
+      try {
+        wanted = typed(input, isGiven);
+      } catch (reason) {
+        refuse(reason);
+        return;
+      }
+      if (!wanted) {
+        // An empty field, or no number: the record's value comes back.
+        if (isGiven) sync();
+        return;
+      }
+      const { value } = wanted;
+      if (value !== undefined) {
+        for (const other of inputs) if (other !== input) other.value = shown(value);
+        if (output) output.textContent = field.output!.text(value);
+      }
+      if (write(field, value, isGiven) && isGiven) sync();
+    }
+
+    for (const input of inputs) {
+      input.addEventListener('input', () => take(input, false));
+      input.addEventListener('change', () => take(input, true));
+      if (input.type !== 'range' || field.initial === undefined) continue;
+      input.addEventListener('dblclick', () => {
+        input.value = shown(field.initial!);
+        take(input, true);
+      });
+    }
+    return (record) => {
+      const value = field.read(record);
+      const state = { value: value === undefined ? '' : shown(value), ...field.state?.(record) };
+      for (const input of inputs) showControl(input, state);
+      if (output && value !== undefined && !inputs.some(isBeingTyped)) {
+        showControl(output, { text: field.output!.text(value) });
+      }
+    };
+  }
+
+  return { sync };
+}

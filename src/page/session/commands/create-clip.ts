@@ -1,0 +1,46 @@
+/** How editors bring clips that they have made into the live document. */
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { extendTimelineForClips } from '#core/media/asset-placement.ts';
+import { planGeneratedPlacement } from '#core/media/generated-placement.ts';
+import { seekTo, setPlaying } from '../clock.ts';
+import { commit } from '../history/history.ts';
+import { panels, type TabName } from '../panels.ts';
+import { draw, rebuild } from '../refresh.ts';
+import { selectAlone } from '../selection.ts';
+import { active, playheadTime, session } from '../session.ts';
+import { status } from '../status.ts';
+import { formatTime } from '../time-format.ts';
+
+/** Places a made clip where there is room near the playhead, and shows it with its tab. */
+export function addGeneratedClip(clip: Layer, tab: TabName): void {
+  const { state, selectedTrackId } = session;
+  const { layers, tracks } = planGeneratedPlacement(
+    state,
+    clip,
+    playheadTime(),
+    selectedTrackId ? { preferredTrackId: selectedTrackId } : {},
+  );
+  extendTimelineForClips(state, layers);
+  state.layers.push(...layers);
+  state.tracks = tracks;
+  if (!finishCreation(layers[0]!, tab)) return;
+  const { start, end } = active()!.timing!;
+  status(t('{0} · {1} ~ {2}', clip.name, formatTime(start), formatTime(end!)));
+}
+
+/**
+ * The common end of an edit that has made clips: the first of them is selected, and the playhead stands at its start.
+ * Tells whether the edit stands.
+ */
+export function finishCreation(clip: Layer, tab: TabName): boolean {
+  selectAlone(clip);
+  session.demo = false;
+  setPlaying(false);
+  seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
+  const stands = commit();
+  rebuild();
+  panels.inspector?.showTab(tab);
+  draw();
+  return stands;
+}

@@ -8,6 +8,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } fr
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build as bundle, runnerImport } from 'vite';
+import { writeAiLicences, writeAiRuntime } from './ai-runtime.mjs';
 import { writeEngine } from './engine.mjs';
 import { nodeEntries, pageEntries, windowEntries } from './entries.mjs';
 import { woff2Only, writeFontLicences } from './fonts.mjs';
@@ -149,6 +150,8 @@ export async function build(output = defaultOutput) {
       bundleForBrowser(join(draft, 'page'), pageEntries),
       bundleDesktop(join(draft, 'desktop')),
       bundleWindows(join(draft, 'desktop/windows')),
+      writeAiRuntime(join(draft, 'desktop/ai-runtime')),
+      writeAiLicences(join(draft, 'desktop/ai-licenses')),
     ]);
     const version = await contentVersion(join(draft, 'page'));
     await mkdir(effects, { recursive: true });

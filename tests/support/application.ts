@@ -4,7 +4,7 @@ import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
-import { type Application, startApplication } from '#desktop/app/application.ts';
+import { type Application, type ApplicationOptions, startApplication } from '#desktop/app/application.ts';
 import { applicationFolders } from '#desktop/app/folders.ts';
 import { createChromiumHost } from '#desktop/host/chromium-host.ts';
 import type { Dialogs, HostWindow, MessageQuestion } from '#desktop/host/host.ts';
@@ -34,7 +34,7 @@ export interface Desk {
 /** Windows on a busy machine take their time. */
 const PATIENCE_MS = 60_000;
 
-export async function createDesk(): Promise<Desk> {
+export async function createDesk({ models }: Pick<ApplicationOptions, 'models'> = {}): Promise<Desk> {
   const folder = mkdtempSync(join(tmpdir(), 'desk-'));
   // A copy, since somebody may build again meanwhile.
   const built = join(folder, 'built');
@@ -98,6 +98,7 @@ export async function createDesk(): Promise<Desk> {
       ...{ host, folders, socket },
       start: { arguments: targets, folder },
       service: { cache: join(folder, 'cache') },
+      models,
     });
     running.add(application);
     void application.ended.then(() => running.delete(application));

@@ -6,6 +6,7 @@
  */
 import type { LanguageCode } from '../language/locales.ts';
 import type { MediaPolicyReport, MediaResources } from '../media/adaptive-media.ts';
+import type { AiModelProgress, AiModelRequests } from './ai-components.ts';
 
 /** The `code` of a failure that only says that the person cancelled the opening of a project. */
 export const OPEN_CANCELED = 'OPEN_CANCELED';
@@ -216,6 +217,7 @@ export interface DesktopNotices {
   /** The same of a panel's window, told to its editor. */
   'panel-fullscreen': { name: string; full: boolean };
   'project-loading': LoadingProgress;
+  'ai-model-progress': AiModelProgress;
 }
 
 export interface DesktopBridge {
@@ -289,6 +291,9 @@ export interface DesktopBridge {
   renameProject(name: string): Promise<{ name: string; unchanged?: true }>;
   /** Tells of the folder in which a coding agent works on this project, or prepares it. */
   agentMode(request: AgentModeRequest): Promise<AgentWorkspace | { canceled: true }>;
+
+  /** The models behind AI search and speech recognition. */
+  readonly aiModel: AiModelRequests;
 
   cacheInfo(): Promise<{ bytes: number; openProjects: number }>;
   clearCache(): Promise<{ cleared: true; bytes: number } | { cleared: false; openProjects: number }>;

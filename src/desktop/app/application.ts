@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import type { SettingsPatch } from '#core/desktop/bridge.ts';
 import { setLocale, t } from '#core/language/i18n.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
+import { createModelRequests, type ModelRequestsOptions } from '../models/model-requests.ts';
 import { controlSocketPath } from '../system/control-socket.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { appVersion } from '../system/version.ts';
@@ -38,6 +39,8 @@ export interface ApplicationOptions {
   /** Where the command-line tool finds the application. */
   socket?: string;
   service?: ProjectWindowsOptions['service'];
+  /** Other AI models than those of this release. */
+  models?: Pick<ModelRequestsOptions, 'components' | 'sources'> | undefined;
 }
 
 export interface Application {
@@ -199,6 +202,10 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     page: pageObject({
       ...{ host, folders, version, settings, recent, projects, windows, chrome, diagnostics },
       cache: createMediaCache(projects, log, options.service?.cache),
+      models: createModelRequests({
+        ...{ root: folders.ai, licenses: folders.aiLicenses, log, ...options.models },
+        announce: (progress) => windows.announce('ai-model-progress', progress),
+      }),
       moves: createProjectMoves({ host, projects, recent, chrome, tool, log }),
       ...{ tool, changeSettings, setLanguage },
     }),

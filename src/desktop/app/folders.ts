@@ -9,6 +9,10 @@ export interface Folders {
   traces: string;
   /** Installed AI components. */
   ai: string;
+  /** The shipped code that runs them. */
+  aiRuntime: string;
+  /** Licence texts that go beside them. */
+  aiLicenses: string;
   thumbnails: string;
   /** The browser's profile. */
   browser: string;
@@ -50,6 +54,8 @@ export function applicationFolders({
     logs: join(userData, 'logs'),
     traces: join(userData, 'logs', 'performance'),
     ai: join(userData, 'ai'),
+    aiRuntime: join(built, 'desktop', 'ai-runtime'),
+    aiLicenses: join(built, 'desktop', 'ai-licenses'),
     thumbnails: join(userData, 'thumbnails'),
     browser: join(userData, 'browser'),
     site: join(built, 'site'),

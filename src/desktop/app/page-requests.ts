@@ -2,6 +2,7 @@
 import { totalmem } from 'node:os';
 import { dirname } from 'node:path';
 import { isRecord } from '#core/base/checks.ts';
+import type { AiModelRequests } from '#core/desktop/ai-components.ts';
 import type { DesktopBridge, SettingsPatch } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Asker, Host, HostWindow, PageObject } from '../host/host.ts';
@@ -28,6 +29,7 @@ export interface PageRequestsOptions {
   chrome: EditorChrome;
   diagnostics: Diagnostics;
   cache: MediaCache;
+  models: AiModelRequests;
   tool: ToolOptions;
   moves: ProjectMoves;
   changeSettings(patch: SettingsPatch): Settings['current'];
@@ -35,10 +37,11 @@ export interface PageRequestsOptions {
 }
 
 /** Every request of the bridge as the main process answers it: who asks comes first. */
-type Requests = {
-  [Name in keyof DesktopBridge as DesktopBridge[Name] extends Request<never, unknown>
-    ? Name
-    : never]: DesktopBridge[Name] extends Request<infer Values, infer Answer>
+type Requests = RequestsOf<DesktopBridge> & RequestsOf<AiModelRequests, 'aiModel.'>;
+type RequestsOf<Members, Prefix extends string = ''> = {
+  [Name in keyof Members & string as Members[Name] extends Request<never, unknown>
+    ? `${Prefix}${Name}`
+    : never]: Members[Name] extends Request<infer Values, infer Answer>
     ? (asker: Asker, ...values: Values) => Answer | Promise<Answer>
     : never;
 };
@@ -67,8 +70,20 @@ export async function chooseProject(
 }
 
 export function pageObject(options: PageRequestsOptions): PageObject {
-  const { host, folders, version, settings, recent, projects, windows, chrome, diagnostics, cache, tool } =
-    options;
+  const {
+    host,
+    folders,
+    version,
+    settings,
+    recent,
+    projects,
+    windows,
+    chrome,
+    diagnostics,
+    cache,
+    models,
+    tool,
+  } = options;
 
   /** An editor's own page, and none that it has embedded or gone to. */
   function editorPage({ window, address }: Asker): Editor {
@@ -132,6 +147,10 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     openLogs: () => host.openFolder(folders.logs),
     cacheInfo: cache.info,
     clearCache: cache.clear,
+    'aiModel.status': (_, key) => models.status(key),
+    'aiModel.install': (_, key, variant) => models.install(key, variant),
+    'aiModel.cancel': (_, key) => models.cancel(key),
+    'aiModel.remove': (_, key) => models.remove(key),
 
     loadingState: ({ window }) => projects.loadingOf(window)?.progress ?? null,
     projectLoading: ({ window }, news) => isRecord(news) && projects.report(window, news),

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { FfmpegDownloads } from './ffmpeg-release.ts';
-import { checkedDownload, type FindOptions, resolveFfmpeg } from './find-ffmpeg.ts';
+import { type FindOptions, resolveFfmpeg } from './find-ffmpeg.ts';
 
 const program = (encoders: string, option = '-fps_mode') =>
   `#!/bin/sh\ncase "$*" in *-version*) echo "made for tests" ;; *long*) echo "${option} set" ;; *) echo "${encoders}" ;; esac\n`;
@@ -26,8 +26,8 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'ffmpeg-'));
   files = {
     '/b6.1.1/ffmpeg-linux-test.gz': gzipSync(complete),
-    '/b6.1.1/linux-test.LICENSE.gz': gzipSync('license'),
-    '/b6.1.1/linux-test.README.gz': gzipSync('notes'),
+    '/b6.1.1/linux-test.LICENSE': Buffer.from('license'),
+    '/b6.1.1/linux-test.README': Buffer.from('notes'),
   };
   requests = [];
   beforeAnswer = () => {};
@@ -105,14 +105,6 @@ describe('is refused, with nothing left behind', () => {
     Object.assign(files, { '/b6.1.1/ffmpeg-linux-test.gz': answer() });
     await expect(resolveFfmpeg(options)).rejects.toThrow(message);
     expect(readdirSync(tools())).toEqual([]);
-  });
-
-  test('a download that would replace a file', async () => {
-    const file = join(folder, 'there');
-    writeFileSync(file, 'mine');
-    const address = `${downloads.address}/b6.1.1/linux-test.README.gz`;
-    await expect(checkedDownload(address, file, '')).rejects.toMatchObject({ code: 'EEXIST' });
-    expect(readFileSync(file, 'utf8')).toBe('mine');
   });
 });
 

@@ -1,11 +1,12 @@
 /** Finds an FFmpeg with everything that local media need, or downloads a pinned build once and verifies it. */
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { chmod, mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip } from 'node:zlib';
+import { checkedDownload, type ExpectedFile } from '../system/checked-download.ts';
 import { fingerprintFile } from '../system/media-tasks.ts';
 import { FFMPEG_DOWNLOADS, FFMPEG_RELEASE, type FfmpegDownloads } from './ffmpeg-release.ts';
 import { mediaExec } from './run-ffmpeg.ts';
@@ -68,38 +69,13 @@ async function qualifies(program: string): Promise<boolean> {
   }
 }
 
-/** Downloads into a new file, which stays only when its SHA-256 is the expected one. */
-export async function checkedDownload(
-  address: string,
-  file: string,
-  digest: string,
-  { signal, onProgress }: { signal?: AbortSignal; onProgress?: (bytes: number, total: number) => void } = {},
-): Promise<void> {
-  const response = await fetch(address, { signal });
-  if (!response.ok || !response.body) throw new Error(`Download failed: ${response.status}`);
-  const output = await open(file, 'wx').catch(async (error) => {
-    await response.body?.cancel();
-    throw error;
-  });
-  try {
-    const total = Number(response.headers.get('content-length') ?? 0);
-    const hash = createHash('sha256');
-    let bytes = 0;
-    for await (const piece of response.body) {
-      bytes += piece.length;
-      if (bytes > MAX_DOWNLOAD) throw new Error('Download is too large');
-      hash.update(piece);
-      onProgress?.(bytes, total);
-      await output.writeFile(piece);
-    }
-    if (hash.digest('hex') !== digest) throw new Error('FFmpeg checksum mismatch');
-    await output.close();
-  } catch (error) {
-    await output.close().catch(() => {});
-    await rm(file, { force: true });
-    throw error;
-  }
-}
+const expected = (sha256: string): ExpectedFile => ({
+  sha256,
+  limit: MAX_DOWNLOAD,
+  refused: (status) => `Download failed: ${status}`,
+  tooLarge: () => 'Download is too large',
+  differs: () => 'FFmpeg checksum mismatch',
+});
 
 /** The path, or the bare name, of the FFmpeg to use. */
 export async function resolveFfmpeg(options: FindOptions = {}): Promise<string> {
@@ -168,25 +144,25 @@ async function download(
   const random = randomBytes(6).toString('hex');
   const archive = join(folder, `download-${random}.gz`);
   const candidate = `${program}.${random}.tmp`;
-  const license = join(folder, `license-${random}.gz`);
-  const readme = join(folder, `readme-${random}.gz`);
+  const license = join(folder, `license-${random}`);
+  const readme = join(folder, `readme-${random}`);
   await mkdir(folder, { recursive: true });
   try {
     onStatus?.({ phase: 'download', progress: 0 });
-    await checkedDownload(`${source}/ffmpeg-${key}.gz`, archive, digests.sha256, {
+    await checkedDownload(`${source}/ffmpeg-${key}.gz`, archive, expected(digests.sha256), {
       signal,
       onProgress: (bytes, total) =>
         onStatus?.({ phase: 'download', progress: total ? bytes / total : null, bytes, total }),
     });
-    await unpack(archive, candidate, 'wx');
+    await pipeline(createReadStream(archive), createGunzip(), createWriteStream(candidate, { flags: 'wx' }));
     await chmod(candidate, 0o755);
     if (!(await qualifies(candidate))) {
       throw new Error('Downloaded FFmpeg cannot run or lacks required codecs');
     }
-    await checkedDownload(`${source}/${key}.LICENSE.gz`, license, digests.license, { signal });
-    await unpack(license, join(folder, 'LICENSE.txt'), 'w');
-    await checkedDownload(`${source}/${key}.README.gz`, readme, digests.readme, { signal });
-    await unpack(readme, join(folder, 'BUILD-NOTICES.txt'), 'w');
+    await checkedDownload(`${source}/${key}.LICENSE`, license, expected(digests.license), { signal });
+    await rename(license, join(folder, 'LICENSE.txt'));
+    await checkedDownload(`${source}/${key}.README`, readme, expected(digests.readme), { signal });
+    await rename(readme, join(folder, 'BUILD-NOTICES.txt'));
     const version = await mediaExec(candidate, ['-version'], { signal, maxBytes: 1_048_576 });
     await rename(candidate, program);
     const marker = {
@@ -203,8 +179,4 @@ async function download(
   } finally {
     await Promise.all([archive, candidate, license, readme].map((file) => rm(file, { force: true })));
   }
-}
-
-async function unpack(archive: string, target: string, flags: 'w' | 'wx'): Promise<void> {
-  await pipeline(createReadStream(archive), createGunzip(), createWriteStream(target, { flags }));
 }

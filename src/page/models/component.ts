@@ -1,0 +1,40 @@
+/** Installing AI models: the page's side of it. */
+import type { AiComponentKey, AiComponentStatus } from '#core/desktop/ai-components.ts';
+import { desktop } from '../kit/desktop.ts';
+import { ModelError } from './model-error.ts';
+
+export interface InstallProgress {
+  stage: 'install';
+  /** Bytes. Without a total the files there are being checked. */
+  loaded: number;
+  total: number;
+}
+
+/** The component's status once the variant is installed. */
+export async function installedComponent(
+  key: AiComponentKey,
+  variant: string,
+  onProgress?: (progress: InstallProgress) => void,
+): Promise<AiComponentStatus> {
+  const requests = desktop?.aiModel;
+  if (!requests) throw new ModelError('desktop');
+  let status = await requests.status(key);
+  if (status.installed[variant]) return status;
+  const stopListening = desktop?.on?.('ai-model-progress', (news) => {
+    if (news.component !== key || news.done || news.error !== undefined) return;
+    onProgress?.({ stage: 'install', loaded: news.loaded, total: news.total });
+  });
+  onProgress?.({ stage: 'install', loaded: 0, total: 0 });
+  try {
+    // An install of another variant, which another window has started, answers first.
+    while (!status.installed[variant]) status = await requests.install(key, variant);
+    return status;
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    throw new ModelError(/cancelled/i.test(message) ? 'cancel' : 'install', message);
+  } finally {
+    stopListening?.();
+  }
+}
+
+export const cancelInstall = (key: AiComponentKey) => desktop?.aiModel?.cancel(key);

@@ -1,0 +1,102 @@
+/** The page's end of a model's worker: one request at a time, and a new worker after each failure. */
+import { ModelError } from './model-error.ts';
+import { buffersIn, type ModelAnswer, type ModelFailure, type ModelRequest } from './protocol.ts';
+import { onCpu } from './runtime.ts';
+
+export interface ModelWorker<Request extends ModelRequest, Progress, Answer extends ModelAnswer> {
+  /** Requests wait for each other. One that fails or is cancelled stops no other. */
+  ask(request: Request, onProgress?: (progress: Progress) => void): Promise<Answer>;
+  /** Ends the request at work, if there is one; the next loads the model anew. `message` tells the person. */
+  cancel(message?: string): void;
+}
+
+interface Running {
+  worker: Worker;
+  /** What the worker has loaded, or is loading. */
+  runtime: string;
+  hasAnswered: boolean;
+}
+
+export function createModelWorker<Request extends ModelRequest, Progress, Answer extends ModelAnswer>(
+  address: string,
+): ModelWorker<Request, Progress, Answer> {
+  let running: Running | null = null;
+  let reject: ((error: unknown) => void) | null = null;
+  let queue: Promise<unknown> = Promise.resolve();
+  let lastId = 0;
+  /** A GPU that failed once isn't tried again. */
+  let isGpuBroken = false;
+
+  function end(): void {
+    running?.worker.terminate();
+    running = null;
+  }
+
+  function workerFor(request: Request): Running {
+    const runtime = JSON.stringify(request.runtime);
+    if (running?.runtime !== runtime) end();
+    running ??= { worker: new Worker(address, { type: 'module' }), runtime, hasAnswered: false };
+    return running;
+  }
+
+  function send(request: Request, onProgress?: (progress: Progress) => void): Promise<Answer> {
+    const id = ++lastId;
+    const own = workerFor(request);
+    return new Promise<Answer>((resolve, fail) => {
+      reject = fail;
+      own.worker.onmessage = ({
+        data,
+      }: MessageEvent<{ id: number } & (Answer | ModelFailure | Progress)>) => {
+        own.hasAnswered = true;
+        if (data.id !== id) return;
+        if ('error' in (data as object)) fail(data);
+        else if ('done' in (data as object)) resolve(data as Answer);
+        else onProgress?.(data as Progress);
+      };
+      own.worker.onerror = (event) => {
+        event.preventDefault();
+        fail(new ModelError(own.hasAnswered ? 'run' : 'start', event.message ?? ''));
+      };
+      own.worker.postMessage({ id, request }, buffersIn(request));
+    }).finally(() => {
+      reject = null;
+    });
+  }
+
+  /** After one failure the library's state is spoiled for good. */
+  const attempt = (request: Request, onProgress?: (progress: Progress) => void) =>
+    send(request, onProgress).catch((error) => {
+      end();
+      throw error;
+    });
+
+  async function run(request: Request, onProgress?: (progress: Progress) => void): Promise<Answer> {
+    const known = (isGpuBroken && onCpu(request.runtime)) || request.runtime;
+    try {
+      return await attempt({ ...request, runtime: known }, onProgress).catch(
+        async (failure: ModelFailure) => {
+          const runtime = failure.request && onCpu(failure.request.runtime);
+          if (!runtime) throw failure;
+          const answer = await attempt({ ...(failure.request as Request), runtime }, onProgress);
+          isGpuBroken = true;
+          return answer;
+        },
+      );
+    } catch (error) {
+      if (error instanceof Error) throw error;
+      const failure = error as ModelFailure;
+      throw new ModelError(failure.code, failure.error);
+    }
+  }
+
+  return {
+    ask(request, onProgress) {
+      const answer = queue.then(() => run(request, onProgress));
+      queue = answer.catch(() => {});
+      return answer;
+    },
+    cancel(message) {
+      reject?.(new ModelError('cancel', message));
+    },
+  };
+}

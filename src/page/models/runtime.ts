@@ -1,0 +1,45 @@
+/** Which device runs the models, and where a worker finds what it needs for it. */
+import type { AiComponentStatus } from '#core/desktop/ai-components.ts';
+import type { ModelDevice } from '#core/speech/whisper-models.ts';
+import type { ModelRuntime } from './protocol.ts';
+
+interface Gpu {
+  requestAdapter(): Promise<{ features: ReadonlySet<string> } | null>;
+}
+
+export async function findDevice(): Promise<ModelDevice> {
+  try {
+    const adapter = await (navigator as { gpu?: Gpu }).gpu?.requestAdapter();
+    if (adapter) return { webgpu: true, f16: adapter.features.has('shader-f16') };
+  } catch {
+    // A browser may have WebGPU and still refuse it.
+  }
+  return { webgpu: false, f16: false };
+}
+
+/** The runtime of an installed component. The one for GPUs lacks operations that the CPU needs, and the other way round. */
+export function modelRuntime<Dtype>(
+  { name }: Pick<AiComponentStatus, 'name'>,
+  { webgpu, dtype }: { webgpu: boolean; dtype: Dtype },
+  origin = location.origin,
+): ModelRuntime & { dtype: Dtype } {
+  const shipped = `${origin}/ai-runtime`;
+  const build = `${shipped}/ort-wasm-simd-threaded${webgpu ? '.asyncify' : ''}`;
+  return {
+    library: `${shipped}/transformers.min.js`,
+    models: `${origin}/ai/${name}/models/`,
+    wasm: { mjs: `${build}.mjs`, wasm: `${build}.wasm` },
+    webgpu,
+    dtype,
+  };
+}
+
+/** The same weights on the CPU; null for weights of 16 bits, which only GPUs run. */
+export function onCpu<Runtime extends ModelRuntime>(runtime: Runtime): Runtime | null {
+  if (!runtime.webgpu || /16/.test(JSON.stringify(runtime.dtype))) return null;
+  const wasm = Object.entries(runtime.wasm).map(([name, address]) => [
+    name,
+    address.replace('.asyncify', ''),
+  ]);
+  return { ...runtime, webgpu: false, wasm: Object.fromEntries(wasm) };
+}

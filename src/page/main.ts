@@ -17,7 +17,7 @@ import { installDragKeys } from './kit/drag.ts';
 import { control, installWindows } from './kit/elements.ts';
 import { installGestureGate } from './kit/gesture-idle.ts';
 import { installLiveLocale, trackDom } from './kit/live-locale.ts';
-import { installPopupMenu } from './kit/menu/popup-menu.ts';
+import { closeMenu, installPopupMenu, openMenu } from './kit/menu/popup-menu.ts';
 import { installLibrary } from './library/install.ts';
 import { installLink } from './link/install.ts';
 import { installMedia } from './media/install.ts';
@@ -45,6 +45,7 @@ installWindows();
 installGestureGate();
 installDragKeys();
 installPopupMenu();
+panels.menu = { open: openMenu, close: closeMenu };
 installMedia();
 panels.statusLine = {
   show(text) {

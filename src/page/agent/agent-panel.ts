@@ -12,6 +12,8 @@ import { logAgent, showStored } from './activity-list.ts';
 import { installAgentSplit } from './agent-split.ts';
 import { installAgentWorkspace, refreshAgentWorkspace } from './agent-workspace.ts';
 import { installAssetDeletions } from './asset-deletions.ts';
+import { runAgentCommand } from './run-command.ts';
+import { cancelAgentJob } from './running-jobs.ts';
 
 const KEY = 'agent';
 const AUTO_OPEN = 'vimbrel.aiAutoOpen';
@@ -138,6 +140,7 @@ function log(activity: AgentActivity): void {
 
 export function installAgentPanel(): void {
   const requests = installAssetDeletions(panel(), control('agentBody'));
+  panels.agentCommands = { run: (command) => void runAgentCommand(command), cancel: cancelAgentJob };
   panels.agentActivity = {
     log,
     note(text) {

@@ -3,6 +3,7 @@ import type { Project } from '#core/document/types.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { session } from '../session/session.ts';
+import { frameLabel } from '../session/time-format.ts';
 import { clamp, numberOr } from './command-values.ts';
 import {
   AGENT_SHEET_WIDTH,
@@ -14,7 +15,7 @@ import {
   sans,
   withPicture,
 } from './picture-drawing.ts';
-import { frameLabel, type SheetArgs, sheetLayout } from './sheet-frames.ts';
+import { type SheetArgs, sheetLayout } from './sheet-frames.ts';
 
 const TILE = 12;
 

@@ -8,6 +8,7 @@ import { comparisonCandidate, releaseTemporary, type Temporary } from '../link/c
 import { mediaUrl } from '../media/media-url.ts';
 import { type AgentActivity, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
+import { frameLabel } from '../session/time-format.ts';
 import { type AgentRun, answerCommand, writePicture } from './agent-run.ts';
 import { audioSheet } from './audio-sheet.ts';
 import { wantedNames } from './command-values.ts';
@@ -16,7 +17,7 @@ import { measureLoudness } from './loudness.ts';
 import { mediaSheet } from './media-sheet.ts';
 import { agentSized, onChecker } from './picture-drawing.ts';
 import { settledProject } from './prepare-run.ts';
-import { commandFrame, frameLabel, sheetFrames } from './sheet-frames.ts';
+import { commandFrame, sheetFrames } from './sheet-frames.ts';
 import { hundredths } from './waveforms.ts';
 
 const LONGEST_NOTE = 500;

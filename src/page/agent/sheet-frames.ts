@@ -87,8 +87,3 @@ export function sheetLayout(
     }),
   };
 }
-
-/** "3.30s · #99" */
-export function frameLabel(frame: number, fps: number): string {
-  return `${(frame / fps).toFixed(2)}s · #${frame}`;
-}

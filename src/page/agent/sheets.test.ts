@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { frameLabel } from '../session/time-format.ts';
 import { comparisonFrames, comparisonLayout } from './comparison-sheet.ts';
-import { commandFrame, frameLabel, type SheetArgs, sheetFrames, sheetLayout } from './sheet-frames.ts';
+import { commandFrame, type SheetArgs, sheetFrames, sheetLayout } from './sheet-frames.ts';
 import { audioSheetRange, dB, soundStats, waveformLayout, waveformPeak, waveHeight } from './waveforms.ts';
 
 /** Ten seconds. */

@@ -7,8 +7,9 @@ import { mediaExtension } from '#core/media/asset-names.ts';
 import type { MediaItem } from '#core/media/media-items.ts';
 import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import { registerFonts } from '../draw/fonts.ts';
-import { drawTexts, renderAgentText } from '../link/text-rasters.ts';
 import { importMedia } from '../media/import-media.ts';
+import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
+import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
 
 /** A complete document comes back as it is. */
@@ -43,7 +44,9 @@ async function importSources(
       const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
       if (!bytes) continue;
       const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
-      const imported = await importMedia(new File([bytes], name, { type: bytes.type }));
+      const imported = await importMedia(new File([bytes], name, { type: bytes.type }), {
+        fps: session.state.fps,
+      });
       media.set(source, { ...imported, path: packedName(bytes) });
     }
   }

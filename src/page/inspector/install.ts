@@ -1,7 +1,6 @@
 /** Puts the inspector into the page. */
 import { watchTyping } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
-import { showAssetTab } from '../library/asset-tabs.ts';
 import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { panels } from '../session/panels.ts';
 import { active } from '../session/session.ts';
@@ -30,7 +29,7 @@ export function installInspector(): void {
   installAdjustmentPanels();
   installDuckPanel();
   installTabs();
-  control('openEffectLibrary').addEventListener('click', () => showAssetTab('effects'));
+  control('openEffectLibrary').addEventListener('click', () => panels.library?.showTab('effects'));
   control('focusAddMove').addEventListener('click', () => addEffectToClip(active(), 'move'));
   control('focusAddZoom').addEventListener('click', () => addEffectToClip(active(), 'zoom'));
   panels.inspector = { sync: syncInspector, showTab, updateBulkInfo };

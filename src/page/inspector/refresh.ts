@@ -5,7 +5,7 @@
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../kit/control-states.ts';
 import { control, qsa } from '../kit/elements.ts';
-import { setIcon } from '../kit/icons.ts';
+import { effectIcon, setIcon } from '../kit/icons.ts';
 import { showProvided } from '../kit/provided.ts';
 import { playheadBounds } from '../session/clock.ts';
 import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
@@ -27,7 +27,7 @@ import { markSelectedBox } from '../stage/selected-box.ts';
 import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
 import { effectDetails } from './effect/effect-details.ts';
 import { showEffectPanels } from './effect/effect-panels.ts';
-import { effectIcon, entryStates, headStates, loopStates } from './effect/effect-values.ts';
+import { entryStates, headStates, loopStates } from './effect/effect-values.ts';
 import { placementStates, placementValues } from './place/placement-values.ts';
 import { commandStates, groupStates, type Selection, selectionLine } from './selection-values.ts';
 import { settleTabs } from './tab-strip.ts';

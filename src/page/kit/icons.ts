@@ -1,5 +1,7 @@
 /** The icons that scripts draw. Their shapes are in icons.html, which every panel window holds too. */
 
+import type { PresetId } from '#core/effects/types.ts';
+
 const namespace = 'http://www.w3.org/2000/svg';
 
 /** A new icon: `icon('undo')` shows the shape `i-undo`. */
@@ -18,4 +20,9 @@ export function setIcon(holder: Element, name: string): void {
   const use = holder.querySelector(':scope > .icon > use');
   if (use) use.setAttribute('href', `#i-${name}`);
   else holder.prepend(icon(name, holder.ownerDocument));
+}
+
+/** The icon's name of an effect, as menus, bars and the inspector show it. */
+export function effectIcon(preset: PresetId): string {
+  return `fx-${preset === 'enter' || preset === 'exit' ? 'fade' : preset}`;
 }

@@ -1,17 +1,17 @@
 /** Turns the label of a clip, a track or another named record into a field, until its name is given. */
 import { t } from '#core/language/i18n.ts';
-import { type NamedRecord, setLayerName } from '../session/commands/clip-commands.ts';
 import { isElement } from './elements.ts';
 
 const MAX_LENGTH = 150;
 
-/** `kind` names what the record is, in the present language. */
+/**
+ * `kind` names what the record is, in the present language. `rename` gets what was typed, and an empty name when the
+ * person gave up: it shows the record's name again.
+ */
 export function renameInline(
   label: HTMLElement,
-  record: NamedRecord | undefined,
-  kind: string = t('레이어'),
+  { name: value, kind, rename }: { name: string; kind: string; rename(name: string): void },
 ): void {
-  if (!record) return;
   const page = label.ownerDocument;
   const before = page.activeElement;
   const field = page.createElement('input');
@@ -19,7 +19,7 @@ export function renameInline(
     type: 'text',
     className: 'rename-field',
     maxLength: MAX_LENGTH,
-    value: record.name,
+    value,
   });
   field.autocomplete = 'off';
   field.ariaLabel = t('{0} 이름 변경', kind);
@@ -30,8 +30,7 @@ export function renameInline(
     isDone = true;
     field.replaceWith(label);
     if (focusBack && isElement(before)) before.focus({ preventScroll: true });
-    // An empty name changes nothing, and so does cancelling; both show the old one again.
-    setLayerName(record, name ?? '', kind);
+    rename(name ?? '');
   };
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();

@@ -1,9 +1,7 @@
 /** The tabs of the panel on the left: media, and what can be added from it. */
 import { control, qs, qsa } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
-import { panels } from '../session/panels.ts';
-
-export type AssetTab = 'files' | 'tools' | 'effects' | 'lights' | 'more';
+import { type AssetTab, panels } from '../session/panels.ts';
 
 const KEY = 'vimbrel.asset-tab';
 

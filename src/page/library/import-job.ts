@@ -117,7 +117,7 @@ async function readFile(file: File, base: string): Promise<Found> {
   const { link } = panels;
   const media = link?.project
     ? await link.importMedia(file, folder)
-    : await importMedia(file, { onStatus: status });
+    : await importMedia(file, { onStatus: status, fps: session.state.fps });
   const asset = importedAsset(file.name, media, folder);
   const sound = soundAsset(asset);
   const assets = sound ? [sound, asset] : [asset];

@@ -12,7 +12,7 @@ import { installAssetDrag } from '../timeline/drags/asset-drag.ts';
 import { cancelItemDrag } from '../timeline/drags/item-drag.ts';
 import { installAssetInfo } from './asset-info.ts';
 import { installAssetPreview, previewAsset, previewMoved, takeStage } from './asset-preview.ts';
-import { installAssetTabs } from './asset-tabs.ts';
+import { installAssetTabs, showAssetTab } from './asset-tabs.ts';
 import { deleteSelection } from './delete-assets.ts';
 import { installEffectLibrary } from './effect-library.ts';
 import { installEntryDrags } from './entry-drags.ts';
@@ -58,6 +58,7 @@ export function installLibrary(): void {
     importFiles: (files, target) => void importFiles(files, target),
     placeAsset: (id, place) => void placeAsset(id, place),
     showTopLevel: forgetVisited,
+    showTab: showAssetTab,
   };
   installAssetTabs();
 

@@ -12,9 +12,10 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
+import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
-import { diskCachedText, drawTexts, renderAgentText, textRasterSignature } from './text-rasters.ts';
+import { diskCachedText, textRasterSignature } from './text-rasters.ts';
 
 type Kept = Pick<Bridge, 'textMedia'>;
 

@@ -6,12 +6,12 @@ import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { mediaItems } from '#core/media/media-items.ts';
 import { fileSource, releaseMedia } from '#core/media/media-store.ts';
 import { registerTemporaryFonts } from '../draw/fonts.ts';
+import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import type { Bridge } from './bridge.ts';
 import { completeProject, sourceRoles } from './load-project.ts';
 import { bridgeMedia, type MediaCache, type MediaRecord } from './media.ts';
 import { isBridgePath } from './service-address.ts';
-import { drawTexts, renderAgentText } from './text-rasters.ts';
 
 /** What the caller has to take back, also when building the candidate fails. */
 export interface Temporary {

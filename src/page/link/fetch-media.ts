@@ -4,6 +4,7 @@ import type { ImportedSource } from '#core/agent/agent-project.ts';
 import { mediaExtension } from '#core/media/asset-names.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { importMedia } from '../media/import-media.ts';
+import { session } from '../session/session.ts';
 
 export async function fetchAgentMedia({ src, name, kind, font }: MediaRequest): Promise<ImportedSource> {
   // Other sites learn nothing of who opens the project.
@@ -14,5 +15,5 @@ export async function fetchAgentMedia({ src, name, kind, font }: MediaRequest): 
   const type = bytes.type.replace(/;.*$/s, '');
   if (!/^(?:image|video|audio)\//.test(type)) throw new Error(type);
   const fileName = kind === 'inline' ? `media.${mediaExtension('', type)}` : name;
-  return importMedia(new File([bytes], fileName, { type }));
+  return importMedia(new File([bytes], fileName, { type }), { fps: session.state.fps });
 }

@@ -2,8 +2,6 @@
 import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 import { t } from '#core/language/i18n.ts';
 import { configureLocalMediaResolver, fileSource } from '#core/media/media-store.ts';
-import { runAgentCommand } from '../agent/run-command.ts';
-import { cancelAgentJob } from '../agent/running-jobs.ts';
 import { desktop } from '../kit/desktop.ts';
 import { recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { listen } from '../kit/elements.ts';
@@ -39,8 +37,8 @@ const hooks: BridgeHooks = {
       if (b.error) void bridgeChanged();
       void syncBridgeFiles();
     },
-    command: (command) => void runAgentCommand(command),
-    'command-cancel': ({ id }) => cancelAgentJob(id),
+    command: (command) => panels.agentCommands?.run(command),
+    'command-cancel': ({ id }) => panels.agentCommands?.cancel(id),
     'media-status': (job) => showMediaJob(b, job),
     conflicts: () => void refreshConflicts(),
     'asset-deletions': () => void refreshAssetDeletions(),

@@ -12,6 +12,7 @@ import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#c
 import type { LocalAdapter } from '#core/media/types.ts';
 import { decode } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
+import { session } from '../session/session.ts';
 import type { BridgeClient } from './client.ts';
 import { chooseLocalFallback } from './fallback-dialog.ts';
 import { keepPoster, queuePoster } from './posters.ts';
@@ -250,7 +251,7 @@ async function wholeMedium(
     const { width, height } = await decode(held);
     return { src: held, sourcePath: path, dimensions: { width, height } };
   }
-  const media: MediaRecord = { ...(await importMedia(file)), sourcePath: path };
+  const media: MediaRecord = { ...(await importMedia(file, { fps: session.state.fps })), sourcePath: path };
   const made = mediaBlob(media.src);
   if (made && made !== file) {
     // Converted here: the next page finds the copy in the project.

@@ -8,6 +8,7 @@ import { releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts'
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
+import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { syncBridgeFilesNow } from './folder-sync.ts';
@@ -71,7 +72,7 @@ export async function importIntoProject(chosen: File, folder: string): Promise<I
 
 /** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */
 async function packableCopy(file: File): Promise<File> {
-  const { src, originalSrc } = await importMedia(file, { onStatus: status });
+  const { src, originalSrc } = await importMedia(file, { onStatus: status, fps: session.state.fps });
   const bytes = await sourceBlob(src);
   for (const source of [src, originalSrc]) if (source) releaseMedia(source);
   return new File([bytes], `${stripExtension(file.name)}.${mediaExtension('', bytes.type)}`);

@@ -4,17 +4,11 @@
  */
 import type { TextPicture } from '#core/agent/agent-project.ts';
 import type { ServiceDescription } from '#core/desktop/project-service.ts';
-import type { Layer, Size } from '#core/document/types.ts';
-import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
+import type { Size } from '#core/document/types.ts';
+import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import { t } from '#core/language/i18n.ts';
 import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
-import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
-import { prepareCanvasImages } from '../draw/canvas-images.ts';
-import { loadTextFonts } from '../draw/fonts.ts';
-import { drawTextCanvas, type TextTiming } from '../draw/text-canvas.ts';
-import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { mapMedia } from '../media/media-tasks.ts';
+import { renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import type { BridgeClient } from './client.ts';
 import { sha256 } from './hash.ts';
 import { isBridgePath } from './service-address.ts';
@@ -22,51 +16,7 @@ import { isBridgePath } from './service-address.ts';
 /** Rises whenever texts are drawn in another way without a new version of the application. */
 const TEXT_RASTER_VERSION = 1;
 
-/** The canvas width of a document that names none. */
-const USUAL_WIDTH = 1280;
-
-type TextClip = Pick<Layer, 'text'>;
 type MapSource = (source: string) => string;
-
-/** Draws a text clip for a canvas width. `resolve` gives the page's source of each picture in it. */
-export async function renderAgentText(
-  clip: TextClip,
-  width: number,
-  resolve: MapSource = (source) => source,
-): Promise<TextPicture> {
-  const { text, ...mapped } = mapGraphicSources(clip, resolve);
-  await prepareCanvasImages(graphicSources({ text, ...mapped }));
-  const began = performance.now();
-  const record = normalizeText(text);
-  await loadTextFonts(record);
-  await document.fonts.ready;
-  const loaded = performance.now();
-  const canvas = blankCanvas();
-  const timing: TextTiming = {};
-  const dimensions = drawTextCanvas(canvas, record, width, { timing });
-  const drawn = performance.now();
-  const picture = await canvasBlob(canvas);
-  const samples = {
-    textFonts: loaded - began,
-    textLayout: timing.layoutMs ?? 0,
-    textDraw: timing.drawMs ?? 0,
-    textEncode: performance.now() - drawn,
-  };
-  for (const [name, milliseconds] of Object.entries(samples)) operationPerformance.record(name, milliseconds);
-  if (!picture) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
-  return { src: registerMedia(picture), dimensions };
-}
-
-/** The pictures of a document's text clips, several at a time. Clips without an id go by the one that they will get. */
-export async function drawTexts<Clip extends TextClip & { id?: string }>(
-  { layers = [], width = USUAL_WIDTH }: { layers?: readonly Clip[]; width?: number },
-  draw: (clip: Clip & { id: string }, width: number) => Promise<TextPicture>,
-): Promise<Map<string, TextPicture>> {
-  const clips = layers.flatMap((clip, index) =>
-    clip.text ? [{ ...clip, id: clip.id ?? `layer-${index + 1}` }] : [],
-  );
-  return new Map(await mapMedia(clips, async (clip) => [clip.id, await draw(clip, width)] as const));
-}
 
 interface TextDocument {
   layers?: readonly TextClip[] | undefined;

@@ -35,6 +35,8 @@ export interface ImportedMedia {
 export interface ImportOptions {
   /** Receives texts for the status line. */
   onStatus?: ((text: string) => void) | undefined;
+  /** The project's frame rate, which sounds have for theirs. */
+  fps?: number;
 }
 
 interface Source {

@@ -1,10 +1,10 @@
 /** Imports a sound: the file itself where the browser plays it, else a converted one. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
+import { DEFAULT_CANVAS } from '#core/document/canvas.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME } from '#core/sound/sound-files.ts';
-import { session } from '../session/session.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
 import { loadProresEngine, runWithFiles } from './prores.ts';
 
@@ -13,7 +13,7 @@ const TRIAL_MS = 15_000;
 export async function importSound(
   file: File,
   ending: string,
-  { onStatus }: ImportOptions = {},
+  { onStatus, fps = DEFAULT_CANVAS.fps }: ImportOptions = {},
 ): Promise<ImportedFile> {
   let bytes = typed(file, ending);
   let duration = await playedLength(bytes);
@@ -30,7 +30,7 @@ export async function importSound(
     src: registerMedia(bytes),
     dimensions: { width: 16, height: 16 },
     video: {
-      ...{ duration, fps: session.state.fps, start: 0, end: duration, speed: 1, loop: false },
+      ...{ duration, fps, start: 0, end: duration, speed: 1, loop: false },
       ...{ muted: false, volume: 1, hasAudio: true, oneShot: true },
     },
   };

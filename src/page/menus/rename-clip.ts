@@ -3,10 +3,10 @@ import { isGroup } from '#core/document/groups/group-model.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { qsa } from '../kit/elements.ts';
-import { renameInline } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { setLayerName } from '../session/commands/clip-commands.ts';
 import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
+import { renameLabel } from '../timeline/rename-label.ts';
 
 /** In pixels. */
 const NARROWEST_BAR = 110;
@@ -17,7 +17,7 @@ export async function renameClip(clip: Layer): Promise<void> {
   );
   const label = bar?.querySelector<HTMLElement>('.bar-text');
   if (label && bar!.getBoundingClientRect().width >= NARROWEST_BAR) {
-    renameInline(label, clip, isGroup(clip) ? t('그룹') : t('클립'));
+    renameLabel(label, clip, isGroup(clip) ? t('그룹') : t('클립'));
     return;
   }
   const name = await askText({ title: t('클립 이름'), value: clip.name }, bar?.ownerDocument);

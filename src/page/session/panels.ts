@@ -3,17 +3,17 @@
  * can call a panel without importing it, and nothing breaks while a panel doesn't exist yet. Whoever builds a
  * panel owns its handle's type here, and sets the handle when installing.
  */
-import type { CommandArgs } from '#core/agent/types.ts';
+import type { AgentCommand, CommandArgs } from '#core/agent/types.ts';
 import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import type { Asset, Layer, Project } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
+import type { View } from '../kit/view.ts';
 import type { EditorLayout } from '../kit/windows/pane-layout.ts';
-import type { PreviewMixer } from '../sound/preview-mixer.ts';
-import type { RowHalves } from '../timeline/rows/row.ts';
 import type { EditorHandles } from './editor-handles.ts';
+import type { PreviewMixer } from './mixer-handle.ts';
 import type { StageView } from './stage-view.ts';
 
 /** The inspector's tabs. */
@@ -118,6 +118,12 @@ export interface CurveEditorHandle {
   attach(bar: HTMLElement, clip: Layer): void;
 }
 
+/** A row of the timeline: one half in the names pane, one in the tracks pane. */
+export interface RowHalves {
+  name: View;
+  track: View;
+}
+
 /** The lane of scenes under the timeline's ruler, and the box of the selected one on the stage. */
 export interface SceneLaneHandle {
   /** The scene that the timeline shows alone. */
@@ -208,7 +214,12 @@ export interface LibraryHandle {
   showTopLevel(): void;
   /** Puts an asset onto the timeline, by default on a new track. */
   placeAsset(id: string, place: TimelinePlace): void;
+  /** What can be added beside media: effects, lights, texts and shapes. */
+  showTab(name: AssetTab): void;
 }
+
+/** The tabs of the panel on the left. */
+export type AssetTab = 'files' | 'tools' | 'effects' | 'lights' | 'more';
 
 /** In seconds. With `auto` a track that suits is found where none is given. */
 export interface TimelinePlace {
@@ -353,6 +364,13 @@ export interface AgentSearchHandle {
 
 export type TimelineSearchAction = 'index' | 'status' | 'cancel' | 'search' | 'seek';
 
+/** agent/: the commands that agents send through the project service. Each is answered once. */
+export interface AgentCommandsHandle {
+  run(command: AgentCommand): void;
+  /** The service takes a long job back, named by its command. */
+  cancel(id: string): void;
+}
+
 /** agent/: projects that an AI has written in its short form, and the files that they still need. */
 export interface AgentProjectsHandle {
   /** Opens one; the person has agreed to leave the live project. `files` may hold its media. */
@@ -391,7 +409,7 @@ export interface HistoryHandle {
   update(): void;
 }
 
-/** menus/: the editor's one popup menu. */
+/** The editor's one popup menu. */
 export interface MenuHandle {
   /**
    * Opens at a point of the window that shows `page`, by default the main one. `trigger` is the control that opened it,
@@ -442,6 +460,7 @@ export interface Panels extends EditorHandles {
   appOffer?: AppOfferHandle;
   diagnostics?: DiagnosticsHandle;
   link?: LinkHandle;
+  agentCommands?: AgentCommandsHandle;
   agentProjects?: AgentProjectsHandle;
   agentActivity?: AgentActivityHandle;
   agentSearch?: AgentSearchHandle;

@@ -11,3 +11,8 @@ export function formatTime(seconds: number): string {
 export function timeLabel(seconds: number): string {
   return t('{0}초({1}프레임)', seconds.toFixed(2), Math.round(seconds * session.state.fps));
 }
+
+/** "3.30s · #99": a frame as agents and people name it to each other. */
+export function frameLabel(frame: number, fps: number): string {
+  return `${(frame / fps).toFixed(2)}s · #${frame}`;
+}

@@ -3,7 +3,8 @@ import { chainPan, dbToGain, panMatrix } from '#core/sound/audio-dsp.ts';
 import { createPitchShifter } from '#core/sound/audio-pitch.ts';
 import { createLimiter } from '#core/sound/limiter.ts';
 import { difference, inPieces, largest, noise, type Stereo, sine } from '#core/sound/testing/signals.ts';
-import { createPreviewMixer, type PreviewMixer } from './preview-mixer.ts';
+import type { PreviewMixer } from '../session/mixer-handle.ts';
+import { createPreviewMixer } from './preview-mixer.ts';
 
 const RATE = 44_100;
 const LENGTH = 12_800;

@@ -9,6 +9,7 @@ import type { FxBar } from '#core/sound/audio-fx.ts';
 import { createPitchShifter } from '#core/sound/audio-pitch.ts';
 import { LIMITER_LOOKAHEAD } from '#core/sound/limiter.ts';
 import type { MeterReading } from '#core/sound/types.ts';
+import type { MixerChange, PreviewMixer } from '../session/mixer-handle.ts';
 import type { ClipMessage, FxMessage, MasterMessage } from './worklets.ts';
 import workletAddress from './worklets.ts?worker&url';
 
@@ -17,46 +18,6 @@ export type WorkletName = 'vimbrel-master' | 'vimbrel-pitch' | 'vimbrel-fx';
 export interface PreviewMixerOptions {
   createContext?: () => AudioContext;
   createWorklet?: (context: AudioContext, name?: WorkletName) => AudioWorkletNode;
-}
-
-interface Change {
-  /** Glides to the new value within some hundredths of a second; a jump would click while something plays. */
-  smooth?: boolean;
-}
-
-export interface PreviewMixer {
-  /** Null until the first clip is attached. */
-  readonly context: AudioContext | null;
-  has(clipId: string): boolean;
-  /** False when the page has no audio graph or refuses the element, which then sounds on its own. */
-  attach(clipId: string, element: HTMLMediaElement, trackId: string | undefined): boolean;
-  /** A clip is silent until its first gain. */
-  setGain(clipId: string, gain: number, change?: Change): void;
-  setPan(clipId: string, pan: number): void;
-  /** Decibels, and −1 for left to 1 for right. Remembered for tracks that sound later. */
-  setTrack(trackId: string, settings: { gain?: number | undefined; pan?: number | undefined }): void;
-  /** The pitch on a clip's curve; null for a clip without one. */
-  setPitch(clipId: string, semitones: number | null, change?: Change): void;
-  setFx(clipId: string, bars: readonly FxBar[] | null): void;
-  /** Where the clip is now, so that its effects begin and end on time. */
-  setFxClock(clipId: string, clipTime: number): void;
-  /** By how many seconds the clip's sound comes out late; its element has to run so far ahead. */
-  delay(clipId: string): number;
-  /** Seconds from the mixer's input to the ear, as far as the device tells. */
-  readonly latency: number;
-  detach(clipId: string): void;
-  detachAll(): void;
-  setMaster(settings?: Partial<Master>): void;
-  /** About ten readings a second, to one listener. */
-  onMeter(listener: (reading: MeterReading) => void): void;
-  resetMeter(): void;
-  readonly metering: boolean;
-  /** Wakes the audio graph. The browser allows it in a click or a key press only. */
-  resume(): void;
-  /** The audio graph was just made or woken and doesn't run yet, which takes it a moment: no attached element plays. */
-  readonly waking: boolean;
-  /** The mixer can't be used afterwards. */
-  dispose(): void;
 }
 
 /** Milliseconds after which an audio graph that doesn't run is taken to be refused. */
@@ -99,7 +60,7 @@ function newWorklet(context: AudioContext, name: WorkletName = 'vimbrel-master')
   });
 }
 
-function change(param: AudioParam, value: number, now: number, { smooth = false }: Change = {}): void {
+function change(param: AudioParam, value: number, now: number, { smooth = false }: MixerChange = {}): void {
   if (smooth) {
     param.setTargetAtTime(value, now, GLIDE);
   } else {

@@ -2,9 +2,10 @@
  * Everything that decides what the timeline's rows show. The rows are worked out from this record alone, so they are
  * tested without a page.
  */
+
 import type { Layer, Project } from '#core/document/types.ts';
 import type { CurveKind } from '../inspector/video/sound-curves.ts';
-import type { RowHalves } from './rows/row.ts';
+import type { RowHalves } from '../session/panels.ts';
 
 export interface TimelineState {
   project: Project;

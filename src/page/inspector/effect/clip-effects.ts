@@ -5,10 +5,9 @@ import { effectLabel } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
-import { icon } from '../../kit/icons.ts';
+import { effectIcon, icon } from '../../kit/icons.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
 import { chooseEffect } from './choose-effect.ts';
-import { effectIcon } from './effect-values.ts';
 
 /** A clip's ranges on the lanes of its track, the earliest first. */
 export function clipRanges(project: Project, clip: Layer): EffectSegment[] {

@@ -13,7 +13,7 @@ import { transitionLabel } from '#core/language/editor-copy.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
-import { icon } from '../../kit/icons.ts';
+import { effectIcon, icon } from '../../kit/icons.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { commit } from '../../session/history/history.ts';
@@ -23,7 +23,7 @@ import { active } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { presetNotes } from './effect-details.ts';
 import { addEffectPanel } from './effect-panels.ts';
-import { effectIcon, transitionStates } from './effect-values.ts';
+import { transitionStates } from './effect-values.ts';
 
 const MOTIONS = ['fade', ...Object.keys(transitionDirections), 'pop'] as readonly TransitionMotion[];
 

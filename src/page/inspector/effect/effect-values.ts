@@ -69,11 +69,6 @@ function rangeText(clip: Layer | undefined, { start, end, enabled }: EffectSegme
   return enabled ? text : text + t(' · 꺼짐');
 }
 
-/** The icon in front of the title. */
-export function effectIcon(preset: PresetId): string {
-  return `fx-${preset === 'enter' || preset === 'exit' ? 'fade' : preset}`;
-}
-
 /** The settings that several loops share. A row shows under the name that the preset gives it. */
 export function loopStates(effect: Effect | null): ControlStates {
   const { strength, speed, options = [] } = (effect && effectDetails[effect.preset]) || {};

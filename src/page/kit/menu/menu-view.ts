@@ -1,5 +1,5 @@
 /** How the entries of the popup menu look, and what each of its buttons does. */
-import { effectIcon } from '../../inspector/effect/effect-values.ts';
+import { effectIcon } from '../icons.ts';
 import { iconView, type View, view } from '../view.ts';
 import type { MenuCommand, MenuEffects, MenuEntry } from './menu-entry.ts';
 

@@ -3,7 +3,6 @@
  * as the person turns elsewhere.
  */
 import { t } from '#core/language/i18n.ts';
-import { panels } from '../../session/panels.ts';
 import { isElement, listen } from '../elements.ts';
 import { isTyping } from '../typing.ts';
 import { showIn } from '../view.ts';
@@ -79,7 +78,6 @@ export function installPopupMenu(): void {
   menu.dataset.floating = '';
   menu.hidden = true;
   document.body.append(menu);
-  panels.menu = { open: openMenu, close: closeMenu };
 
   menu.addEventListener('keydown', pressKey);
   menu.addEventListener('contextmenu', (event) => event.preventDefault());

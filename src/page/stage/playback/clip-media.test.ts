@@ -2,11 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, WAV } from '#core/document/testing.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
 import { advance, picturesLoading } from '../../session/clock.ts';
+import type { PreviewMixer } from '../../session/mixer-handle.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 import { layer, messages, openProject } from '../../session/testing.ts';
-import type { PreviewMixer } from '../../sound/preview-mixer.ts';
 import { installClipMedia } from './clip-media.ts';
 
 /** A media element whose file is there at once, and that seeks when the test says so. */

@@ -8,11 +8,11 @@ import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
 import { clipFxBars, trackAudible } from '#core/sound/clip-sound.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
+import type { PreviewMixer } from '../../session/mixer-handle.ts';
 import { outputFrames } from '../../session/output-range.ts';
 import { panels } from '../../session/panels.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
-import type { PreviewMixer } from '../../sound/preview-mixer.ts';
 import { keepPace, leads, notePace } from './media-pace.ts';
 import {
   aim,

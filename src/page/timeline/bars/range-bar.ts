@@ -5,7 +5,7 @@
 import type { Span } from '#core/document/time-span.ts';
 import type { PresetId, TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { effectIcon } from '../../inspector/effect/effect-values.ts';
+import { effectIcon } from '../../kit/icons.ts';
 import { iconView, keyed, type View, type ViewChild, type ViewProps, view } from '../../kit/view.ts';
 import { formatTime } from '../../session/time-format.ts';
 

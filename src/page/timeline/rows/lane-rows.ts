@@ -1,4 +1,5 @@
 /** The rows of a track's effect lanes, each with its effect ranges as bars. */
+
 import { clipEnd, clipStart } from '#core/document/clips.ts';
 import type { Layer } from '#core/document/types.ts';
 import { MAX_LANES } from '#core/effects/effect-tracks.ts';
@@ -7,10 +8,11 @@ import { keyframeModeOn } from '#core/effects/motion/keyframe-mode.ts';
 import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
+import type { RowHalves } from '../../session/panels.ts';
 import { type ClipMediaKind, clipMediaKind } from '../../session/selection.ts';
 import { percent, rangeBar } from '../bars/range-bar.ts';
 import type { TimelineState } from '../timeline-state.ts';
-import { classes, type RowHalves, timelineRow, timelineTrack } from './row.ts';
+import { classes, timelineRow, timelineTrack } from './row.ts';
 import { renameButton, visibilityButton } from './row-buttons.ts';
 import type { TrackNode } from './track-tree.ts';
 

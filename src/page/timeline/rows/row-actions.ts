@@ -10,7 +10,6 @@ import {
 } from '../../inspector/video/sound-curves.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
-import { renameInline } from '../../kit/rename-inline.ts';
 import { addInnerTrack, innerTrackMenu, makeEmptyGroup } from '../../session/commands/group-commands.ts';
 import {
   addAudioTrack,
@@ -28,6 +27,7 @@ import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { audioOnTop, setAudioOnTop } from '../dock.ts';
 import { startItemDrag } from '../drags/item-drag.ts';
+import { renameLabel } from '../rename-label.ts';
 import { toggleGroupMemberCompact, toggleGroupOpen } from './group-rows.ts';
 import { expandedTracks, setTrackOpen, toggleClipLanes } from './open-lanes.ts';
 
@@ -143,12 +143,12 @@ function moveByKey(event: KeyboardEvent): void {
 
 function renameTrack({ track, button }: Target): void {
   const label = button.closest('.layer-label')?.querySelector<HTMLElement>('.layer-name');
-  if (label) renameInline(label, track, t('트랙'));
+  if (label) renameLabel(label, track, t('트랙'));
 }
 
 function renameLane({ lane, button }: Target): void {
   const label = button.closest('.effect-lane-label')?.querySelector<HTMLElement>('.effect-lane-name');
-  if (label) renameInline(label, lane, t('효과 트랙'));
+  if (label) renameLabel(label, lane, t('효과 트랙'));
 }
 
 function selectLane(track: Track, lane: EffectTrack): void {
@@ -184,7 +184,7 @@ function renameGroup(group: Layer, button: HTMLElement): void {
   const bars = cell?.querySelectorAll<HTMLElement>('.group-range') ?? [];
   const bar = Array.from(bars).find(({ dataset }) => dataset.layerId === group.id);
   const label = bar?.querySelector<HTMLElement>('.bar-text');
-  if (label) renameInline(label, group, t('그룹'));
+  if (label) renameLabel(label, group, t('그룹'));
 }
 
 function openBelow(button: HTMLElement, entries: readonly MenuEntry[]): void {

@@ -1,10 +1,6 @@
 /** A row of the timeline: one half in the names pane, one in the tracks pane, kept at one height by the styles. */
 import { keyed, type View, type ViewChild, type ViewProps, view } from '../../kit/view.ts';
-
-export interface RowHalves {
-  name: View;
-  track: View;
-}
+import type { RowHalves } from '../../session/panels.ts';
 
 export function timelineRow(key: string, className: string, label: ViewChild, track?: ViewChild): RowHalves {
   return {

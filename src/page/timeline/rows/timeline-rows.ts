@@ -1,13 +1,15 @@
 /** The whole timeline as a description: the rows of its two panes, from the ruler to the docked section. */
+
 import { withProjectIndex } from '#core/document/project-index.ts';
 import type { Marker } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
+import type { RowHalves } from '../../session/panels.ts';
 import { formatTime } from '../../session/time-format.ts';
 import { percent } from '../bars/range-bar.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import type { KeepRow } from './kept-rows.ts';
-import { classes, type RowHalves, rowBlock, timelineRow, timelineTrack } from './row.ts';
+import { classes, rowBlock, timelineRow, timelineTrack } from './row.ts';
 import { type Rows, renderTrack } from './track-rows.ts';
 import { memberTracks, type TrackNode, trackTree } from './track-tree.ts';
 

@@ -1,12 +1,14 @@
 /**
  * The rows of one track: its head with its clips, the rows inside its groups, and its effect lanes while they are open.
  */
+
 import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
 import type { Layer } from '#core/document/types.ts';
 import { clipsLabel } from '#core/language/editor-copy.ts';
 import { t } from '#core/language/i18n.ts';
 import { trackAudible } from '#core/sound/clip-sound.ts';
 import { type View, view } from '../../kit/view.ts';
+import type { RowHalves } from '../../session/panels.ts';
 import { clipMediaKind } from '../../session/selection.ts';
 import { countSpan } from '../bars/bar-chips.ts';
 import { fillBars } from '../bars/clip-bars.ts';
@@ -14,7 +16,7 @@ import { percent, shownSpan } from '../bars/range-bar.ts';
 import { effectCountOf } from '../counts.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import { laneRows } from './lane-rows.ts';
-import { classes, type RowHalves, rowBlock, timelineRow, timelineTrack } from './row.ts';
+import { classes, rowBlock, timelineRow, timelineTrack } from './row.ts';
 import { curveButton, renameButton, visibilityButton } from './row-buttons.ts';
 import type { TrackNode, TrackTree } from './track-tree.ts';
 

@@ -1,0 +1,128 @@
+/**
+ * The service worker, which keeps the editor working without a network. It stores the whole build at its install, and
+ * answers the files of a build from there: they never change. Everything else comes from the network while there is one.
+ */
+import { languages, pagePath, sections } from '../addresses.ts';
+import { icons, manifestPath } from './manifest.ts';
+
+/** The parts of the worker's scope that the library of a page doesn't know. */
+interface ExtendableEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+interface FetchEvent extends ExtendableEvent {
+  readonly request: Request;
+  respondWith(answer: Promise<Response>): void;
+}
+declare const self: {
+  addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
+  addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
+  skipWaiting(): Promise<void>;
+  readonly clients: {
+    claim(): Promise<void>;
+    matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<readonly unknown[]>;
+  };
+};
+
+/** The constants at the head of the script. The functions below travel as text, and use them and each other. */
+declare const VERSION: string;
+declare const PAGES: string;
+declare const RUNTIME: string;
+declare const PRECACHE: readonly string[];
+
+/** The script for a build, named by its folder. */
+export function serviceWorker(version: string): string {
+  if (!/^v-[0-9a-f]+$/.test(version)) throw new Error('serviceWorker needs the runtime version');
+  const precache = [
+    ...languages.map((language) => pagePath(language, sections.edit)),
+    ...languages.map(manifestPath),
+    ...icons.map(({ src }) => src),
+  ];
+  const constants = { VERSION: version, PAGES: 'vimbrel-pages', RUNTIME: 'vimbrel-runtime-', PRECACHE: precache };
+  return [
+    ...Object.entries(constants).map(([name, value]) => `const ${name} = ${JSON.stringify(value)};`),
+    ...[cacheable, install, dropOldBuilds, store, runtime, page, answer, listen].map(String),
+    'listen();',
+    '',
+  ].join('\n');
+}
+
+/** Sounds and videos would fill the disk. */
+function cacheable(response: Response): boolean {
+  const type = response.headers.get('Content-Type') ?? '';
+  return response.ok && response.type === 'basic' && !/^(?:audio|video)\//i.test(type);
+}
+
+/** Everything or nothing: if one file is missing, the worker before this one stays. */
+async function install(): Promise<void> {
+  const manifest = await fetch('/build-manifest.json', { cache: 'no-store' });
+  const { files } = (await manifest.json()) as { files: { path: string }[] };
+  const folder = `image-effects/${VERSION}/`;
+  const build = files.filter(({ path }) => path.startsWith(folder)).map(({ path }) => `/${path}`);
+  await (await caches.open(RUNTIME + VERSION)).addAll(build);
+  await (await caches.open(PAGES)).addAll([...PRECACHE]);
+}
+
+/**
+ * Drops the builds before this one. A page that is still open may be of one of them and load more of it, which the host
+ * no longer has: then they stay until the next visit.
+ */
+async function dropOldBuilds(): Promise<void> {
+  if ((await self.clients.matchAll({ type: 'window', includeUncontrolled: true })).length) return;
+  const old = (await caches.keys()).filter((name) => name.startsWith(RUNTIME) && name !== RUNTIME + VERSION);
+  await Promise.all(old.map((name) => caches.delete(name)));
+}
+
+/** A full disk costs the copy, not the answer. */
+async function store(name: string, request: Request, response: Response): Promise<void> {
+  try {
+    await (await caches.open(name)).put(request, response);
+  } catch {
+    // It is asked for again without a network, and missing then.
+  }
+}
+
+/** A file of a build never changes. */
+async function runtime(event: FetchEvent, version: string): Promise<Response> {
+  const { request } = event;
+  const stored = await caches.match(request, { cacheName: RUNTIME + version });
+  if (stored) return stored;
+  const response = await fetch(request);
+  if (cacheable(response)) event.waitUntil(store(RUNTIME + version, request, response.clone()));
+  return response;
+}
+
+/** Everything else is as new as the network allows. */
+async function page(event: FetchEvent): Promise<Response> {
+  const { request } = event;
+  try {
+    const response = await fetch(request);
+    if (cacheable(response)) event.waitUntil(store(PAGES, request, response.clone()));
+    return response;
+  } catch (error) {
+    const ignoreSearch = request.mode === 'navigate';
+    const stored = await caches.match(request, { cacheName: PAGES, ignoreSearch });
+    if (stored) return stored;
+    throw error;
+  }
+}
+
+function answer(event: FetchEvent): void {
+  const { request } = event;
+  const { origin, pathname } = new URL(request.url);
+  // Ranges are of sounds and videos. Answers of a conversion service are no pages: kept, they would say without a
+  // network that it can be reached.
+  const isOurs = request.method === 'GET' && origin === location.origin && !pathname.startsWith('/api/');
+  if (!isOurs || request.headers.has('Range')) return;
+  const [, version] = /^\/image-effects\/(v-[0-9a-f]+)\//.exec(pathname) ?? [];
+  event.respondWith(version ? runtime(event, version) : page(event));
+  if (request.mode === 'navigate') event.waitUntil(dropOldBuilds());
+}
+
+/** Each new build takes over at once, also from pages that are open. */
+function listen(): void {
+  self.addEventListener('install', (event) => event.waitUntil(install().then(() => self.skipWaiting())));
+  self.addEventListener('activate', (event) =>
+    event.waitUntil(dropOldBuilds().then(() => self.clients.claim())),
+  );
+  self.addEventListener('fetch', answer);
+}

@@ -12,7 +12,8 @@ import { writeAiLicences, writeAiRuntime } from './ai-runtime.mjs';
 import { writeEngine } from './engine.mjs';
 import { nodeEntries, pageEntries, windowEntries } from './entries.mjs';
 import { woff2Only, writeFontLicences } from './fonts.mjs';
-import { joinPage } from './page-markup.mjs';
+import { settingsInSources } from './settings.mjs';
+import { writeSite } from './site.mjs';
 
 export const projectRoot = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 export const defaultOutput = join(projectRoot, 'dist');
@@ -30,7 +31,7 @@ const shared = {
   root: projectRoot,
   logLevel: 'warn',
   publicDir: false,
-  define: { SITE_ORIGIN: JSON.stringify(siteOrigin()) },
+  define: settingsInSources,
 };
 
 /** @param {string} outDir @param {Record<string, string>} entries */
@@ -109,34 +110,6 @@ async function contentVersion(folder) {
   return `v-${hash.digest('hex').slice(0, 16)}`;
 }
 
-/** Where the website will be published: a setting of the build. */
-function siteOrigin() {
-  const address = process.env.VIMBREL_ORIGIN;
-  return address ? new URL(address).origin : '';
-}
-
-/** Where the help menu sends suggestions: a setting of the build. Without it the menu has no such entry. */
-function feedbackAddress() {
-  const address = process.env.VIMBREL_FEEDBACK;
-  return address ? new URL(address).href : '';
-}
-
-/** @param {string} site @param {string} version */
-async function writePages(site, version) {
-  const { localizedPages } = await loadSource('src/core/language/localize-page.ts');
-  const { themeStyles } = await loadSource('src/page/kit/theme-colors.ts');
-  const source = await joinPage(join(projectRoot, 'src/page/page.html'), {
-    build: `/image-effects/${version}`,
-    colors: `<style>${themeStyles()}</style>`,
-    feedback: feedbackAddress(),
-  });
-  for (const { path, html } of localizedPages(source)) {
-    const folder = join(site, path, 'edit');
-    await mkdir(folder, { recursive: true });
-    await writeFile(join(folder, 'index.html'), html);
-  }
-}
-
 /** @param {string} [output] the folder to write, replaced as a whole */
 export async function build(output = defaultOutput) {
   const stamp = await sourceStamp();
@@ -161,7 +134,7 @@ export async function build(output = defaultOutput) {
     // The address that other programs know; the exporter itself lives with its build.
     await writeFile(join(effects, 'exporter.js'), `export * from './${version}/exporter.js';\n`);
     await cp(join(projectRoot, 'src/page/assets'), join(effects, 'assets'), { recursive: true });
-    await writePages(site, version);
+    await writeSite(site, version, loadSource);
     await writeFile(join(draft, stampName), stamp);
     await replaceFolder(output, draft);
   } finally {

@@ -10,6 +10,7 @@ const pictures = [
   { source: 'dog.svg', target: 'dog.png', size: 800 },
   { source: 'brand/mark.svg', target: 'brand/favicon.png', size: 192 },
   { source: 'brand/mark.svg', target: 'brand/icon-512.png', size: 512 },
+  { source: 'brand/logo-mark.svg', target: 'brand/logo-mark.png', size: 96 },
 ];
 
 const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });

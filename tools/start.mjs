@@ -49,7 +49,7 @@ async function serveEditor() {
     process.exit(1);
   });
   const address = `${server.address}/edit/`;
-  console.log(`The editor is at ${address}`);
+  console.log(`The editor is at ${address}, its website at ${server.address}/`);
   if (!options['no-open'] && hasDisplay) openWindow(address);
 }
 

@@ -15,6 +15,9 @@ export function renderPage(html: string, language: LanguageCode): string {
     .replaceAll(`data-language="${language}"`, `data-language="${language}" aria-current="page"`);
   if (language === defaultLocale) return page;
   return page
-    .replace('class="guide-link" href="/guide/"', `class="guide-link" href="${pagePath(language, sections.guide)}"`)
+    .replace(
+      'class="guide-link" href="/guide/"',
+      `class="guide-link" href="${pagePath(language, sections.guide)}"`,
+    )
     .replace('class="brand" href="/"', `class="brand" href="${pagePath(language)}"`);
 }

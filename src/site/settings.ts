@@ -5,7 +5,7 @@ export interface SiteSettings {
   readonly maker: string;
   /** Where people suggest and report things. */
   readonly feedback: string;
-  /** The folder of the download network that holds `latest.json` and the installers, with a slash at its end. */
+  /** The download network, with a slash at its end. It holds `desktop/latest.json` and the installers. */
   readonly downloads: string;
 }
 

@@ -2,7 +2,7 @@
 import { cp, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, chromium, type Page } from 'playwright';
+import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { type PageServer, servePages } from '#desktop/app/page-server.ts';
 import { defaultOutput } from '../../tools/build.mjs';
@@ -25,7 +25,7 @@ export interface EditorSite {
   /** A page with the editor started, in a browser of its own unless one is given. */
   open(options?: EditorOptions, context?: BrowserContext): Promise<Page>;
   /** A browser without any stored work. */
-  newContext(): Promise<BrowserContext>;
+  newContext(options?: BrowserContextOptions): Promise<BrowserContext>;
 }
 
 /**
@@ -59,8 +59,15 @@ export function serveEditor(): EditorSite {
     get address() {
       return server.address;
     },
-    async newContext() {
-      const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+    async newContext(options) {
+      const context = await browser.newContext({
+        viewport: { width: 1440, height: 900 },
+        // The Korean page brings others to the page of their language.
+        locale: 'ko-KR',
+        // Its offline copy would load the whole build for each test.
+        serviceWorkers: 'block',
+        ...options,
+      });
       contexts.push(context);
       return context;
     },

@@ -1,7 +1,7 @@
 /** Translates the Korean editor page as a text, so that each language has a page of its own. */
 import { copyBlocksFor } from './copy-blocks.ts';
 import { catalogFor, catalogs } from './i18n.ts';
-import { defaultLocale, type LanguageCode, localeCodes, localeInfo } from './locales.ts';
+import { defaultLocale, type LanguageCode } from './locales.ts';
 
 const references: Readonly<Record<string, string>> = {
   '&amp;': '&',
@@ -76,17 +76,4 @@ export function escapeHtml(text: string): string {
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
     .replaceAll('\n', '&#10;');
-}
-
-/** The editor's page in each language, with the site path that it belongs to. */
-export function localizedPages(html: string): { path: string; html: string }[] {
-  return localeCodes.map((language) => {
-    const { path, tag } = localeInfo(language);
-    const page = localizeHtml(html, language)
-      .replace(/<html\b[^>]*>/, `<html lang="${tag}">`)
-      .replace('class="brand" href="/"', `class="brand" href="${path}"`)
-      .replace('class="guide-link" href="/guide/"', `class="guide-link" href="${path}guide/"`)
-      .replace(`data-language="${language}"`, (link) => `${link} aria-current="page"`);
-    return { path, html: page };
-  });
 }

@@ -28,22 +28,28 @@ const types: ReadonlyMap<string, string> = new Map([
   ['.ttf', 'font/ttf'],
 ]);
 
-/** Files that a website's host reads, and the website's own service worker: no content for the application. */
-const neverServed: ReadonlySet<string> = new Set(['/_headers', '/_redirects', '/sw.js']);
+/** What the website's host reads is no content. */
+const hostFiles: ReadonlySet<string> = new Set(['/_headers', '/_redirects']);
+/** The application's own pages need no offline copy either. */
+const websiteFiles: ReadonlySet<string> = new Set([...hostFiles, '/sw.js']);
 
 export function appMime(file: string): string {
   return types.get(extname(file).toLowerCase()) ?? 'application/octet-stream';
 }
 
 /** The real path of the file that a request path names, or null when it names none inside `root`. */
-export async function resolveAppFile(root: string, pathname: string): Promise<string | null> {
+export async function resolveFile(
+  root: string,
+  pathname: string,
+  hidden: ReadonlySet<string> = hostFiles,
+): Promise<string | null> {
   let path: string;
   try {
     path = decodeURIComponent(pathname);
   } catch {
     return null;
   }
-  if (path.includes('\0') || neverServed.has(path)) return null;
+  if (path.includes('\0') || hidden.has(path)) return null;
   try {
     const base = await realpath(root);
     const inside = (file: string) => file === base || file.startsWith(base.endsWith(sep) ? base : base + sep);
@@ -57,13 +63,26 @@ export async function resolveAppFile(root: string, pathname: string): Promise<st
   }
 }
 
+export async function isFolder(root: string, pathname: string): Promise<boolean> {
+  const index = await resolveFile(root, pathname);
+  return index !== null && index === (await resolveFile(root, `${pathname}/index.html`));
+}
+
+export function appResponse(root: string, request: Request): Promise<Response> {
+  return fileResponse(root, request, websiteFiles);
+}
+
 /** The answer to a request for a page's file. Bodies are streamed, never read whole. */
-export async function appResponse(root: string, request: Request): Promise<Response> {
+export async function fileResponse(
+  root: string,
+  request: Request,
+  hidden: ReadonlySet<string> = hostFiles,
+): Promise<Response> {
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     return new Response(null, { status: 405, headers: { Allow: 'GET, HEAD' } });
   }
-  const found = await resolveAppFile(root, new URL(request.url).pathname);
-  const file = found ?? (await resolveAppFile(root, '/404.html'));
+  const found = await resolveFile(root, new URL(request.url).pathname, hidden);
+  const file = found ?? (await resolveFile(root, '/404.html'));
   if (!file) {
     return new Response('Not found', {
       status: 404,

@@ -17,6 +17,7 @@ import { offerRestore } from './restore.ts';
 import { saveProject } from './save.ts';
 import { installSaveMenu } from './save-menu.ts';
 import { installTitle, updateTitle } from './title.ts';
+import { installWebApp } from './web-app.ts';
 
 export function installFiles(): void {
   panels.files = {
@@ -34,6 +35,7 @@ export function installFiles(): void {
   installSaveMenu();
   installFileDrop();
   installLanguageLinks();
+  if (!desktop) installWebApp();
 
   control('save').addEventListener('click', () => void saveProject());
   control('openProject').addEventListener('click', chooseProject);

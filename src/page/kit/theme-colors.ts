@@ -31,6 +31,8 @@ export const colorTable = {
 
   accent:        ['#2860ea', '#6a96ff', '#1c6ba3', '#745a9c', '#7a30dd', '#7aa2f7', '#ff79c6'],
   'on-accent':   ['#ffffff', '#0a0d16', '#ffffff', '#ffffff', '#ffffff', '#11131c', '#21222c'],
+  // The logo's.
+  brand:         ['#18978d', '#35bbb0', '#18978d', '#18978d', '#18978d', '#35bbb0', '#35bbb0'],
   danger:        ['#c4303a', '#ff7377', '#bd2a26', '#a1435f', '#c30e35', '#f7768e', '#ff7a7a'],
   warm:          ['#925800', '#f5b45a', '#7d5f00', '#865a1c', '#88560f', '#e0af68', '#f1fa8c'],
   good:          ['#23774b', '#4cc38a', '#5b6900', '#286983', '#2d701e', '#9ece6a', '#50fa7b'],
@@ -58,17 +60,25 @@ export function themeColors(theme: string): Record<ColorName, string> {
   >;
 }
 
-/** The style sheet that gives the page its colours: the person's theme, else the system's light or dark. */
-export function themeStyles(): string {
-  const rule = (selector: string, theme: string, scheme: 'light' | 'dark' | '') => {
-    const properties = Object.entries(themeColors(theme)).map(([name, value]) => `--${name}:${value}`);
-    return `${selector}{${[scheme && `color-scheme:${scheme}`, ...properties].filter(Boolean).join(';')}}`;
-  };
-  const palettes = columns.filter((theme) => theme !== 'slate' && theme !== 'carbon');
+const rule = (selector: string, theme: string, scheme: 'light' | 'dark' | '') => {
+  const properties = Object.entries(themeColors(theme)).map(([name, value]) => `--${name}:${value}`);
+  return `${selector}{${[scheme && `color-scheme:${scheme}`, ...properties].filter(Boolean).join(';')}}`;
+};
+
+/** The light and the dark colours: those that the person chose, else the system's. */
+export function systemThemeStyles(): string {
   return [
     rule(':root', 'slate', 'light'),
     `@media(prefers-color-scheme:dark){${rule(':root:not([data-theme="light"])', 'carbon', 'dark')}}`,
     rule(':root[data-theme="dark"]', 'carbon', 'dark'),
+  ].join('\n');
+}
+
+/** The style sheet that gives the page its colours, in all themes. */
+export function themeStyles(): string {
+  const palettes = columns.filter((theme) => theme !== 'slate' && theme !== 'carbon');
+  return [
+    systemThemeStyles(),
     ...palettes.map((theme) => rule(`:root[data-palette="${theme}"]`, theme, '')),
   ].join('\n');
 }

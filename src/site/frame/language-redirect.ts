@@ -17,7 +17,13 @@ interface LanguagePage {
 
 export function languageScript(language: string, section: string): string {
   const paths = Object.fromEntries(languages.map((code) => [code, pagePath(code, section)]));
-  const page = { language, paths, storageKey: 'vimbrel.lang', fallback: fallbackLocale, default: defaultLocale };
+  const page = {
+    language,
+    paths,
+    storageKey: 'vimbrel.lang',
+    fallback: fallbackLocale,
+    default: defaultLocale,
+  };
   return inlineScript(chooseLanguage, page).text;
 }
 

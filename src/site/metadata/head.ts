@@ -6,7 +6,15 @@ import { languageScript } from '../frame/language-redirect.ts';
 import { escapeText } from '../markup.ts';
 import { manifestPath } from '../offline/manifest.ts';
 import { settings } from '../settings.ts';
-import { downloadInfo, editInfo, entryFor, guideInfo, type PageInfo, pageInfo, seoText } from './page-info.ts';
+import {
+  downloadInfo,
+  editInfo,
+  entryFor,
+  guideInfo,
+  type PageInfo,
+  pageInfo,
+  seoText,
+} from './page-info.ts';
 
 const START = '<!--seo:start-->';
 const END = '<!--seo:end-->';
@@ -14,7 +22,8 @@ const PICTURE = `${ORIGIN}/image-effects/assets/brand/editor-social.png`;
 export const THEME_COLOR = '#18978d';
 
 const meta = (name: string, content: string) => `<meta name="${name}" content="${escapeText(content)}">`;
-const property = (name: string, content: string) => `<meta property="${name}" content="${escapeText(content)}">`;
+const property = (name: string, content: string) =>
+  `<meta property="${name}" content="${escapeText(content)}">`;
 const title = (text: string) => `<title>${escapeText(text)}</title>`;
 const agentGuide = `<link rel="alternate" type="text/markdown" href="${ORIGIN}/agents.md" title="Guide for AI agents">`;
 

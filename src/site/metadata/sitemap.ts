@@ -10,9 +10,7 @@ export function sitemap(): string {
   const lines = [sections.home, sections.download, sections.guide].flatMap((section) => {
     const alternates = languages.map((code) => alternate(langTag(code), pageUrl(code, section)));
     alternates.push(alternate('x-default', pageUrl(defaultLocale, section)));
-    return languages.map(
-      (code) => `  <url><loc>${pageUrl(code, section)}</loc>${alternates.join('')}</url>`,
-    );
+    return languages.map((code) => `  <url><loc>${pageUrl(code, section)}</loc>${alternates.join('')}</url>`);
   });
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',

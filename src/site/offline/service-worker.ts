@@ -37,7 +37,12 @@ export function serviceWorker(version: string): string {
     ...languages.map(manifestPath),
     ...icons.map(({ src }) => src),
   ];
-  const constants = { VERSION: version, PAGES: 'vimbrel-pages', RUNTIME: 'vimbrel-runtime-', PRECACHE: precache };
+  const constants = {
+    VERSION: version,
+    PAGES: 'vimbrel-pages',
+    RUNTIME: 'vimbrel-runtime-',
+    PRECACHE: precache,
+  };
   return [
     ...Object.entries(constants).map(([name, value]) => `const ${name} = ${JSON.stringify(value)};`),
     ...[cacheable, install, dropOldBuilds, store, runtime, page, answer, listen].map(String),

@@ -63,6 +63,12 @@ export const files: Texts = {
   ],
   '프로젝트 이름': ['Project name', 'プロジェクト名'],
 
+  // Installed in the browser.
+  '앱으로 설치했습니다. .vbrv 파일을 더블클릭하면 이 앱에서 열립니다.': [
+    'App installed. Double-click an .vbrv file to open it here.',
+    'アプリとしてインストールしました。.vbrvファイルをダブルクリックすると、このアプリで開きます。',
+  ],
+
   // Saving.
   'VBRV 사본 저장…': ['Save VBRV copy…', 'VBRVのコピーを保存…'],
   'VBRV로 변환…': ['Convert to VBRV…', 'VBRVに変換…'],

@@ -48,6 +48,8 @@ export const menus: Texts = {
   '스냅 잠시 끄기': ['Turn snapping off for a moment', 'スナップを一時解除'],
   'AI 에이전트와 함께': ['With AI agents', 'AIエージェントと一緒に'],
   '영상 편집 사용법': ['How to edit videos', '動画編集の使い方'],
+  '기능 제안·오류 제보': ['Suggest features, report problems', '機能の提案・不具合の報告'],
+  'VIMBREL 만든 곳': ['The makers of VIMBREL', 'VIMBRELの制作元'],
   '프로젝트 열기': ['Open project', 'プロジェクトを開く'],
   '.vbrv 프로젝트 파일을 선택하거나 편집기에 끌어 놓으세요.': [
     'Choose a .vbrv project file or drop it onto the editor.',

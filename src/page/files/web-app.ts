@@ -1,0 +1,67 @@
+/** The browser's editor as an installed application: its offline copy, the offer to install it, and opened files. */
+import { t } from '#core/language/i18n.ts';
+import { panels } from '../session/panels.ts';
+import { status } from '../session/status.ts';
+import { openProjectFile } from './open.ts';
+
+/** What Chromium sends before it would offer the installation itself. */
+interface InstallPrompt extends Event {
+  prompt(): Promise<unknown>;
+}
+
+interface LaunchQueue {
+  setConsumer(consumer: (launch: { files?: readonly FileSystemFileHandle[] }) => void): void;
+}
+
+let installPrompt: InstallPrompt | null = null;
+
+/** Not in the desktop's windows: their pages need no copy, and their browser never asks. */
+export function installWebApp(): void {
+  keepOffline();
+  panels.appOffer = {
+    get isOpen() {
+      return installPrompt !== null;
+    },
+    accept: () => void installApp(),
+  };
+  window.addEventListener('beforeinstallprompt', (event) => {
+    event.preventDefault();
+    installPrompt = event as InstallPrompt;
+  });
+  window.addEventListener('appinstalled', () => {
+    installPrompt = null;
+    status(t('앱으로 설치했습니다. .vbrv 파일을 더블클릭하면 이 앱에서 열립니다.'));
+  });
+  const { launchQueue } = window as { launchQueue?: LaunchQueue };
+  launchQueue?.setConsumer(({ files }) => {
+    const [handle] = files ?? [];
+    if (handle) void openLaunched(handle);
+  });
+}
+
+/** The service worker keeps a copy once the page itself has everything. Without one the editor works all the same. */
+function keepOffline(): void {
+  const { protocol, hostname } = location;
+  const isSafe = protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1';
+  if (!isSafe || !('serviceWorker' in navigator)) return;
+  const register = () => void navigator.serviceWorker.register('/sw.js').catch(() => {});
+  if (document.readyState === 'complete') register();
+  else window.addEventListener('load', register, { once: true });
+}
+
+async function installApp(): Promise<void> {
+  const prompt = installPrompt;
+  installPrompt = null;
+  await prompt?.prompt();
+}
+
+async function openLaunched(handle: FileSystemFileHandle): Promise<void> {
+  let file: File;
+  try {
+    file = await handle.getFile();
+  } catch (error) {
+    status(t('프로젝트를 열지 못했습니다: ') + (error as Error).message);
+    return;
+  }
+  await openProjectFile(file, handle);
+}

@@ -1,0 +1,168 @@
+/** What brings the home page to life. Each function travels into the page as text, and fails without a trace. */
+
+/** Agents' links to projects also work when they name the home page: the editor of its language opens them. */
+export function forwardProjects(editor: string): void {
+  const forward = () => {
+    if (/^#(?:p|json)=/.test(location.hash)) location.replace(editor + location.search + location.hash);
+  };
+  forward();
+  addEventListener('hashchange', forward);
+}
+
+export function copyPrompt(says: { copied: string; failed: string }): void {
+  const button = document.getElementById('copyPrompt');
+  const status = document.getElementById('copyStatus');
+  if (!button || !status) return;
+  // Asked for now, since a browser allows copying only right after the click.
+  const prompt = fetch('/agent/prompt.txt').then(
+    (answer) => (answer.ok ? answer.text() : ''),
+    () => '',
+  );
+  button.addEventListener('click', async () => {
+    try {
+      const text = await prompt;
+      if (!text) throw new Error('No prompt');
+      await navigator.clipboard.writeText(text);
+      status.textContent = says.copied;
+    } catch {
+      status.textContent = says.failed;
+    }
+  });
+}
+
+/** The playhead runs over the screenshot's timeline while the video plays on its canvas. */
+export function playHero(): void {
+  const video = document.getElementById('heroVideo') as HTMLVideoElement | null;
+  const playhead = document.getElementById('heroPlayhead');
+  if (!video || !playhead) return;
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    video.removeAttribute('autoplay');
+    video.pause();
+  }
+  const [start, end] = [13.264, 62.888];
+  const follow = () => {
+    const { currentTime, duration } = video;
+    if (duration > 0) playhead.style.left = `${start + ((end - start) * currentTime) / duration}%`;
+    requestAnimationFrame(follow);
+  };
+  follow();
+}
+
+/** Under the pointer or with the focus inside; on touch screens while the card can be seen. */
+export function playPreviews(): void {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  const cards = Array.from(document.querySelectorAll<HTMLElement>('.template'));
+  const play = (card: Element) =>
+    void card
+      .querySelector('video')
+      ?.play()
+      .catch(() => {});
+  const stop = (card: Element) => {
+    const video = card.querySelector('video');
+    if (!video) return;
+    video.pause();
+    // Seeking would load a video that has never played.
+    if (video.currentTime) video.currentTime = 0;
+  };
+  if (matchMedia('(hover: hover)').matches) {
+    for (const card of cards) {
+      card.addEventListener('pointerenter', () => play(card));
+      card.addEventListener('pointerleave', () => stop(card));
+      card.addEventListener('focusin', () => play(card));
+      card.addEventListener('focusout', (event) => {
+        if (!card.contains(event.relatedTarget as Node | null)) stop(card);
+      });
+    }
+    return;
+  }
+  if (!('IntersectionObserver' in window)) return;
+  const threshold = 0.7;
+  const observer = new IntersectionObserver(
+    (entries) => {
+      for (const { target, intersectionRatio } of entries) {
+        if (intersectionRatio >= threshold) play(target.closest('.template')!);
+        else stop(target.closest('.template')!);
+      }
+    },
+    { threshold },
+  );
+  for (const card of cards) {
+    const video = card.querySelector('video');
+    if (video) observer.observe(video);
+  }
+}
+
+export function filterTemplates(): void {
+  const chips = Array.from(document.querySelectorAll<HTMLElement>('[data-filter]'));
+  const cards = Array.from(document.querySelectorAll<HTMLElement>('.template'));
+  for (const chip of chips) {
+    chip.addEventListener('click', () => {
+      const tag = chip.dataset.filter ?? '';
+      for (const other of chips) other.ariaPressed = String(other === chip);
+      for (const card of cards) card.hidden = tag !== '' && !card.dataset.tags?.split(' ').includes(tag);
+    });
+  }
+}
+
+/** Sections rise into place when they are first reached. */
+export function revealSections(): void {
+  const page = document.querySelector('.page');
+  if (!page || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  if (!('IntersectionObserver' in window)) return;
+  const observer = new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) {
+        if (!isIntersecting) continue;
+        target.classList.add('is-in');
+        observer.unobserve(target);
+      }
+    },
+    { rootMargin: '0px 0px -8% 0px' },
+  );
+  page.classList.add('is-revealing');
+  for (const section of page.querySelectorAll('.panel:not(.hero)')) observer.observe(section);
+}
+
+/** Offers to go on with the work that the editor has kept in this browser. */
+export function offerResume(says: { saved: string; unsaved: string }): void {
+  interface Backup {
+    project?: { layers?: { id: string }[] };
+    savedAt: number;
+    fileName?: string;
+    dirty?: boolean;
+  }
+  const strip = document.getElementById('resume');
+  const info = document.getElementById('resumeInfo');
+  const show = ({ project, savedAt, fileName, dirty }: Backup) => {
+    // The clips that the editor begins with are nobody's work.
+    if (!strip || !info || !project?.layers?.some(({ id }) => !String(id).startsWith('demo-'))) return;
+    const time = new Date(savedAt).toLocaleString(document.documentElement.lang, {
+      month: 'short',
+      day: 'numeric',
+      hour: '2-digit',
+      minute: '2-digit',
+    });
+    info.textContent = `${fileName ?? ''} · ${says.saved} ${time}${dirty ? ` · ${says.unsaved}` : ''}`;
+    strip.hidden = false;
+  };
+  try {
+    const opening = indexedDB.open('vimbrel-editor', 2);
+    // This may be the visitor's first page: the editor finds the stores that it would have made.
+    opening.onupgradeneeded = () => {
+      for (const name of ['backup', 'media']) {
+        if (!opening.result.objectStoreNames.contains(name)) opening.result.createObjectStore(name);
+      }
+    };
+    opening.onsuccess = () => {
+      const database = opening.result;
+      // A later version of the editor must not wait for this page.
+      database.onversionchange = () => database.close();
+      try {
+        const asked = database.transaction('backup').objectStore('backup').get('current');
+        asked.onsuccess = () => {
+          if (asked.result) show(asked.result as Backup);
+        };
+      } catch {}
+    };
+  } catch {}
+}

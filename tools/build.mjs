@@ -163,9 +163,9 @@ async function replaceFolder(folder, draft) {
   }
 }
 
-/** Changes with every file that the build reads. */
+/** Changes with every file that the build reads, and with its settings. */
 async function sourceStamp() {
-  const hash = createHash('sha256');
+  const hash = createHash('sha256').update(JSON.stringify(settingsInSources));
   for (const name of ['src', 'tools', 'package-lock.json']) {
     const path = join(projectRoot, name);
     const inside = name.includes('.') ? [''] : (await readdir(path, { recursive: true })).sort();

@@ -17,7 +17,7 @@ export function cloneProject<P extends Project | Snapshot>(project: P): P {
   return copy;
 }
 
-function cloneRange(range: EffectSegment): EffectSegment {
+export function cloneRange(range: EffectSegment): EffectSegment {
   return { ...range, effect: clone(range.effect) };
 }
 
@@ -53,7 +53,7 @@ const SHALLOW = [
   'video',
 ] as const;
 
-function cloneClip(clip: Layer): Layer {
+export function cloneClip(clip: Layer): Layer {
   const copy: Layer = { ...clip };
   const records = copy as unknown as Record<string, unknown>;
   for (const key of DEEP) if (clip[key]) records[key] = clone(clip[key]);

@@ -10,6 +10,7 @@ import type { Point } from '#core/effects/types.ts';
 import { applyMatrix, identity, inverseAffine } from '#core/frame/matrix.ts';
 import { control } from '../../kit/elements.ts';
 import { setPlacement } from '../../session/commands/placements.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { basePlacement, effPlacement } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById, selectionSet } from '../../session/selection-sets.ts';
@@ -44,19 +45,6 @@ function travelled(press: StagePointer, { clientX, clientY }: StagePointer): boo
 function showStep(): void {
   syncControls();
   draw();
-}
-
-/** Gives the clips their records of now back. */
-function keepRecords(ids: readonly string[]): () => void {
-  const records = new Map(ids.map((id) => [id, { ...clipById(id) }]));
-  return () => {
-    for (const [id, record] of records) {
-      const clip = clipById(id);
-      if (!clip) continue;
-      for (const key of Object.keys(clip)) if (!(key in record)) Reflect.deleteProperty(clip, key);
-      Object.assign(clip, record);
-    }
-  };
 }
 
 function grab(clip: Layer): GrabbedClip {
@@ -104,7 +92,7 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
   return {
     pointerId: press.pointerId,
     snaps: !inGroup,
-    revert: keepRecords(ids),
+    revert: keepClips(ids),
     move(pointer) {
       moved ||= travelled(press, pointer);
       if (!moved) return;
@@ -160,7 +148,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
     return snap.drag;
   }
 
-  const restore = keepRecords([active.id]);
+  const restore = keepClips([active.id]);
   // Texts flow anew and groups are cropped freely.
   const isFree = Boolean(active.text?.box) || (isGroup(active) && isEdge(handle));
   return {
@@ -192,7 +180,7 @@ export function rotateClip(press: PointerEvent, clip: Layer, box: Element): Stag
   const { placement } = clip;
   return {
     pointerId: press.pointerId,
-    revert: keepRecords([clip.id]),
+    revert: keepClips([clip.id]),
     move(pointer) {
       const rotation = turnedRotation((placement.rotation ?? 0) + turn(angleOf(pointer)), pointer);
       const live = clipById(clip.id);
@@ -231,7 +219,7 @@ export function scalePicked(press: PointerEvent, corner: Corner): StageGesture {
   );
   return {
     pointerId: press.pointerId,
-    revert: keepRecords(ids),
+    revert: keepClips(ids),
     move(pointer) {
       const factor = scaleFactor(distanceOf(pointer), start, pointer);
       const scaled = scaleGroup(placements, factor, anchor, session.state);

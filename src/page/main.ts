@@ -31,6 +31,7 @@ import { panels } from './session/panels.ts';
 import { ready, startsWith } from './session/ready.ts';
 import { draw, rebuild } from './session/refresh.ts';
 import { installSound } from './sound/install.ts';
+import { installSpeech } from './speech/install.ts';
 import { installCanvasSettings } from './stage/canvas-settings.ts';
 import { installDesktopCanvasSettings } from './stage/desktop-canvas-settings.ts';
 import { installStage } from './stage/install.ts';
@@ -81,6 +82,7 @@ installPanes();
 rebuild();
 draw();
 installEditors();
+installSpeech();
 
 installAppearance();
 installPanelWindows();

@@ -113,7 +113,7 @@ async function download(
   const expected: ExpectedFile = {
     ...{ sha256, limit: size, differs },
     refused: (status) => `HTTP ${status}`,
-    tooLarge: (bytes) => `content does not match (more than ${bytes - 1} bytes)`,
+    tooLarge: () => `content does not match (more than ${size} bytes)`,
   };
   const failures: string[] = [];
   for (const address of sources) {

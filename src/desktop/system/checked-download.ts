@@ -8,7 +8,7 @@ export interface ExpectedFile {
   limit: number;
   /** Texts of the failures. */
   refused(status: number): string;
-  tooLarge(bytes: number): string;
+  tooLarge(): string;
   differs(bytes: number, sha256: string): string;
 }
 
@@ -39,7 +39,7 @@ export async function checkedDownload(
     let bytes = 0;
     for await (const piece of response.body) {
       bytes += piece.length;
-      if (bytes > expected.limit) throw new Error(expected.tooLarge(bytes));
+      if (bytes > expected.limit) throw new Error(expected.tooLarge());
       hash.update(piece);
       onProgress?.(bytes, total);
       await output.writeFile(piece);

@@ -16,3 +16,9 @@ export function timeLabel(seconds: number): string {
 export function frameLabel(frame: number, fps: number): string {
   return `${(frame / fps).toFixed(2)}s · #${frame}`;
 }
+
+/** "1:05.3": minutes and seconds. */
+export function clockTime(seconds: number): string {
+  const tenths = Math.round(seconds * 10);
+  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;
+}

@@ -28,6 +28,7 @@ import { service } from './service.ts';
 import { session } from './session.ts';
 import { settings } from './settings.ts';
 import { sound } from './sound.ts';
+import { speech } from './speech.ts';
 import { stage } from './stage.ts';
 import type { Texts } from './texts.ts';
 import { timeline } from './timeline.ts';
@@ -61,6 +62,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   settings,
   menus,
   editors,
+  speech,
   panels,
   desktop,
   service,

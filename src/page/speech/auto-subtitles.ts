@@ -1,0 +1,170 @@
+/** Makes subtitles of what is said in a clip. They come onto the timeline once the person has looked through them. */
+
+import { normalizeVideo } from '#core/document/playback.ts';
+import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
+import type { Layer } from '#core/document/types.ts';
+import type { Cue } from '#core/graphics/text/subtitles.ts';
+import { t } from '#core/language/i18n.ts';
+import { subtitleCues } from '#core/speech/subtitle-cues.ts';
+import { control } from '../kit/elements.ts';
+import { findDevice } from '../models/runtime.ts';
+import type { ClipDialog } from '../session/editor-handles.ts';
+import { panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { clockTime } from '../session/time-format.ts';
+import { createListening, preselect, rememberSpeech, speechPreferences } from './listening.ts';
+import type { Transcript } from './transcription.ts';
+
+/** Subtitles that aren't on the timeline yet. They outlast the closing of the dialog. */
+interface Review {
+  clipId: string;
+  /** The clip's times when they were made: they fit no others. */
+  signature: string;
+  cues: ReviewedCue[];
+}
+
+interface ReviewedCue extends Cue {
+  /** Seconds of the source. */
+  from: number;
+  to: number;
+}
+
+const MIN_CHARS = 8;
+const MAX_CHARS = 120;
+
+const signatureOf = ({ timing, video }: Layer) => JSON.stringify([timing, video]);
+
+export function installAutoSubtitles(): ClipDialog {
+  const start = control<HTMLButtonElement>('autoSubtitleStart');
+  const add = control<HTMLButtonElement>('autoSubtitleAdd');
+  const chars = control<HTMLInputElement>('autoSubtitleChars');
+  let review: Review | null = null;
+
+  const listening = createListening({
+    prefix: 'autoSubtitle',
+    close: control<HTMLButtonElement>('autoSubtitleCancel'),
+    loopText: () => t('반복을 끈 뒤 자동 자막을 만드세요.'),
+    onChange: () => render(),
+  });
+
+  function cueRow(cue: ReviewedCue, index: number): HTMLElement {
+    const row = document.createElement('li');
+    const time = document.createElement('button');
+    time.type = 'button';
+    time.className = 'cue-time';
+    time.textContent = clockTime(cue.start);
+    time.title = t('이 자막 듣기');
+    time.onclick = () => {
+      if (listening.clip) listening.player.play(listening.clip.src, cue.from, cue.to);
+    };
+    const text = document.createElement('input');
+    text.type = 'text';
+    text.value = cue.content;
+    text.ariaLabel = t('자막 {0} 문구', index + 1);
+    text.oninput = () => {
+      cue.content = text.value;
+    };
+    const remove = document.createElement('button');
+    remove.type = 'button';
+    remove.className = 'cue-remove';
+    remove.textContent = '×';
+    remove.title = t('이 자막 빼기');
+    remove.onclick = () => {
+      review?.cues.splice(index, 1);
+      render();
+    };
+    row.append(time, text, remove);
+    return row;
+  }
+
+  function render(): void {
+    const { isRunning } = listening;
+    const count = review?.cues.length ?? 0;
+    control('autoSubtitleReview').hidden = !review;
+    control('autoSubtitleCues').replaceChildren(...(review?.cues ?? []).map(cueRow));
+    chars.disabled = isRunning;
+    start.disabled = isRunning;
+    start.textContent = review ? t('다시 만들기') : t('자막 만들기');
+    start.classList.toggle('main', !review);
+    add.hidden = !review || !panels.textEditor;
+    add.disabled = isRunning || !count;
+    add.textContent = t('타임라인에 추가 ({0}개)', count);
+  }
+
+  function reviewOf(clip: Layer, { chunks, to }: Transcript): Review {
+    const { start: offset, speed } = normalizeVideo(clip.video);
+    const { start, end } = clipSpan(clip, projectSeconds(session.state));
+    const cues = subtitleCues(chunks, {
+      ...{ start, offset, speed, length: end - start, fps: session.state.fps },
+      ...{ maxChars: chars.valueAsNumber, audioEnd: to },
+    });
+    if (!cues.length) throw new Error(t('알아들을 수 있는 말소리를 찾지 못했습니다.'));
+    const heardAt = (time: number) => offset + (time - start) * speed;
+    return {
+      clipId: clip.id,
+      signature: signatureOf(clip),
+      cues: cues.map((cue) => ({ ...cue, from: heardAt(cue.start), to: heardAt(cue.end) })),
+    };
+  }
+
+  start.onclick = async () => {
+    const maxChars = chars.valueAsNumber;
+    if (!(maxChars >= MIN_CHARS && maxChars <= MAX_CHARS)) {
+      listening.showError(new Error(t('한 자막의 최대 글자 수는 8~120으로 입력하세요.')));
+      return;
+    }
+    rememberSpeech({ maxChars });
+    const began = performance.now();
+    await listening.listen((clip, transcript) => {
+      review = reviewOf(clip, transcript);
+      const seconds = Math.round((performance.now() - began) / 1000);
+      listening.showStatus(
+        t(
+          '자막 {0}개를 만들었습니다 ({1}초). 들어 보고 문구를 고친 뒤 “타임라인에 추가”를 누르세요.',
+          review.cues.length,
+          seconds,
+        ),
+      );
+    });
+  };
+
+  async function place({ signature, cues }: Review): Promise<void> {
+    if (!listening.clip || signatureOf(listening.clip) !== signature) {
+      throw new Error(t('클립이 바뀌어 자막 시간이 맞지 않습니다. 다시 만드세요.'));
+    }
+    const placed = cues
+      .map(({ start, end, content }) => ({ start, end, content: content.trim() }))
+      .filter(({ content }) => content);
+    if (!placed.length) throw new Error(t('추가할 자막이 없습니다.'));
+    add.disabled = true;
+    await panels.textEditor!.addSubtitles(placed);
+    review = null;
+    listening.dialog.close();
+    status(t('자동 자막 {0}개를 타임라인에 추가했습니다. 되돌리려면 ⌘/Ctrl+Z.', placed.length));
+  }
+
+  add.onclick = async () => {
+    if (!review) return;
+    listening.showError(null);
+    await place(review).catch(listening.showError);
+    render();
+  };
+
+  const stored = speechPreferences();
+  preselect(control<HTMLSelectElement>('autoSubtitleModel'), stored.model);
+  preselect(control<HTMLSelectElement>('autoSubtitleLanguage'), stored.language);
+  if (stored.maxChars) chars.value = String(stored.maxChars);
+
+  return {
+    open(clip) {
+      if (!listening.begins(clip) || !clip) return;
+      if (review?.clipId !== clip.id || review.signature !== signatureOf(clip)) review = null;
+      void findDevice().then(({ webgpu }) => {
+        control('autoSubtitleGpu').hidden = webgpu;
+      });
+      render();
+      listening.dialog.showModal();
+    },
+  };
+}

@@ -1,0 +1,241 @@
+/** Cuts a clip by deleting lines of what is said in it. */
+import { normalizeVideo } from '#core/document/playback.ts';
+import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
+import type { Layer } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import type { KeptPart } from '#core/sound/silence.ts';
+import { keepAfterCuts, removedRanges } from '#core/speech/script-cuts.ts';
+import { type TranscriptLine, transcriptLines } from '#core/speech/transcript-lines.ts';
+import { control } from '../kit/elements.ts';
+import { seekTo } from '../session/clock.ts';
+import { keepClipParts, soundPartners } from '../session/commands/clip-parts.ts';
+import type { ClipDialog } from '../session/editor-handles.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { clockTime } from '../session/time-format.ts';
+import { createListening, preselect, speechPreferences } from './listening.ts';
+import { knownTranscript, playedRange, type Transcript } from './transcription.ts';
+
+const LINE_CHARS = 40;
+
+/** What is shown of a clip. */
+interface Script {
+  transcript: Transcript;
+  lines: TranscriptLine[];
+  /** Indexes of the lines to delete. */
+  marked: Set<number>;
+}
+
+/** Whether the clip plays the line. Cuts may have shaved a little off it. */
+function isPlayed({ from, to }: TranscriptLine, clip: Layer): boolean {
+  const played = playedRange(clip);
+  const overlap = Math.min(to, played.to) - Math.max(from, played.from);
+  return overlap >= Math.min(0.3, (to - from) / 2);
+}
+
+function rangesOf({ lines, marked, transcript }: Script) {
+  return removedRanges(lines, marked, transcript);
+}
+
+/** How long the marked lines last on the timeline, in seconds. */
+function markedSeconds(script: Script, clip: Layer): number {
+  const played = playedRange(clip);
+  const heard = rangesOf(script).map(([from, to]) => Math.min(to, played.to) - Math.max(from, played.from));
+  return heard.reduce((sum, length) => sum + Math.max(0, length), 0) / normalizeVideo(clip.video).speed;
+}
+
+function keptParts(script: Script, clip: Layer): KeptPart[] {
+  const { fps } = session.state;
+  const { start, end } = clipSpan(clip, projectSeconds(session.state));
+  const length = end - start;
+  const kept = keepAfterCuts(rangesOf(script), normalizeVideo(clip.video), length, fps);
+  const [first] = kept;
+  if (!first) {
+    throw new Error(t('모든 문장을 지우면 남는 부분이 없습니다. 필요 없으면 클립을 삭제하세요.'));
+  }
+  if (kept.length === 1 && first[0] < 1e-6 && first[1] >= length - 1 / fps) {
+    throw new Error(t('지울 문장이 클립 안에 없습니다.'));
+  }
+  return kept;
+}
+
+/** One undo step. */
+function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: number): void {
+  const { picture, ambiguous } = soundPartners(clip);
+  if (ambiguous) {
+    throw new Error(
+      t(
+        '같은 파일·같은 시간의 영상 클립이 여러 개라 함께 자를 화면을 정할 수 없습니다. 겹친 복제본을 지운 뒤 다시 시도하세요.',
+      ),
+    );
+  }
+  const cuts = keepClipParts(clip, keep, pack, { with: picture ? [picture] : [] });
+  if (!cuts) return;
+  const values = [lines, cuts.removed.toFixed(1), picture ? t('화면과 소리') : t('소리\u2060')];
+  const text = pack
+    ? t('대본에서 {0}문장({1}초)의 {2}를 지우고 남은 부분을 앞으로 붙였습니다.', ...values)
+    : t('대본에서 {0}문장({1}초)의 {2}를 지웠습니다. 남은 부분은 원래 자리에 있습니다.', ...values);
+  status(text + t(' 되돌리려면 ⌘/Ctrl+Z.'));
+}
+
+/** What a cut of the clip reaches. */
+function scopeText({ picture, ambiguous, video }: ReturnType<typeof soundPartners>): string {
+  if (ambiguous) {
+    return t('같은 파일·같은 시간의 영상 클립이 여러 개라 자를 수 없습니다. 겹친 복제본을 지우세요.');
+  }
+  if (picture) return t('영상 “{0}”의 화면도 같은 구간을 함께 자릅니다.', picture.name);
+  return video
+    ? t('이 영상 클립의 화면과 소리를 함께 자릅니다.')
+    : t('이 음성 클립만 자릅니다. 짝이 되는 영상 클립(같은 파일·같은 시간)을 찾지 못했습니다.');
+}
+
+export function installScriptEditor(): ClipDialog {
+  const listen = control<HTMLButtonElement>('scriptListen');
+  const search = control<HTMLInputElement>('scriptSearch');
+  const model = control<HTMLSelectElement>('scriptModel');
+  const language = control<HTMLSelectElement>('scriptLanguage');
+  const cutButtons = [
+    control<HTMLButtonElement>('scriptApplyKeep'),
+    control<HTMLButtonElement>('scriptApplyPack'),
+  ];
+  let script: Script | null = null;
+
+  for (const [list, other] of [
+    [model, 'autoSubtitleModel'],
+    [language, 'autoSubtitleLanguage'],
+  ] as const) {
+    list.append(...[...control<HTMLSelectElement>(other).options].map((option) => option.cloneNode(true)));
+  }
+
+  const listening = createListening({
+    prefix: 'script',
+    close: control<HTMLButtonElement>('scriptClose'),
+    loopText: () => t('반복을 끈 뒤 대본으로 편집하세요.'),
+    onChange: () => render(),
+  });
+
+  const sought = () => search.value.trim();
+  const isFound = ({ text }: TranscriptLine) => sought() !== '' && text.includes(sought());
+
+  function lineRow(line: TranscriptLine, index: number, clip: Layer, { marked }: Script): HTMLElement {
+    const { start, speed } = normalizeVideo(clip.video);
+    const at =
+      clipSpan(clip, projectSeconds(session.state)).start + (Math.max(line.from, start) - start) / speed;
+    const isMarked = marked.has(index);
+    const row = document.createElement('li');
+    row.classList.toggle('found', isFound(line));
+    const time = document.createElement('button');
+    time.type = 'button';
+    time.className = 'cue-time';
+    time.textContent = clockTime(at);
+    time.title = t('이 문장 듣기');
+    time.onclick = () => {
+      seekTo(Math.round(at * session.state.fps));
+      listening.player.play(clip.src, line.from, line.to);
+    };
+    const text = document.createElement('button');
+    text.type = 'button';
+    text.className = 'script-line';
+    text.textContent = line.text;
+    text.ariaPressed = String(isMarked);
+    text.title = isMarked ? t('누르면 다시 남깁니다') : t('누르면 지울 문장으로 표시합니다');
+    text.onclick = () => {
+      if (!marked.delete(index)) marked.add(index);
+      render();
+      control('scriptLines').querySelector<HTMLElement>(`[data-line="${index}"]`)?.focus();
+    };
+    text.dataset.line = String(index);
+    row.append(time, text);
+    return row;
+  }
+
+  function render(): void {
+    const { clip, isRunning } = listening;
+    const rows =
+      script && clip
+        ? script.lines.flatMap((line, i) => (isPlayed(line, clip) ? [lineRow(line, i, clip, script!)] : []))
+        : [];
+    control('scriptTools').hidden = !script;
+    control('scriptLines').replaceChildren(...rows);
+    listen.disabled = isRunning;
+    listen.textContent = script ? t('다시 받아쓰기') : t('받아쓰기');
+    const count = script?.marked.size ?? 0;
+    control('scriptSummary').textContent =
+      script && clip && count
+        ? t('지울 문장 {0}개 · 약 {1}초', count, markedSeconds(script, clip).toFixed(1))
+        : '';
+    for (const button of cutButtons) button.disabled = isRunning || !count;
+  }
+
+  function show(transcript: Transcript | null): void {
+    script = transcript && {
+      transcript,
+      lines: transcriptLines(transcript.chunks, { maxChars: LINE_CHARS, audioEnd: transcript.to }),
+      marked: new Set(),
+    };
+    render();
+  }
+
+  async function hear(): Promise<void> {
+    show(null);
+    await listening.listen((_, transcript) => {
+      show(transcript);
+      if (script?.lines.length) return;
+      show(null);
+      throw new Error(t('알아들을 수 있는 말소리를 찾지 못했습니다.'));
+    });
+  }
+
+  const showKnown = () => show(listening.clip ? knownTranscript(listening.clip, listening.choice()) : null);
+
+  function apply(pack: boolean): void {
+    try {
+      const { clip } = listening;
+      if (!clip || !script) throw new Error(t('클립이 삭제되었습니다.'));
+      cut(clip, keptParts(script, clip), pack, script.marked.size);
+      listening.dialog.close();
+    } catch (error) {
+      listening.showError(error);
+    }
+  }
+
+  listen.onclick = () => void hear();
+  for (const list of [model, language]) list.addEventListener('change', showKnown);
+  search.oninput = render;
+  control('scriptMarkFound').onclick = () => {
+    const { clip } = listening;
+    if (!script || !clip) return;
+    for (const [index, line] of script.lines.entries()) {
+      if (isFound(line) && isPlayed(line, clip)) script.marked.add(index);
+    }
+    render();
+  };
+  control('scriptClearMarks').onclick = () => {
+    script?.marked.clear();
+    render();
+  };
+  for (const [index, button] of cutButtons.entries()) button.onclick = () => apply(index === 1);
+
+  return {
+    open(clip) {
+      if (!listening.begins(clip) || !clip) return;
+      const stored = speechPreferences();
+      preselect(model, stored.model);
+      preselect(language, stored.language);
+      void listening.showModelHint();
+      const partners = soundPartners(clip);
+      control('scriptScope').textContent = scopeText(partners);
+      control('scriptScope').className = partners.ambiguous ? 'warning' : 'hint';
+      control('scriptPackNote').textContent = partners.others
+        ? t(
+            '“지우고 붙이기”는 같은 그룹의 다른 멤버 {0}개를 옮기지 않으므로 그 뒤로는 시간이 어긋날 수 있습니다.',
+            partners.others,
+          )
+        : '';
+      search.value = '';
+      showKnown();
+      listening.dialog.showModal();
+      if (!script) void hear();
+    },
+  };
+}

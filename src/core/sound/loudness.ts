@@ -45,7 +45,9 @@ function highPass(rate: number): BiquadCoefficients {
 }
 
 const OFFSET = -0.691;
-const loudness = (power: number) => (power > 0 ? OFFSET + 10 * Math.log10(power) : -Infinity);
+/** The filters ring on for a while in silence, far below what 24 bits can hold. */
+const SILENCE = 1e-15;
+const loudness = (power: number) => (power > SILENCE ? OFFSET + 10 * Math.log10(power) : -Infinity);
 const power = (lufs: number) => 10 ** ((lufs - OFFSET) / 10);
 
 /** Quieter passages count as silence. */

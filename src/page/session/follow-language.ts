@@ -13,7 +13,6 @@ export function followLanguage(): void {
   onLocaleChange(() => {
     renameProject();
     panels.transport?.showPlaying(session.playing);
-    panels.sound?.relabel?.();
     refreshNames();
     panels.presentation?.syncBar();
     draw();

@@ -102,14 +102,12 @@ export interface SoundHandle {
   /** The address of a sound's copy at another pitch, or null until `requestPitched` has made it. */
   pitchedUrl(src: string, semitones: number): string | null;
   requestPitched(src: string, semitones: number, onReady: () => void): void;
-  /** The mixer dialog's rows and the curve pickers, in the current language. */
-  relabel?(): void;
 }
 
 /** Measuring the selected clip's loudness, and cutting the silence out of sounds. */
 export interface ClipSoundHandle {
   /** With `pack` what is left closes up. */
-  trimSilence(clipId: string, pack: boolean): void;
+  trimSilence(clipId: string, pack: boolean): Promise<void>;
 }
 
 /** The volume and pitch curves on the bars of sound clips. */

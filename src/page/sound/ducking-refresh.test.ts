@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { testClip, WAV } from '#core/document/testing.ts';
+import { commit } from '../session/history/history.ts';
+import { session } from '../session/session.ts';
 import { layer, openProject, track } from '../session/testing.ts';
 import { refreshDucks } from './ducking-refresh.ts';
 
 /** Each source of ten seconds speaks from its second to its sixth second. */
-const waveform = vi.hoisted(() => ({ read: vi.fn() }));
-vi.mock('./waveform.ts', () => ({ waveformPeaks: waveform.read }));
+const waveform = vi.hoisted(() => ({ read: vi.fn(), isKnown: vi.fn() }));
+vi.mock('./waveform.ts', () => ({ waveformPeaks: waveform.read, hasWaveform: waveform.isKnown }));
 
 const peaks = {
   values: Float32Array.from({ length: 1000 }, (_, at) => (at >= 200 && at < 600 ? 0.5 : 0)),
@@ -14,6 +16,7 @@ const peaks = {
 
 beforeEach(() => {
   waveform.read.mockReset().mockResolvedValue(peaks);
+  waveform.isKnown.mockReset().mockReturnValue(true);
   const clip = (id: string) =>
     testClip(id, {
       ...{ src: WAV, trackId: id, name: id, timing: { start: 0, end: 10 } },
@@ -52,16 +55,51 @@ test('clips follow the speech, and lose their ducking with its last bar', async 
   expect(layer('music').video).not.toHaveProperty('duck');
 });
 
-test('only the newest search is applied', async () => {
+test('whoever waits gets the newest ducking, also from a search that was overtaken', async () => {
   layer('voice').timing = { start: 2, end: 10 };
   let answer = (_: typeof peaks) => {};
   waveform.read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const first = refreshDucks();
   await vi.waitUntil(() => waveform.read.mock.calls.length);
   layer('voice').timing = { start: 3, end: 10 };
-  await refreshDucks();
-  expect(ranges()).toEqual([[5, 9]]);
+  let answerNewest = answer;
+  waveform.read.mockReturnValueOnce(new Promise((resolve) => (answerNewest = resolve)));
+  const newest = refreshDucks();
+  await vi.waitUntil(() => waveform.read.mock.calls.length === 2);
   answer(peaks);
-  await first;
+  let isSettled = false;
+  void first.then(() => (isSettled = true));
+  await new Promise((next) => setTimeout(next, 5));
+  expect([isSettled, ranges()]).toEqual([false, undefined]);
+  answerNewest(peaks);
+  await Promise.all([first, newest]);
   expect(ranges()).toEqual([[5, 9]]);
+});
+
+test.each([
+  ['throws', () => waveform.read.mockRejectedValueOnce(new Error('no'))],
+  [
+    'can’t read a voice',
+    () => {
+      waveform.read.mockResolvedValueOnce(null);
+      waveform.isKnown.mockReturnValueOnce(false);
+    },
+  ],
+])('a search that %s is made again when somebody asks', async (_, fail) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  layer('voice').timing = { start: 4, end: 10 };
+  fail();
+  await refreshDucks();
+  await refreshDucks();
+  expect(ranges()).toEqual([[6, 10]]);
+});
+
+test('found ducking is no edit', async () => {
+  layer('voice').timing = { start: 1, end: 9 };
+  commit();
+  const steps = session.historyIndex;
+  await refreshDucks();
+  expect(ranges()).toEqual([[3, 7]]);
+  commit();
+  expect(session.historyIndex).toBe(steps);
 });

@@ -6,10 +6,11 @@ import { normalizeProject } from '#core/document/project.ts';
 import type { Duck, Layer, Project } from '#core/document/types.ts';
 import { deriveDucks, duckedClips, type Peaks, speechRanges, voiceClips } from '#core/sound/ducking.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { currentEntry } from '../session/history/history-list.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import { waveformPeaks } from './waveform.ts';
+import { hasWaveform, waveformPeaks } from './waveform.ts';
 
 type Ducks = ReadonlyMap<string, Duck | null>;
 
@@ -18,26 +19,36 @@ let signature = '';
 let found: Ducks = new Map();
 let running: Promise<void> | null = null;
 
-/** Settles when the clips' ducking is current. */
-export function refreshDucks(): Promise<void> {
+/** Settles when the clips' ducking is current: a search that an edit has overtaken is followed by the next one. */
+export async function refreshDucks(): Promise<void> {
+  startSearch();
+  while (running) await running;
+}
+
+function startSearch(): void {
   const { state } = session;
   const isUsed =
     state.layers.some(({ video }) => video?.duck) || duckRanges(state).some(([, list]) => list.length);
-  if (!isUsed) return Promise.resolve();
+  if (!isUsed) return;
   const current = duckSignature(state);
   if (current === signature) {
     // Undo brings back clips from before their ducking was found.
     if (!running) apply(found);
-    return running ?? Promise.resolve();
+    return;
   }
   signature = current;
   const job: Promise<void> = derive(() => running === job)
-    .catch((error) => console.warn('Ducking not updated.', error))
-    .finally(() => {
-      if (running === job) running = null;
+    .catch((error) => {
+      console.warn('Ducking not updated.', error);
+      return false;
+    })
+    .then((isComplete) => {
+      if (running !== job) return;
+      running = null;
+      // Whoever asks next, such as an export, has it tried again.
+      if (!isComplete) signature = '';
     });
   running = job;
-  return job;
 }
 
 function duckRanges({ tracks = [] }: Project) {
@@ -62,27 +73,36 @@ function duckSignature(project: Project): string {
   ]);
 }
 
-async function derive(isCurrent: () => boolean): Promise<void> {
+/** Tells whether all speech could be looked at. */
+async function derive(isCurrent: () => boolean): Promise<boolean> {
   // The caller has to know this job before it asks whether it is still the current one.
   await null;
   const project = normalizeProject(snapshot());
   const peaks = new Map<string, Peaks | null>();
+  let isComplete = true;
   if (duckedClips(project).length) {
     for (const { src, video } of voiceClips(project)) {
-      if (!peaks.has(src)) peaks.set(src, await waveformPeaks(mediaUrl(src), 2000, video!.duration));
+      if (peaks.has(src)) continue;
+      const url = mediaUrl(src);
+      peaks.set(src, await waveformPeaks(url, 2000, video!.duration));
+      isComplete &&= hasWaveform(url);
     }
   }
-  if (!isCurrent()) return;
+  if (!isCurrent()) return true;
   found = deriveDucks(
     project,
     speechRanges(project, (clip) => peaks.get(clip.src)),
   );
   apply(found);
+  return isComplete;
 }
 
 function apply(ducks: Ducks): void {
-  const changed = session.state.layers.filter((clip) => setDuck(clip, ducks.get(clip.id) ?? null));
-  if (!changed.length) return;
+  const write = (clips: readonly Layer[] = []) =>
+    clips.filter((clip) => setDuck(clip, ducks.get(clip.id) ?? null)).length;
+  // In the present undo step too, or the next commit would take the difference for an edit.
+  write(currentEntry()?.layers);
+  if (!write(session.state.layers)) return;
   syncControls();
   draw();
 }

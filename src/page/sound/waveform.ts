@@ -13,7 +13,7 @@ const BUCKETS = 2000;
 
 const measured = new Map<string, Promise<Peaks | null>>();
 
-/** Whether a source has been asked about, so that its waveform costs nothing more. */
+/** Whether a source has been asked about and answered, or soon will be, so that its waveform costs nothing more. */
 export function hasWaveform(url: string): boolean {
   return measured.has(url);
 }
@@ -25,7 +25,11 @@ export function hasWaveform(url: string): boolean {
 export function waveformPeaks(url: string, buckets = BUCKETS, duration?: number): Promise<Peaks | null> {
   let peaks = measured.get(url);
   if (!peaks) {
-    peaks = measure(url, buckets, duration).catch(() => null);
+    peaks = measure(url, buckets, duration).catch(() => {
+      // The network or the decoder failed, not the file: the next question tries again.
+      measured.delete(url);
+      return null;
+    });
     measured.set(url, peaks);
   }
   return peaks;

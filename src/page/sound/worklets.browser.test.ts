@@ -80,6 +80,19 @@ test('without its limiter the master stage passes everything at once; a reset st
   expect(heard.readings.map((reading) => reading.reduction)).toEqual(heard.readings.map(() => 1));
 });
 
+test('the master stage rests in silence, with its last reading at zero, and wakes with the first sound', async () => {
+  const sound = new Float32Array(8 * RATE);
+  sound.set(sine(1000, RATE, 0.5, RATE));
+  sound.set(sine(1000, RATE, 0.5, RATE), 7 * RATE);
+  const { left, readings } = await rendered('vimbrel-master', sound);
+  // 1 s of sound, 3.5 s until it rests, 1 s of sound.
+  expect(readings.length).toBeGreaterThan(50);
+  expect(readings.length).toBeLessThan(60);
+  expect(readings[43]).toMatchObject({ momentary: -Infinity, shortTerm: -Infinity, peaks: [0, 0] });
+  expect(readings.at(-1)!.momentary).toBeGreaterThan(-10);
+  expect(largest(left.subarray(7.1 * RATE))).toBeCloseTo(0.5, 2);
+});
+
 test('the pitch follows its curve sample by sample', async () => {
   const sound = { left: sine(440, RATE, 0.5, RATE), right: noise(RATE, 0.1) };
   const shifter = createPitchShifter({ rate: RATE });

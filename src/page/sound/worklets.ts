@@ -41,7 +41,15 @@ export interface MasterMessage {
   reset?: true;
 }
 
-/** Limits everything that is heard, and measures it. */
+function isSilent([left, right]: Float32Array[] = []): boolean {
+  const isZero = (sample: number) => sample === 0;
+  return (left?.every(isZero) ?? true) && (right?.every(isZero) ?? true);
+}
+
+/** Seconds of silence after which every reading but the integrated one is at rest, and the limiter too. */
+const REST = 3.5;
+
+/** Limits everything that is heard, and measures it. While nothing plays it rests. */
 class MasterProcessor extends AudioWorkletProcessor {
   private readonly limiter = createLimiter({ rate });
   private limits = true;
@@ -49,18 +57,24 @@ class MasterProcessor extends AudioWorkletProcessor {
   private leftPeak = 0;
   private rightPeak = 0;
   private untilReading = 0;
+  private silence = 0;
 
   constructor() {
     super();
     this.port.onmessage = ({ data }: MessageEvent<MasterMessage>) => {
       if (data.limiter !== undefined) this.limits = data.limiter;
-      if (data.reset) this.meter = createLoudnessMeter({ rate });
+      if (!data.reset) return;
+      this.meter = createLoudnessMeter({ rate });
+      // The readings that are shown are those of before.
+      this.silence = 0;
     };
   }
 
   process(inputs: Ports, outputs: Ports): boolean {
     const left = outputs[0]![0]!;
     const right = outputs[0]![1]!;
+    this.silence = isSilent(inputs[0]) ? this.silence + left.length : 0;
+    if (this.silence > REST * rate) return true;
     copyInput(inputs, left, right);
     if (this.limits) this.limiter.process(left, right);
     this.meter.push(left, right);

@@ -21,6 +21,7 @@ import { link } from './link.ts';
 import { looks } from './looks.ts';
 import { media } from './media.ts';
 import { menus } from './menus.ts';
+import { mixer } from './mixer.ts';
 import { names } from './names.ts';
 import { panels } from './panels.ts';
 import { scene } from './scene.ts';
@@ -44,6 +45,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   sound,
   scene,
   media,
+  mixer,
   formats,
   agent,
   kit,

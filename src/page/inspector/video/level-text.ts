@@ -9,6 +9,11 @@ export function dbText(gain: number): string {
   return `${decibels < 0 ? '' : '+'}${decibels.toFixed(1)} dB`;
 }
 
+/** "+3.0 dB", "0.0 dB" or "-3.0 dB" of the gain that a track or the master adds. */
+export function signedDb(decibels: number): string {
+  return `${decibels > 0 ? '+' : ''}${decibels.toFixed(1)} dB`;
+}
+
 /** "왼쪽 35" of a pan from −1 to 1. */
 export function panText(pan: number): string {
   const amount = Math.round(Math.abs(pan) * 100);

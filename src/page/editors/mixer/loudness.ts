@@ -1,0 +1,122 @@
+/** Brings the whole mix, or one clip, to the loudness that the person has chosen. */
+import { roundTo } from '#core/base/checks.ts';
+import { MAX_VOLUME } from '#core/document/playback.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { t } from '#core/language/i18n.ts';
+import { dbToGain, gainToDb, LIMITER_CEILING } from '#core/sound/audio-dsp.ts';
+import { masterSettings } from '#core/sound/clip-sound.ts';
+import { dbText } from '../../inspector/video/level-text.ts';
+import { showControls } from '../../kit/control-states.ts';
+import { control } from '../../kit/elements.ts';
+import { readPreference, storePreference } from '../../kit/preferences.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { snapshot } from '../../session/history/snapshot.ts';
+import { panels } from '../../session/panels.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { active, session } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { type Loudness, measureClipLoudness, measureMixLoudness } from '../../sound/export-mix.ts';
+import { cancelMeasuring, measuring } from '../../sound/measuring.ts';
+import { MAX_MASTER_GAIN, setMaster } from './mix.ts';
+
+const TARGET = 'vimbrel.loudnessTarget';
+
+export function installLoudness(): void {
+  const target = control<HTMLSelectElement>('loudnessTarget');
+  const stored = readPreference(TARGET);
+  if (Array.from(target.options).some(({ value }) => value === stored)) target.value = stored!;
+  target.addEventListener('change', () => storePreference(TARGET, target.value));
+  control('matchMix').addEventListener('click', () => void matchMix());
+  control('cancelMatch').addEventListener('click', cancelMeasuring);
+  control('clipLoudness').addEventListener('click', () => void matchClip());
+}
+
+/** In LUFS. */
+const loudnessTarget = () => Number(control<HTMLSelectElement>('loudnessTarget').value);
+
+const failure = (error: unknown) => t('측정하지 못했습니다: ') + (error as Error).message;
+
+/** Sets the master gain by the loudness of the output range. */
+async function matchMix(): Promise<void> {
+  const target = loudnessTarget();
+  const say = (text: string) => showControls({ matchInfo: { text } });
+  showControls({ matchMix: { disabled: true }, cancelMatch: { hidden: false } });
+  say(t('출력 구간을 측정하는 중…'));
+  try {
+    await panels.sound?.refreshDucks();
+    const measured = await measuring((signal) =>
+      measureMixLoudness(normalizeProject(snapshot()), {
+        signal,
+        onProgress: (done, count) =>
+          say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100))),
+      }),
+    );
+    if (!Number.isFinite(measured.integrated)) {
+      say(t('출력 구간에 소리가 없습니다.'));
+      return;
+    }
+    const wanted = target - measured.integrated;
+    const gain = Math.max(-MAX_MASTER_GAIN, Math.min(MAX_MASTER_GAIN, wanted));
+    setMaster(session.state, { gain });
+    recordEdit();
+    say(mixResult(measured, wanted, masterSettings(session.state).limiter));
+    status(t('마스터 음량을 {0} LUFS에 맞췄습니다.', target));
+  } catch (error) {
+    say((error as Error).name === 'AbortError' ? t('측정을 취소했습니다.') : failure(error));
+  } finally {
+    showControls({ matchMix: { disabled: false }, cancelMatch: { hidden: true } });
+  }
+}
+
+/** What was measured and set, for a gain of `wanted` decibels. */
+export function mixResult({ integrated, peak }: Loudness, wanted: number, limits: boolean): string {
+  const gain = Math.max(-MAX_MASTER_GAIN, Math.min(MAX_MASTER_GAIN, wanted));
+  const peakDb = gainToDb(peak);
+  const [sign, ...numbers] = [gain > 0 ? '+' : '', integrated, peakDb, gain] as const;
+  const [lufs, top, db] = numbers.map((value) => value.toFixed(1)) as [string, string, string];
+  return [
+    t('측정 {0} LUFS · 피크 {1} dBFS → 마스터 {2}{3} dB', lufs, top, sign, db),
+    gain === wanted ? '' : t(' (±24 dB 한도)'),
+    limits && peakDb + gain > LIMITER_CEILING ? t(' · 넘치는 피크는 리미터가 누릅니다.') : '',
+  ].join('');
+}
+
+/** Sets the selected clip's volume by its own loudness. */
+async function matchClip(): Promise<void> {
+  const clip = active();
+  if (!clip?.video) return;
+  const target = loudnessTarget();
+  const say = (text: string) => showControls({ clipLoudnessInfo: { text } });
+  showControls({ clipLoudness: { disabled: true } });
+  say(t('측정하는 중…'));
+  try {
+    const { integrated } = await measuring((signal) => {
+      const project = normalizeProject(snapshot());
+      return measureClipLoudness(project, project.layers.find(({ id }) => id === clip.id)!, { signal });
+    });
+    const live = clipById(clip.id);
+    if (!live?.video) return;
+    if (!Number.isFinite(integrated)) {
+      say(t('소리가 없는 클립입니다.'));
+      return;
+    }
+    const wanted = dbToGain(target - integrated);
+    const volume = storedVolume(Math.min(wanted, MAX_VOLUME));
+    live.video = { ...live.video, volume };
+    recordEdit();
+    // A refresh of the inspector, as new ducking brings it, empties the line.
+    await panels.sound?.refreshDucks();
+    const most = wanted > MAX_VOLUME ? t(' · 최대 +12 dB까지만 올렸습니다.') : '';
+    say(t('{0} LUFS → {1} LUFS (볼륨 {2})', integrated.toFixed(1), target, dbText(volume)) + most);
+  } catch (error) {
+    say(failure(error));
+  } finally {
+    showControls({ clipLoudness: { disabled: false } });
+  }
+}
+
+/** In hundredths. Of soft volumes a hundredth is too much to miss a target by, so they are stored finer. */
+export function storedVolume(volume: number): number {
+  const steps = [100, 1000, 10_000].find((scale) => volume * scale >= 50) ?? 100_000;
+  return roundTo(volume, steps);
+}

@@ -1,0 +1,36 @@
+/** What the mixer changes in the document: each track's mix and the master stage. Neutral values aren't stored. */
+import { roundTo } from '#core/base/checks.ts';
+import { trackKind } from '#core/document/clips.ts';
+import { type TrackView, trackGroups } from '#core/document/track-order.ts';
+import type { Master, Project, Track, TrackRole } from '#core/document/types.ts';
+import { masterSettings } from '#core/sound/clip-sound.ts';
+
+/** The most that the master stage raises or lowers, in decibels. */
+export const MAX_MASTER_GAIN = 24;
+
+/** As the timeline shows them, from top to bottom. */
+export function audioTracks({ layers, tracks }: Project): TrackView[] {
+  return trackGroups(layers, tracks).filter((track) => trackKind(track, track.clips) === 'audio');
+}
+
+export interface TrackMix {
+  /** Decibels. */
+  gain?: number;
+  /** From −1, left, to 1. */
+  pan?: number;
+  solo?: boolean;
+  role?: TrackRole | '';
+}
+
+export function setTrackMix(track: Track, mix: TrackMix): void {
+  Object.assign(track, mix);
+  for (const key of ['gain', 'pan', 'solo', 'role'] as const) if (!track[key]) delete track[key];
+}
+
+export function setMaster(project: Project, patch: Partial<Master>): void {
+  const { gain, limiter } = { ...masterSettings(project), ...patch };
+  const limited = Math.max(-MAX_MASTER_GAIN, Math.min(MAX_MASTER_GAIN, gain));
+  const master = { gain: roundTo(limited, 10), limiter };
+  if (!master.gain && limiter) delete project.master;
+  else project.master = master;
+}

@@ -1,0 +1,112 @@
+import { spawnSync } from 'node:child_process';
+import type { Page } from 'playwright';
+import { afterAll, expect, test } from 'vitest';
+import { wavBytes } from '#core/formats/wav.ts';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder } from './support/films.ts';
+
+const editor = serveEditor();
+const films = filmFolder();
+afterAll(films.dispose);
+
+const RATE = 48_000;
+const SECONDS = 6;
+const PATIENT = { timeout: 30_000 };
+const MUSIC = 440;
+const VOICE = 1500;
+
+/** A sound clip on a track of its own. `level` gives the tone's peak at a time. */
+function sound(id: string, frequency: number, level: (seconds: number) => number) {
+  const pcm = Int16Array.from(
+    { length: SECONDS * RATE },
+    (_, at) => 32_767 * level(at / RATE) * Math.sin((at * frequency * 2 * Math.PI) / RATE),
+  );
+  const file = Buffer.from(wavBytes({ pcm, rate: RATE, channels: 1 })).toString('base64');
+  return {
+    ...{
+      id,
+      name: id,
+      trackId: id,
+      src: `data:audio/wav;base64,${file}`,
+      timing: { start: 0, end: SECONDS },
+    },
+    video: { duration: SECONDS, loop: false, muted: false },
+  };
+}
+
+/** Someone speaks from the second to the fourth second, over music that gives way by 20 dB. */
+const bar = {
+  ...{ id: 'bar', clipId: 'music', start: 0, end: SECONDS, enabled: true },
+  effect: { preset: 'duck', duckAmount: -20 },
+};
+const project = {
+  version: 2,
+  durationInFrames: SECONDS * 30,
+  output: { start: 0, end: SECONDS },
+  layers: [
+    sound('voice', VOICE, (time) => (time > 2 && time < 4 ? 0.1 : 0)),
+    sound('music', MUSIC, () => 0.25),
+  ],
+  tracks: [
+    { id: 'voice', name: 'voice', kind: 'audio' },
+    {
+      ...{ id: 'music', name: 'music', kind: 'audio' },
+      effectTracks: [{ id: 'lane', name: 'lane', effects: [bar] }],
+    },
+  ],
+};
+
+async function open(before?: string): Promise<Page> {
+  const page = await editor.open(before ? { before } : {});
+  const buffer = Buffer.from(JSON.stringify(project));
+  await page.setInputFiles('#load', { name: 'mix.json', mimeType: 'application/json', buffer });
+  await expect.poll(() => page.textContent('#status'), PATIENT).toContain('mix.json');
+  return page;
+}
+
+async function exportWav(page: Page, name: string): Promise<Int16Array> {
+  await page.evaluate(() => Reflect.deleteProperty(window, 'showSaveFilePicker'));
+  await page.click('#render');
+  await page.check('input[name=exportFormat][value=wav]', { force: true });
+  await page.click('#exportStart');
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#savedFile', PATIENT)]);
+  await download.saveAs(films.path(name));
+  return new Int16Array(films.read(name).slice(44).buffer);
+}
+
+/** The level of a tone around a time, in decibels under full scale. */
+function toneAt(samples: Int16Array, seconds: number, frequency: number): number {
+  let [sine, cosine] = [0, 0];
+  const count = RATE / 10;
+  for (let at = 0; at < count; at++) {
+    const angle = (at * frequency * 2 * Math.PI) / RATE;
+    const sample = samples[2 * (Math.round(seconds * RATE) + at)]! / 32_768;
+    sine += sample * Math.sin(angle);
+    cosine += sample * Math.cos(angle);
+  }
+  return 20 * Math.log10((2 * Math.hypot(sine, cosine)) / count);
+}
+
+test('music gives way to speech in a file that is exported right after its track became a voice', async () => {
+  const page = await open();
+  await page.click('#masterMeter');
+  await page.selectOption('#mix-voice-role', 'voice');
+  await page.click('#closeMaster');
+  const samples = await exportWav(page, 'ducked.wav');
+  const levels = [0.5, 3, 5.5].map((time) => toneAt(samples, time, MUSIC));
+  expect(levels.map(Math.round)).toEqual([-12, -32, -12]);
+});
+
+test('the mix reaches its target loudness, as FFmpeg measures it', async () => {
+  const page = await open();
+  await page.click('#masterMeter');
+  await page.selectOption('#loudnessTarget', '-23');
+  await page.click('#matchMix');
+  await expect.poll(() => page.textContent('#status'), PATIENT).toBe('마스터 음량을 -23 LUFS에 맞췄습니다.');
+  await page.click('#closeMaster');
+  await exportWav(page, 'matched.wav');
+  const meter = ['-i', films.path('matched.wav'), '-af', 'ebur128', '-f', 'null', '-'];
+  const { stderr } = spawnSync('ffmpeg', ['-hide_banner', ...meter], { encoding: 'utf8' });
+  const integrated = Number(/Integrated loudness:\s+I:\s+(-[\d.]+) LUFS/.exec(stderr)?.[1]);
+  expect(Math.abs(integrated + 23)).toBeLessThanOrEqual(0.1001);
+});

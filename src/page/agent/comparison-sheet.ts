@@ -162,7 +162,7 @@ export async function renderComparison(
     );
   }
   signal?.throwIfAborted();
-  const picture = await canvasBlob(canvas);
+  const picture = canvasBlob(canvas);
   if (!picture) throw new Error('Could not create comparison image');
   return {
     picture,

@@ -75,7 +75,7 @@ export async function withPicture<Result>(
 }
 
 export async function encoded(canvas: HTMLCanvasElement): Promise<Blob> {
-  const picture = await canvasBlob(canvas);
+  const picture = canvasBlob(canvas);
   if (!picture) throw new Error('Could not create the picture');
   return picture;
 }

@@ -95,9 +95,9 @@ describe('shadows', () => {
 
 it('encodes a canvas, in PNG where the type is unknown', async () => {
   const canvas = painted(8, 4, '#00ff00');
-  const blob = await canvasBlob(canvas, 'image/tiff');
+  const blob = canvasBlob(canvas, 'image/tiff');
   expect(blob!.type).toBe('image/png');
   const bitmap = await createImageBitmap(blob!);
   expect([bitmap.width, bitmap.height]).toEqual([8, 4]);
-  expect(await canvasBlob(blankCanvas(0, 4))).toBeNull();
+  expect(canvasBlob(blankCanvas(0, 4))).toBeNull();
 });

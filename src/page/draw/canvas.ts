@@ -79,11 +79,7 @@ export function withState<T>(context: RasterContext, draw: () => T): T {
  * The encoded picture, or null when the canvas can't be encoded. Data URLs are encoded at once, while the
  * browser's other encoders wait for an idle moment that a busy or hidden window may not have for a second.
  */
-export async function canvasBlob(
-  canvas: HTMLCanvasElement,
-  type = 'image/png',
-  quality?: number,
-): Promise<Blob | null> {
+export function canvasBlob(canvas: HTMLCanvasElement, type = 'image/png', quality?: number): Blob | null {
   const url = canvas.toDataURL(type, quality);
   const comma = url.indexOf(',');
   const header = /^data:(image\/[^;,]+)(?:;[^,]*)?;base64$/.exec(url.slice(0, comma));

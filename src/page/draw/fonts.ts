@@ -155,6 +155,15 @@ export function textFontsReady(text: Partial<UsedFonts>): boolean {
   return true;
 }
 
+/** Whether every character of a text is there in its fonts: the larger ones come in many files. */
+export function textFontsComplete(text: Partial<UsedFonts>): boolean {
+  if (!textFontsReady(text)) return false;
+  const { content = '' } = text;
+  return [...fontsOf(text)].every((id) =>
+    ['400', '700'].every((weight) => document.fonts.check(`${weight} 48px ${fontCss(id)}`, content)),
+  );
+}
+
 /** Loads what the given texts need, in both weights. Pass texts together: one request then serves them all. */
 export async function loadTextFonts(
   texts: Partial<UsedFonts> | readonly Partial<UsedFonts>[],

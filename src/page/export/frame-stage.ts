@@ -129,7 +129,7 @@ export function hexColor(color: string): Background {
 }
 
 export async function pngOf(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
-  const png = 'convertToBlob' in canvas ? await canvas.convertToBlob() : await canvasBlob(canvas);
+  const png = 'convertToBlob' in canvas ? await canvas.convertToBlob() : canvasBlob(canvas);
   if (!png) throw new Error(t('PNG를 만들지 못했습니다.'));
   return png;
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { bindFields, type Fields } from './fields.ts';
+import { bindFields, type Fields, fieldsOf } from './fields.ts';
 
 interface Look {
   size?: number;
@@ -102,4 +102,26 @@ test('boxes and button groups write at once', () => {
   expect(document.querySelector('[aria-pressed="true"]')).toBe(
     document.querySelector('[data-value="right"]'),
   );
+});
+
+test('a field may ignore what it can not take, read nothing as a number, and keep a colour that is off', () => {
+  document.body.innerHTML = `<input id="gap" type="number" min="-9" max="100"><input id="lit" type="checkbox">
+    <input id="light" type="color" value="#ff0000">`;
+  const text = { gap: 5, light: '#00ff00' as string | null };
+  const { number, optionalColor } = fieldsOf<typeof text>();
+  const { check, color } = optionalColor('lit', 'light', 'light');
+  const subject = { record: () => text, preview() {}, commit: () => true, refuse() {} };
+  const numbers = [number('gap', 'gap', { ignoresOutside: true, empty: 0 })];
+  const { sync } = bindFields(subject, { numbers, texts: [color], checks: [check] });
+  sync();
+  type('gap', '300', 'input', 'change');
+  expect([text.gap, field('gap').value]).toEqual([5, '5']);
+  type('gap', '', 'input');
+  expect(text.gap).toBe(0);
+
+  field('lit').click();
+  sync();
+  expect([text.light, field('light').value, field('light').disabled]).toEqual([null, '#00ff00', true]);
+  field('lit').click();
+  expect(text.light).toBe('#00ff00');
 });

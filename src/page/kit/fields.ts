@@ -21,7 +21,8 @@ export interface Subject<T> {
 interface Binding<T, V> {
   /** The control's id, without the prefix of the panel. */
   readonly id: string;
-  read(record: T): V;
+  /** Null leaves the control as it is: what is switched off for now comes back as it was. */
+  read(record: T): V | null;
   write(record: T, value: V): void;
   /** What else the control shows: whether it can be used, or seen. */
   state?(record: T): ControlState;
@@ -42,8 +43,12 @@ export interface NumberField<T> extends Binding<T, number | undefined> {
   readonly initial?: number;
   /** An empty field stands for no value; otherwise it is refused. */
   readonly optional?: boolean;
+  /** The number that an empty field stands for. */
+  readonly empty?: number;
   /** Why a value outside the limits can't be taken. Without it the value is brought within them. */
   refusal?(min: number, max: number): string;
+  /** A value outside the limits changes nothing. */
+  readonly ignoresOutside?: boolean;
   /** Shown beside a slider. */
   readonly output?: { readonly id: string; text(value: number): string };
 }
@@ -53,6 +58,22 @@ export interface TextField<T> extends Binding<T, string> {}
 export interface CheckField<T> extends Binding<T, boolean> {}
 /** A group of buttons with `data-value`, one of which is pressed. */
 export interface ButtonsField<T> extends Binding<T, string> {}
+
+function stateOf<T, V>(
+  property: 'value' | 'checked' | 'choice',
+  binding: Binding<T, V>,
+  record: T,
+): ControlState {
+  const value = binding.read(record);
+  return { ...(value !== null && { [property]: value }), ...binding.state?.(record) };
+}
+
+/** Controls that keep what they show while the record has nothing for them, as they are for a new record. */
+export function showInitialValues(panel: HTMLElement): void {
+  for (const input of panel.querySelectorAll('input')) {
+    if (input.type === 'color' || input.type === 'number') input.value = input.defaultValue;
+  }
+}
 
 export interface Fields {
   /** Shows the record in every control, but never over something that is being typed. */
@@ -109,12 +130,12 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   for (const field of table.texts ?? []) {
     const input = find<HTMLInputElement | HTMLSelectElement>(field.id);
     bind(field, input, () => input.value);
-    shows.push((record) => showControl(input, { value: field.read(record), ...field.state?.(record) }));
+    shows.push((record) => showControl(input, stateOf('value', field, record)));
   }
   for (const field of table.checks ?? []) {
     const input = find<HTMLInputElement>(field.id);
     input.addEventListener('change', () => write(field, input.checked, true));
-    shows.push((record) => showControl(input, { checked: field.read(record), ...field.state?.(record) }));
+    shows.push((record) => showControl(input, stateOf('checked', field, record)));
   }
   for (const field of table.buttons ?? []) {
     const group = find(field.id);
@@ -122,7 +143,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       const button = isElement(target) && target.closest<HTMLElement>('[data-value]');
       if (button) write(field, button.dataset.value!, true);
     });
-    shows.push((record) => showControl(group, { choice: field.read(record), ...field.state?.(record) }));
+    shows.push((record) => showControl(group, stateOf('choice', field, record)));
   }
 
   function bindNumber(field: NumberField<T>): (record: T) => void {
@@ -137,14 +158,13 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       const [min, max] =
         field.limits ?? [input.min, input.max].map((text) => (text === '' ? null : Number(text)));
       const [low, high] = [min ?? -Infinity, max ?? Infinity];
-      if (input.value.trim() === '') return field.optional ? { value: undefined } : null;
-      const number = Number(input.value);
-      if (!Number.isFinite(number)) return null;
+      const isEmpty = input.value.trim() === '';
+      if (isEmpty && field.optional) return { value: undefined };
+      const number = isEmpty ? field.empty : Number(input.value);
+      if (number === undefined || !Number.isFinite(number) || input.validity.badInput) return null;
       const isInside = number >= low && number <= high;
-      if (!isInside && (field.refusal || !isGiven)) {
-        if (isGiven) throw new RangeError(field.refusal!(low, high));
-        return null;
-      }
+      if (!isInside && isGiven && field.refusal) throw new RangeError(field.refusal(low, high));
+      if (!isInside && (field.ignoresOutside || !isGiven)) return null;
       return { value: Math.max(low, Math.min(high, number)) / factor };
     }
 
@@ -180,13 +200,57 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
     }
     return (record) => {
       const value = field.read(record);
-      const state = { value: value === undefined ? '' : shown(value), ...field.state?.(record) };
+      const text = value === undefined ? '' : value !== null && shown(value);
+      const state = { ...(text !== false && { value: text }), ...field.state?.(record) };
       for (const input of inputs) showControl(input, state);
-      if (output && value !== undefined && !inputs.some(isBeingTyped)) {
+      if (output && typeof value === 'number' && !inputs.some(isBeingTyped)) {
         showControl(output, { text: field.output!.text(value) });
       }
     };
   }
 
   return { sync };
+}
+
+type KeysOf<T, V> = { [K in keyof T]-?: T[K] extends V ? K : never }[keyof T];
+
+/** Rows of values that the record holds under a key of its own. */
+export function fieldsOf<T extends object>() {
+  const bind = <V>(id: string, key: keyof T) => ({
+    id,
+    read: (record: T) => record[key] as V,
+    write: (record: T, value: V) => void Object.assign(record, { [key]: value }),
+  });
+  return {
+    number: (id: string, key: KeysOf<T, number>, more: Partial<NumberField<T>> = {}): NumberField<T> => ({
+      ...bind<number | undefined>(id, key),
+      ...more,
+    }),
+    text: (id: string, key: KeysOf<T, string>, more: Partial<TextField<T>> = {}): TextField<T> => ({
+      ...bind<string>(id, key),
+      ...more,
+    }),
+    check: (id: string, key: KeysOf<T, boolean>, more: Partial<CheckField<T>> = {}): CheckField<T> => ({
+      ...bind<boolean>(id, key),
+      ...more,
+    }),
+    /** A colour and its switch. Switched off, the record holds null and the control keeps the colour. */
+    optionalColor(switchId: string, id: string, key: KeysOf<T, string | null>, prefix = '') {
+      const isOn = (record: T) => record[key] !== null;
+      const check: CheckField<T> = {
+        id: switchId,
+        read: isOn,
+        write(record, on) {
+          Object.assign(record, { [key]: on ? control<HTMLInputElement>(prefix + id).value : null });
+        },
+      };
+      const color: TextField<T> = {
+        id,
+        read: (record) => record[key] as string | null,
+        write: (record, value) => void Object.assign(record, { [key]: value }),
+        state: (record) => ({ disabled: !isOn(record) }),
+      };
+      return { check, color };
+    },
+  };
 }

@@ -35,7 +35,7 @@ export async function renderAgentText(
   const timing: TextTiming = {};
   const dimensions = drawTextCanvas(canvas, record, width, { timing });
   const drawn = performance.now();
-  const picture = await canvasBlob(canvas);
+  const picture = canvasBlob(canvas);
   const samples = {
     textFonts: loaded - began,
     textLayout: timing.layoutMs ?? 0,

@@ -9,6 +9,8 @@ import type { Cue } from '#core/graphics/text/subtitles.ts';
 export type AlignMode = 'left' | 'centerX' | 'right' | 'top' | 'centerY' | 'bottom' | 'center';
 
 export interface TextEditor {
+  /** Adds a text box at the playhead, ready to be typed into. */
+  add(): void;
   /** Starts typing into a text clip on the canvas. */
   open(clip: Layer): void;
   addSubtitles(cues: readonly Cue[]): Promise<void>;

@@ -31,6 +31,7 @@ import { settings } from './settings.ts';
 import { sound } from './sound.ts';
 import { speech } from './speech.ts';
 import { stage } from './stage.ts';
+import { textEditor } from './text-editor.ts';
 import type { Texts } from './texts.ts';
 import { timeline } from './timeline.ts';
 import { windows } from './windows.ts';
@@ -61,6 +62,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   timeline,
   library,
   inspector,
+  textEditor,
   settings,
   menus,
   editors,

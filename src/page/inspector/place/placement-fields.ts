@@ -14,7 +14,7 @@ import { askEditors } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { bakeTextBox, previewTextBox } from '../../stage/text-box.ts';
+import { drawTextLater } from '../../session/text-pictures.ts';
 import { alignEffectTarget } from '../effect/effect-align.ts';
 import { placed, type TypedField, typedChange } from './typed-size.ts';
 
@@ -29,10 +29,7 @@ export function installPlacementFields(): void {
       const value = field.value.trim() === '' ? Number.NaN : Number(field.value);
       if (clip && Number.isFinite(value)) typeValue(clip, name, value);
     });
-    field.addEventListener('change', () => {
-      bakeTextBox(active());
-      recordEdit();
-    });
+    field.addEventListener('change', recordEdit);
   }
 
   const lock = control<HTMLInputElement>('mediaAspectLock');
@@ -74,7 +71,7 @@ function typeValue(clip: Layer, field: TypedField, value: number): void {
     Object.assign(clip, change);
     if (frame) clip.frame = frame;
     else if (frame === null) delete clip.frame;
-    if (change.text) previewTextBox(clip);
+    if (change.text) drawTextLater(clip);
   } catch {
     // A number on its way to one that fits.
     return;

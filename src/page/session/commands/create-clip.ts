@@ -5,6 +5,7 @@ import { extendTimelineForClips } from '#core/media/asset-placement.ts';
 import { planGeneratedPlacement } from '#core/media/generated-placement.ts';
 import { seekTo, setPlaying } from '../clock.ts';
 import { commit } from '../history/history.ts';
+import { same, snapshot } from '../history/snapshot.ts';
 import { panels, type TabName } from '../panels.ts';
 import { draw, rebuild } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
@@ -43,4 +44,12 @@ export function finishCreation(clip: Layer, tab: TabName): boolean {
   panels.inspector?.showTab(tab);
   draw();
   return stands;
+}
+
+/** For what is drawn before it is added: returns a check that throws when the project has been edited meanwhile. */
+export function watchForEdits(): () => void {
+  const before = snapshot();
+  return () => {
+    if (!same(before, snapshot())) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
+  };
 }

@@ -7,7 +7,6 @@ import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
-import { mediaUrl } from '../../media/media-url.ts';
 import { seekTo, setPlaying } from '../clock.ts';
 import { cancelTextCommit, commit, commitLater } from '../history/history.ts';
 import { snapshot } from '../history/snapshot.ts';
@@ -16,19 +15,14 @@ import { panels } from '../panels.ts';
 import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
 import { active, sceneSeconds, session } from '../session.ts';
+import { showSource } from '../text-pictures.ts';
 
 /** Puts each clip in the place of the one with its id, and its new picture on the stage. */
 function replaceClips(clips: readonly Layer[]): void {
   const fresh = new Map(clips.map((clip) => [clip.id, clip]));
   const { state } = session;
   state.layers = state.layers.map((clip) => fresh.get(clip.id) ?? clip);
-  for (const { id, src } of clips) {
-    const view = session.views.get(id);
-    if (!view) continue;
-    // The next rebuild keeps the element by this address.
-    view.mediaSrc = mediaUrl(src);
-    view.image.src = view.mediaSrc;
-  }
+  clips.forEach(showSource);
 }
 
 /** Texts change with every key. A burst of changes becomes one undo step, unless `commit` ends it. */

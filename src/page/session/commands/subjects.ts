@@ -14,3 +14,32 @@ function liveRecord<T>(record: () => T | null | undefined): Subject<T> {
 
 export const editedEffect: Subject<Effect> = liveRecord(editingEffect);
 export const editedClip: Subject<Layer> = liveRecord(active);
+
+/** A text or a shape: a change of it is drawn anew, and may reach other clips too. */
+export interface DrawnRecord<T> {
+  /** Also what isn't live yet, so that quick changes add up. */
+  record(): T | null | undefined;
+  /** Shows the change as soon as it can be drawn. A burst of changes becomes one undo step a little later. */
+  change(patch: Partial<T>): void;
+  refuse(reason: unknown): void;
+}
+
+/**
+ * Fields of a drawn record write into a draft: it reads like the record, and what was written becomes the patch. Lists and
+ * records inside it are never changed, only replaced.
+ */
+export function drawnSubject<T extends object>({ record, change, refuse }: DrawnRecord<T>): Subject<T> {
+  const take = (draft: T) => change({ ...draft });
+  return {
+    record() {
+      const current = record();
+      return current && (Object.create(current) as T);
+    },
+    preview: take,
+    commit(draft) {
+      take(draft);
+      return true;
+    },
+    refuse,
+  };
+}

@@ -13,6 +13,7 @@ import { prepareLayer } from '../prepare-clip.ts';
 import { updateUndo } from '../refresh.ts';
 import { session } from '../session.ts';
 import { showError } from '../status.ts';
+import { drawTextPictures } from '../text-pictures.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { apply } from './apply.ts';
 import { currentEntry, isLazy } from './history-list.ts';
@@ -29,6 +30,7 @@ export const SAVE_HISTORY = 'vimbrel.saveHistory';
 export function commit(): boolean {
   const before = currentEntry();
   try {
+    drawTextPictures();
     prepareNewClips(before);
     retimeGroupEdit();
     fitGroupRanges();
@@ -150,12 +152,7 @@ const TEXT_PAUSE = 600;
 /** A burst of changes to texts and shapes is one step. */
 export function commitLater(): void {
   cancelTextCommit();
-  session.textCommitTimer = Number(
-    setTimeout(() => {
-      session.textCommitTimer = 0;
-      commit();
-    }, TEXT_PAUSE),
-  );
+  session.textCommitTimer = Number(setTimeout(() => void flushTextCommit(), TEXT_PAUSE));
 }
 
 export function cancelTextCommit(): void {

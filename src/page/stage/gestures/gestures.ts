@@ -15,9 +15,9 @@ import { basePlacement, effPlacement } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById, selectionSet } from '../../session/selection-sets.ts';
 import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
+import { drawTextLater } from '../../session/text-pictures.ts';
 import { sharedStageMatrix } from '../draw.ts';
 import { canvasOrigin, toCanvasPoint, view } from '../geometry.ts';
-import { keepTextPicture, previewTextBox } from '../text-box.ts';
 import { applyView } from '../view.ts';
 import {
   type CanvasEdge,
@@ -124,7 +124,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
       const { text, dimensions, placement } = resizedTextBox(grabbed, handle, way, canvas);
       Object.assign(clip, { text, dimensions });
       clip.placement = basePlacement(clip, placement);
-      previewTextBox(clip);
+      drawTextLater(clip);
       return;
     }
     if (isGroup(clip) && isEdge(handle)) {
@@ -154,10 +154,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
   return {
     pointerId: press.pointerId,
     snaps: !inGroup && !isFree,
-    revert() {
-      restore();
-      keepTextPicture(active);
-    },
+    revert: restore,
     move(pointer) {
       clearSnaps();
       const clip = clipById(active.id);

@@ -9,9 +9,8 @@ import { stageHolder } from '../../session/editors.ts';
 import { commit } from '../../session/history/history.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clearSelection } from '../../session/selection.ts';
-import { active, type StageGesture, session } from '../../session/session.ts';
+import { type StageGesture, session } from '../../session/session.ts';
 import { isPresenting, refreshStageBox, stageBox, view } from '../geometry.ts';
-import { bakeTextBox } from '../text-box.ts';
 import { applyView, fitView, setZoom } from '../view.ts';
 import { gestureFor } from './press.ts';
 import { clearSnaps } from './snapping.ts';
@@ -74,7 +73,6 @@ function releaseStage(): void {
 }
 
 function finishGesture(gesture: StageGesture): void {
-  bakeTextBox(active());
   if (gesture.end) gesture.end();
   else if (!gesture.pan) commit();
   if (isClick(gesture) && clearSelection()) return;

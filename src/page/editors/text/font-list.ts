@@ -1,0 +1,76 @@
+/** The fonts that a text can have: the built-in ones, and files that people add to the project. */
+import { fontUsers, TEXT_FONTS } from '#core/graphics/text/text-fonts.ts';
+import { t } from '#core/language/i18n.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { readFontFile } from '../../draw/fonts.ts';
+import { control } from '../../kit/elements.ts';
+import { addFont, removeFont } from '../../session/commands/live-edits.ts';
+import { syncControls } from '../../session/refresh.ts';
+import { session } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { leadText, restyleTexts } from './edited-text.ts';
+import { clearTextError, showTextError } from './text-error.ts';
+
+export function installFontList(): void {
+  const file = control<HTMLInputElement>('textFontFile');
+  control('textFontAdd').addEventListener('click', () => file.click());
+  file.addEventListener('change', () => {
+    const chosen = file.files?.[0];
+    // Choosing the same file again must count as a new choice.
+    file.value = '';
+    if (chosen) void addFontFile(chosen).catch(showTextError);
+  });
+  control('textFontRemove').addEventListener('click', removeShownFont);
+}
+
+async function addFontFile(file: File): Promise<void> {
+  const { id, name, blob } = await readFontFile(file);
+  addFont({ id, name, src: registerMedia(blob) });
+  status(t('글꼴 “{0}”을 추가했습니다. 프로젝트 파일에 함께 저장됩니다.', name));
+  await restyleTexts({ fontFamily: id });
+  syncControls();
+}
+
+function removeShownFont(): void {
+  const { value } = control<HTMLSelectElement>('textFont');
+  const font = session.state.fonts?.find(({ id }) => id === value);
+  if (!font) return;
+  const { length } = fontUsers(session.state.layers, font.id);
+  if (length) {
+    showTextError(t('이 글꼴을 쓰는 텍스트 박스가 {0}개 있습니다. 다른 글꼴로 바꾼 뒤 삭제하세요.', length));
+    return;
+  }
+  if (!confirm(t('글꼴 “{0}”을 프로젝트에서 삭제할까요?', font.name))) return;
+  removeFont(font.id);
+  clearTextError();
+  syncControls();
+  status(t('글꼴 “{0}”을 삭제했습니다. 실행 취소로 되돌릴 수 있습니다.', font.name));
+}
+
+/** Lists the fonts of now. An open list would close, so only when something changed. */
+export function showFonts(): void {
+  const list = control<HTMLSelectElement>('textFont');
+  const own = session.state.fonts ?? [];
+  const shown = leadText()?.fontFamily ?? '';
+  const isKnown = [...TEXT_FONTS, ...own].some(({ id }) => id === shown);
+  const groups = [
+    { label: t('기본 글꼴'), fonts: TEXT_FONTS.map(({ id, label }) => ({ id, name: t(label) })) },
+    { label: t('추가한 글꼴'), fonts: own },
+    { label: '', fonts: isKnown ? [] : [{ id: shown, name: t('(이 프로젝트에 없는 글꼴)') }] },
+  ].filter(({ fonts }) => fonts.length);
+  const key = JSON.stringify(groups);
+  if (list.dataset.shown !== key) {
+    list.dataset.shown = key;
+    list.replaceChildren(
+      ...groups.flatMap(({ label, fonts }) => {
+        const options = fonts.map(({ id, name }) => new Option(name, id));
+        if (!label) return options;
+        const group = document.createElement('optgroup');
+        group.label = label;
+        group.append(...options);
+        return group;
+      }),
+    );
+  }
+  control('textFontRemove').hidden = !own.some(({ id }) => id === shown);
+}

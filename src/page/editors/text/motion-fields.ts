@@ -1,0 +1,83 @@
+/** How the panel's fields show and change what appears little by little: the words of a text, or a counting number. */
+import { normalizeTextCount } from '#core/graphics/text/text.ts';
+import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
+import type { TextCounter, TextRecord } from '#core/graphics/types.ts';
+import { type FieldTable, fieldsOf, type NumberField, type TextField } from '../../kit/fields.ts';
+
+const { text } = fieldsOf<TextRecord>();
+
+const SHORTEST = 0.05;
+const USUAL_SECONDS = 1.5;
+const MOST_DECIMALS = 3;
+
+const countOf = ({ count }: TextRecord): TextCounter => count ?? normalizeTextCount({ to: 100 })!;
+
+function writeCount(record: TextRecord, change: Partial<TextCounter>): void {
+  record.count = normalizeTextCount({ ...countOf(record), ...change })!;
+}
+
+/** The first number in the words, with as many decimals as it is written with. */
+export function numberInWords(words: string): Pick<TextCounter, 'to' | 'decimals'> | null {
+  const number = COUNT_NUMBER.exec(words)?.[0].replaceAll(',', '');
+  if (!number) return null;
+  return { to: Number(number), decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0) };
+}
+
+function countNumber(id: string, key: 'from' | 'to' | 'decimals' | 'duration'): NumberField<TextRecord> {
+  return {
+    id,
+    ignoresOutside: true,
+    digits: 6,
+    read: (record) => countOf(record)[key],
+    write: (record, value) => writeCount(record, { [key]: value }),
+  };
+}
+
+function countChoice(id: string, key: 'curve' | 'timing'): TextField<TextRecord> {
+  return {
+    id,
+    read: (record) => countOf(record)[key],
+    write: (record, value) => writeCount(record, { [key]: value }),
+  };
+}
+
+export const motionFields: FieldTable<TextRecord> = {
+  numbers: [
+    {
+      id: 'textRevealDuration',
+      // An empty field and zero take the usual time.
+      limits: [0, 3600],
+      empty: 0,
+      read: ({ revealDuration }) => revealDuration,
+      write(record, seconds) {
+        record.revealDuration = Math.max(SHORTEST, seconds || USUAL_SECONDS);
+      },
+    },
+    countNumber('textCountFrom', 'from'),
+    countNumber('textCountTo', 'to'),
+    countNumber('textCountDecimals', 'decimals'),
+    countNumber('textCountDuration', 'duration'),
+  ],
+  texts: [
+    text('textReveal', 'reveal'),
+    text('textRevealTiming', 'revealTiming'),
+    countChoice('textCountCurve', 'curve'),
+    countChoice('textCountTiming', 'timing'),
+  ],
+  checks: [
+    {
+      id: 'textCount',
+      read: ({ count }) => count !== undefined,
+      write(record, isOn) {
+        // The last frame shows what was typed.
+        if (isOn) writeCount(record, numberInWords(record.content) ?? {});
+        else Object.assign(record, { count: null });
+      },
+    },
+    {
+      id: 'textCountGrouping',
+      read: (record) => countOf(record).grouping,
+      write: (record, grouping) => writeCount(record, { grouping }),
+    },
+  ],
+};

@@ -1,0 +1,87 @@
+/** How text clips come into the project: a text box to type into, and whatever else is made of words. */
+import { MAX_SECONDS } from '#core/base/limits.ts';
+import { automaticName } from '#core/document/names.ts';
+import type { Layer, NameFields, Placement, Track } from '#core/document/types.ts';
+import { normalizeEffect } from '#core/effects/effects.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { textPlacement } from '#core/graphics/text/text-placement.ts';
+import type { TextRecord } from '#core/graphics/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { extendTimelineForClips } from '#core/media/asset-placement.ts';
+import { finishCreation, watchForEdits } from '../../session/commands/create-clip.ts';
+import { playheadTime, session } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { textPicture } from '../../session/text-pictures.ts';
+import { nameOfText, prepareTexts } from './text-changes.ts';
+
+/** Seconds that a new text box lasts. */
+const NEW_LENGTH = 3;
+const SIDE = 64;
+const SIZES = { min: 12, max: 48 };
+
+/** Adds a text box at the playhead, on a track of its own, and returns its clip. */
+export async function addTextBox(): Promise<Layer> {
+  const checkEdits = watchForEdits();
+  const { width, height, fps } = session.state;
+  const text = normalizeText({
+    content: t('텍스트'),
+    fontSize: Math.max(SIZES.min, Math.min(SIZES.max, Math.round(height / 15))),
+    layoutWidth: width,
+    box: {
+      width: Math.max(SIDE, Math.round(0.6 * width)),
+      height: Math.max(SIDE, Math.round(0.2 * height)),
+      padding: 16,
+      verticalAlign: 'middle',
+    },
+  });
+  await prepareTexts([text]);
+  const start = Math.min(MAX_SECONDS - 1 / fps, Math.round(playheadTime() * fps) / fps);
+  const track = newTrack(automaticName('text'));
+  const clip = newTextClip(text, track, { start, end: Math.min(MAX_SECONDS, start + NEW_LENGTH) });
+  checkEdits();
+  acceptTexts([clip], [track]);
+  status(
+    t(
+      '텍스트 박스를 추가했습니다. 오른쪽 “텍스트 박스” 패널에서 문구와 서식을 바꾸면 화면에 바로 반영됩니다.',
+    ),
+  );
+  return clip;
+}
+
+export function newTrack(name: NameFields): Track {
+  return { id: `track-${crypto.randomUUID()}`, ...name, effectTracks: [] };
+}
+
+/** Draws a text whose fonts are loaded, in the middle of the canvas unless `place` says otherwise. */
+export function newTextClip(
+  text: TextRecord,
+  { id: trackId }: Track,
+  timing: { start: number; end: number },
+  place: (dimensions: Layer['dimensions']) => Placement = (size) => textPlacement(size, session.state),
+): Layer {
+  const { src, dimensions } = textPicture(text, session.state.width);
+  const size = { width: dimensions.width, height: dimensions.height };
+  return {
+    id: `layer-${crypto.randomUUID()}`,
+    trackId,
+    name: nameOfText(text),
+    text,
+    src,
+    dimensions: size,
+    placement: { ...place(size), keepAspect: false },
+    effect: normalizeEffect({ preset: 'none' }),
+    effects: [],
+    visible: true,
+    timing,
+  };
+}
+
+/** Takes new clips on new tracks in front of all others into the project, as one undo step, and shows the first one. */
+export function acceptTexts(clips: readonly Layer[], tracks: readonly Track[]): void {
+  const { state } = session;
+  state.layers.push(...clips);
+  state.tracks = [...(state.tracks ?? []), ...tracks];
+  extendTimelineForClips(state, clips);
+  const [first] = clips;
+  if (first) finishCreation(first, clips.length === 1 && first.text?.role === 'text' ? 'text' : 'timing');
+}

@@ -1,0 +1,117 @@
+/**
+ * Changes of text clips. Each is live at once where its fonts and pictures are loaded; otherwise it and all that follow
+ * wait for them, so that none is lost and the last one holds. A burst of changes becomes one undo step.
+ */
+import type { Layer, Size } from '#core/document/types.ts';
+import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { placementForText } from '#core/graphics/text/text-placement.ts';
+import type { TextRecord } from '#core/graphics/types.ts';
+import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
+import { loadTextFonts, textFontsComplete } from '../../draw/fonts.ts';
+import { layoutText } from '../../draw/text-canvas.ts';
+import { mediaUrl } from '../../media/media-url.ts';
+import { commitLater } from '../../session/history/history.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import { drawTextLater, drawTextPictures, hasUndrawnTexts } from '../../session/text-pictures.ts';
+import { showTextError } from './text-error.ts';
+
+export interface TextChange {
+  readonly ids: readonly string[];
+  /** Gives the changed text. What it throws is shown, and nothing changes. */
+  build(text: TextRecord, clip: Layer): TextRecord;
+  /** More that changes with the text, given the clip as it is by then with its new picture's size. */
+  also?(clip: Layer): Partial<Layer>;
+}
+
+/** Those that aren't live yet. */
+const queue: TextChange[] = [];
+let running: Promise<void> = Promise.resolve();
+
+/** Settles when the change is live or refused. */
+export function changeTexts(change: TextChange): Promise<void> {
+  queue.push(change);
+  if (queue.length === 1) running = runChanges();
+  return running;
+}
+
+async function runChanges(): Promise<void> {
+  for (let change = queue[0]; change; change = queue[0]) {
+    try {
+      const texts = changedTexts(change).map(({ text }) => text);
+      if (!texts.every(canBeDrawn)) await prepareTexts(texts);
+      makeLive(change);
+      queue.shift();
+    } catch (error) {
+      queue.shift();
+      showTextError(error);
+      // Controls show what the clips really have.
+      syncControls();
+    }
+  }
+}
+
+function canBeDrawn(text: TextRecord): boolean {
+  return textFontsComplete(text) && graphicSources({ text }).every((source) => canvasImage(source) !== null);
+}
+
+/** Loads everything that texts are drawn with. */
+export async function prepareTexts(texts: readonly TextRecord[]): Promise<void> {
+  const sources = texts.flatMap((text) => graphicSources({ text }));
+  await Promise.all([loadTextFonts(texts), prepareCanvasImages(sources, mediaUrl)]);
+}
+
+function changedTexts({ ids, build }: TextChange): { clip: Layer; text: TextRecord }[] {
+  return ids.flatMap((id) => {
+    const clip = clipById(id);
+    return clip?.text ? [{ clip, text: build(clip.text, clip) }] : [];
+  });
+}
+
+function makeLive(change: TextChange): void {
+  const drawn = changedTexts(change).flatMap(({ clip, text }) => {
+    const { width, height } = layoutText(text, session.state.width);
+    const fresh = { ...clip, ...redrawnText(clip, text, { width, height }) };
+    const more = change.also?.(fresh);
+    const isSame = !more && JSON.stringify(text) === JSON.stringify(clip.text);
+    return isSame ? [] : [{ clip, changed: { ...fresh, ...more } }];
+  });
+  if (!drawn.length) return;
+  for (const { clip, changed } of drawn) drawTextLater(Object.assign(clip, changed));
+  commitLater();
+  syncControls();
+  draw();
+}
+
+/** What changes in a clip with its text. The glyphs stay where and as large as they are on the canvas. */
+function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
+  const placement = placementForText(dimensions, session.state, { position: 'keep', layer: clip });
+  return {
+    text,
+    dimensions,
+    placement: { ...placement, keepAspect: placement.keepAspect ?? false },
+    ...(!clip.nameCustom && { name: nameOfText(text) }),
+  };
+}
+
+/** Clips of texts are called by their words. */
+export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
+  return content.replace(/\s+/g, ' ').slice(0, 80);
+}
+
+/** The clip's text with all changes that aren't live yet. */
+export function newestText(clip: Layer): TextRecord {
+  return queue
+    .filter(({ ids }) => ids.includes(clip.id))
+    .reduce((text, { build }) => build(text, clip), clip.text!);
+}
+
+/** Settles when every change is live and has its picture. */
+export async function flushTexts(): Promise<void> {
+  while (queue.length) await running;
+  while (hasUndrawnTexts()) {
+    drawTextPictures(10);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}

@@ -1,0 +1,97 @@
+/** The tab "텍스트 박스" of the inspector. */
+import { isAudioSource } from '#core/document/playback.ts';
+import type { TextRecord } from '#core/graphics/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { layoutText } from '../../draw/text-canvas.ts';
+import { showControls } from '../../kit/control-states.ts';
+import { control, qs } from '../../kit/elements.ts';
+import { bindFields, showInitialValues } from '../../kit/fields.ts';
+import { session } from '../../session/session.ts';
+import { bindPaintFields } from '../appearance/paint-fields.ts';
+import { boxFields, labelFields, subtitleBox, suggestedBox } from './box-fields.ts';
+import { editedText, leadText, restyleTexts, textTargets } from './edited-text.ts';
+import { installFontList, showFonts } from './font-list.ts';
+import { motionFields } from './motion-fields.ts';
+import { forgetOutline, styleFields } from './style-fields.ts';
+import { clearTextError } from './text-error.ts';
+
+let shownId: string | undefined;
+
+/** Returns what shows the selected texts. */
+export function installTextPanel(): () => void {
+  const suggest = () => {
+    const [{ text, dimensions }] = textTargets() as [ReturnType<typeof textTargets>[number]];
+    return suggestedBox({ text: text!, dimensions });
+  };
+  const tables = [styleFields, boxFields(suggest), labelFields, motionFields];
+  const fields = [
+    ...tables.map((table) => bindFields(editedText, table)),
+    bindPaintFields(editedText, 'text'),
+  ];
+  installFontList();
+  control('textLabelIcon').addEventListener('focus', listIcons);
+  control('textRangeClear').addEventListener('click', () => void restyleTexts({ clear: true }));
+  control('textBoxPreset').addEventListener('click', () => {
+    const text = leadText();
+    if (text) void restyleTexts({ box: subtitleBox(text, session.state) });
+  });
+
+  return () => {
+    const [lead] = textTargets();
+    const text = leadText();
+    if (lead?.id !== shownId) {
+      shownId = lead?.id;
+      clearTextError();
+      forgetOutline();
+      showInitialValues(qs('[data-panel="text"]')!);
+    }
+    if (!text) return;
+    showFonts();
+    if (text.label?.icon) listIcons();
+    for (const { sync } of fields) sync();
+    showHints(text);
+  };
+}
+
+function showHints(text: TextRecord): void {
+  const { length } = textTargets();
+  const isRevealed = text.reveal !== 'all';
+  const overflows = Boolean(text.box && layoutText(text, session.state.width).overflow);
+  showControls({
+    textTargetHint: {
+      hidden: length < 2,
+      text: t('텍스트 박스 {0}개를 선택했습니다. 바꾸는 서식이 모두에 적용됩니다.', length),
+    },
+    textRangeClear: { hidden: text.runs.length === 0 },
+    textBoxStatus: {
+      hidden: !overflows,
+      text: t('문구가 박스를 넘칩니다. 박스를 키우거나 글자 크기를 줄이세요.'),
+    },
+    textLabelOptions: { hidden: !text.label },
+    textRevealOptions: { hidden: !isRevealed },
+    textCountOptions: { hidden: !text.count },
+  });
+  for (const [id, isCustom] of [
+    ['textRevealDuration', text.revealTiming === 'custom'],
+    ['textCountDuration', text.count?.timing === 'custom'],
+  ] as const) {
+    control(id).closest<HTMLElement>('.field')!.hidden = !isCustom;
+  }
+}
+
+/** The pictures of the library. */
+function listIcons(): void {
+  const list = control<HTMLSelectElement>('textLabelIcon');
+  const shown = leadText()?.label?.icon;
+  const icons = new Map([['', t('없음')]]);
+  for (const { src, video, kind, name, id } of session.state.assets ?? []) {
+    if (src && !video && kind !== 'scene' && !isAudioSource(src) && !icons.has(src))
+      icons.set(src, name || id);
+  }
+  if (shown && !icons.has(shown)) icons.set(shown, t('(현재 아이콘)'));
+  const key = JSON.stringify([...icons]);
+  if (list.dataset.shown === key) return;
+  list.dataset.shown = key;
+  list.replaceChildren(...Array.from(icons, ([source, name]) => new Option(name, source)));
+  list.value = shown ?? '';
+}

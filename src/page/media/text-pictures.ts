@@ -3,6 +3,7 @@ import type { TextPicture } from '#core/agent/agent-project.ts';
 import type { Layer } from '#core/document/types.ts';
 import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
@@ -30,21 +31,25 @@ export async function renderAgentText(
   const record = normalizeText(text);
   await loadTextFonts(record);
   await document.fonts.ready;
-  const loaded = performance.now();
+  operationPerformance.record('textFonts', performance.now() - began);
+  return textPicture(record, width);
+}
+
+/** The same for a text whose fonts and pictures are loaded. */
+export function textPicture(text: TextRecord, width: number): TextPicture {
   const canvas = blankCanvas();
   const timing: TextTiming = {};
-  const dimensions = drawTextCanvas(canvas, record, width, { timing });
+  const size = drawTextCanvas(canvas, text, width, { timing });
   const drawn = performance.now();
   const picture = canvasBlob(canvas);
   const samples = {
-    textFonts: loaded - began,
     textLayout: timing.layoutMs ?? 0,
     textDraw: timing.drawMs ?? 0,
     textEncode: performance.now() - drawn,
   };
   for (const [name, milliseconds] of Object.entries(samples)) operationPerformance.record(name, milliseconds);
   if (!picture) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
-  return { src: registerMedia(picture), dimensions };
+  return { src: registerMedia(picture), dimensions: { width: size.width, height: size.height } };
 }
 
 /** The pictures of a document's text clips, several at a time. Clips without an id go by the one that they will get. */

@@ -8,10 +8,10 @@ import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { extendTimelineForClips } from '#core/media/asset-placement.ts';
+import { textPicture } from '../../media/text-pictures.ts';
 import { finishCreation, watchForEdits } from '../../session/commands/create-clip.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { textPicture } from '../../session/text-pictures.ts';
 import { nameOfText, prepareTexts } from './text-changes.ts';
 
 /** Seconds that a new text box lasts. */
@@ -60,15 +60,14 @@ export function newTextClip(
   place: (dimensions: Layer['dimensions']) => Placement = (size) => textPlacement(size, session.state),
 ): Layer {
   const { src, dimensions } = textPicture(text, session.state.width);
-  const size = { width: dimensions.width, height: dimensions.height };
   return {
     id: `layer-${crypto.randomUUID()}`,
     trackId,
     name: nameOfText(text),
     text,
     src,
-    dimensions: size,
-    placement: { ...place(size), keepAspect: false },
+    dimensions,
+    placement: { ...place(dimensions), keepAspect: false },
     effect: normalizeEffect({ preset: 'none' }),
     effects: [],
     visible: true,

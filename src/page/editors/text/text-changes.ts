@@ -14,7 +14,7 @@ import { commitLater } from '../../session/history/history.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { drawTextLater, drawTextPictures, hasUndrawnTexts } from '../../session/text-pictures.ts';
+import { drawTextLater, drawTextPictures, hasUndrawnTexts } from '../../session/undrawn-texts.ts';
 import { showTextError } from './text-error.ts';
 
 export interface TextChange {

@@ -14,7 +14,7 @@ import { askEditors } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { drawTextLater } from '../../session/text-pictures.ts';
+import { drawTextLater } from '../../session/undrawn-texts.ts';
 import { alignEffectTarget } from '../effect/effect-align.ts';
 import { placed, type TypedField, typedChange } from './typed-size.ts';
 

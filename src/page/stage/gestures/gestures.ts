@@ -15,7 +15,7 @@ import { basePlacement, effPlacement } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById, selectionSet } from '../../session/selection-sets.ts';
 import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
-import { drawTextLater } from '../../session/text-pictures.ts';
+import { drawTextLater } from '../../session/undrawn-texts.ts';
 import { sharedStageMatrix } from '../draw.ts';
 import { canvasOrigin, toCanvasPoint, view } from '../geometry.ts';
 import { applyView } from '../view.ts';

@@ -4,11 +4,8 @@
  */
 import type { Layer } from '#core/document/types.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
-import { t } from '#core/language/i18n.ts';
-import { registerMedia } from '#core/media/media-store.ts';
-import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
-import { type DrawnText, drawTextCanvas } from '../draw/text-canvas.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { textPicture } from '../media/text-pictures.ts';
 import { session } from './session.ts';
 
 /** Live records that no picture shows yet. Undone ones are copies, which are in no such set. */
@@ -17,15 +14,6 @@ const undrawn = new WeakSet<TextRecord>();
 /** The clip's text is another one now, whose picture can wait. */
 export function drawTextLater({ text }: Pick<Layer, 'text'>): void {
   if (text) undrawn.add(text);
-}
-
-/** Draws a text whose fonts and pictures are loaded. */
-export function textPicture(text: TextRecord, canvasWidth: number): { src: string; dimensions: DrawnText } {
-  const canvas = blankCanvas();
-  const dimensions = drawTextCanvas(canvas, text, canvasWidth);
-  const picture = canvasBlob(canvas);
-  if (!picture) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
-  return { src: registerMedia(picture), dimensions };
 }
 
 export function hasUndrawnTexts(): boolean {

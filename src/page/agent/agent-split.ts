@@ -1,5 +1,5 @@
 /** The divider between the list and the large view, in the panel's own window: beside each other, or one above the other. */
-import { windowOf } from '../kit/elements.ts';
+import { startDrag } from '../kit/drag.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 
 /** In pixels. */
@@ -34,30 +34,19 @@ export function installAgentSplit(panel: HTMLElement, split: HTMLElement): void 
   split.addEventListener('pointerdown', (press) => {
     if (press.button !== 0) return;
     press.preventDefault();
-    const win = windowOf(split);
-    const ended = new AbortController();
     let last: number | null = null;
-    split.setPointerCapture(press.pointerId);
     split.classList.add('dragging');
-    const end = () => {
-      ended.abort();
-      split.classList.remove('dragging');
-      if (last !== null) remember(last);
-    };
-    const follow = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return;
-      if (!(event.buttons & 1)) {
-        end();
-        return;
-      }
-      const { left, top } = body.getBoundingClientRect();
-      last = place(isStacked() ? event.clientY - top : event.clientX - left);
-    };
-    const options = { capture: true, signal: ended.signal };
-    win.addEventListener('pointermove', follow, options);
-    for (const name of ['pointerup', 'pointercancel', 'blur'] as const)
-      win.addEventListener(name, end, options);
-    split.addEventListener('lostpointercapture', end, options);
+    startDrag(press, {
+      passesKeys: true,
+      move(event) {
+        const { left, top } = body.getBoundingClientRect();
+        last = place(isStacked() ? event.clientY - top : event.clientX - left);
+      },
+      end() {
+        split.classList.remove('dragging');
+        if (last !== null) remember(last);
+      },
+    });
   });
 
   split.addEventListener('keydown', (event) => {

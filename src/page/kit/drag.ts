@@ -15,7 +15,7 @@ export interface DragEndings {
   cancel: Exclude<Ending, 'ignore'>;
   /** An ignored Escape reaches the page: it closes a dialog or ends a mode. */
   escape: Ending;
-  /** The window loses the focus, and with it maybe the release. */
+  /** The window loses the focus or is hidden, and with that maybe loses the release. */
   blur: Ending;
   /** A move comes with no button held. */
   missedRelease: Ending;
@@ -35,6 +35,8 @@ export interface DragOptions {
   /** In screen pixels. A press that travels less makes no move. */
   threshold?: number;
   endings?: Partial<DragEndings>;
+  /** What is dragged is no edit: keys keep their meaning meanwhile. */
+  passesKeys?: boolean;
   move(event: PointerEvent): void;
   /** Forgets what the drag showed, however it ends. Runs first. */
   clear?(): void;
@@ -131,7 +133,7 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
     cancel: () => finish('restore'),
     key(event: KeyboardEvent) {
       const isEscape = event.key === 'Escape';
-      if (isEscape ? endings.escape === 'ignore' : !moved) return;
+      if (isEscape ? endings.escape === 'ignore' : !moved || options.passesKeys) return;
       // No other key means anything while something is on its way.
       event.stopPropagation();
       if (!isEscape) return;
@@ -156,6 +158,8 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
   on('pointercancel', () => finish(endings.cancel));
   const { signal } = listening;
   win.addEventListener('blur', ({ target }) => target === win && finish(endings.blur), { signal });
+  const page = holder.ownerDocument;
+  page.addEventListener('visibilitychange', () => page.hidden && finish(endings.blur), { signal });
   // What is dragged may be drawn anew: its element goes, the drag stays.
   holder.addEventListener('lostpointercapture', () => holder.isConnected && finish(endings.cancel), {
     signal,

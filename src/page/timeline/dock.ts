@@ -2,7 +2,8 @@
  * The lower of the timeline's two sections. It sticks to the bottom of the view at a height of its own, scrolls by
  * itself and folds to its head. It holds the sound tracks, or the media tracks when the person has swapped the two.
  */
-import { control, isElement, windowOf } from '../kit/elements.ts';
+import { startDrag } from '../kit/drag.ts';
+import { control, isElement } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { syncTimelinePanes, updateStripGrip } from './panes.ts';
@@ -120,31 +121,21 @@ function startAudioResize(event: PointerEvent): void {
   if (event.button !== 0 || !head || !halves) return;
   event.preventDefault();
   const start = { y: event.clientY, height: dock.collapsed ? 0 : halves.body.offsetHeight };
-  const win = windowOf(head);
   const { body } = head.ownerDocument;
-  const listening = new AbortController();
-  const options = { capture: true, signal: listening.signal };
-  const stop = () => {
-    listening.abort();
-    body.classList.remove('pane-resizing');
-    setAudioHeight(Number.parseFloat(split().style.getPropertyValue('--audio-h')), true);
-    syncTimelinePanes();
-  };
   body.classList.add('pane-resizing');
-  win.addEventListener(
-    'pointermove',
-    ({ buttons, clientY }) => {
-      if (!buttons) {
-        stop();
-        return;
-      }
+  startDrag(event, {
+    holder: head,
+    passesKeys: true,
+    move({ clientY }) {
       const height = start.height + start.y - clientY;
       const folds = height < FOLDS_BELOW;
       if (folds !== dock.collapsed) setAudioCollapsed(folds);
       if (!folds) setAudioHeight(height);
     },
-    options,
-  );
-  for (const type of ['pointerup', 'pointercancel']) win.addEventListener(type, stop, options);
-  win.addEventListener('blur', ({ target }) => target === win && stop(), options);
+    end() {
+      body.classList.remove('pane-resizing');
+      setAudioHeight(Number.parseFloat(split().style.getPropertyValue('--audio-h')), true);
+      syncTimelinePanes();
+    },
+  });
 }

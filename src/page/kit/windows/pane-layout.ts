@@ -1,5 +1,6 @@
 /** The sizes of the workspace's panes: the dividers between them, and what a person wished remembered. */
-import { byId as findElement, isElement, windowOf } from '../elements.ts';
+import { type Drag, startDrag } from '../drag.ts';
+import { byId as findElement, isElement } from '../elements.ts';
 
 const storageKey = 'vimbrel.editor-layout';
 /** The workspace's inner margin and the width of a divider, in pixels. */
@@ -24,15 +25,6 @@ const dividers = {
   namesDivider: 'names',
 } as const;
 type Axis = (typeof dividers)[keyof typeof dividers];
-
-interface Drag {
-  readonly pointer: number;
-  readonly axis: Axis;
-  box: DOMRect;
-  /** The left edge of the timeline split, for the names axis. */
-  readonly splitLeft: number;
-  stop(): void;
-}
 
 export interface EditorLayout {
   setAssetMode(mode: string): void;
@@ -89,7 +81,6 @@ export function installEditorLayout({
   let wishes = storedWishes();
   let box = workspace.getBoundingClientRect();
   let drag: Drag | null = null;
-  let frame = 0;
 
   const isExplorer = () => workspace.dataset.assetLayout === 'explorer';
   const assetKey = () => (isExplorer() ? 'explorerAssets' : 'assets');
@@ -143,80 +134,33 @@ export function installEditorLayout({
     divider.ariaValueNow = String(Math.round(now));
   }
 
-  function request(): void {
-    frame ||= requestAnimationFrame(() => {
-      frame = 0;
-      apply();
-    });
-  }
-
-  function flush(): void {
-    if (!frame) return;
-    cancelAnimationFrame(frame);
-    frame = 0;
-    apply();
-  }
-
-  function follow(event: PointerEvent): void {
-    if (!drag || event.pointerId !== drag.pointer) return;
-    if (!event.buttons) {
-      drag.stop();
-      return;
-    }
-    const { axis, box: area, splitLeft } = drag;
-    if (axis === 'assets') wishes[assetKey()] = event.clientX - area.left - margin;
-    else if (axis === 'sidebar') wishes.sidebar = area.right - event.clientX - margin;
-    else if (axis === 'names') wishes.names = event.clientX - splitLeft;
-    else wishes.timeline = (area.bottom - event.clientY - margin) / Math.max(1, area.height - 2 * margin);
-    request();
-  }
-
-  function startDrag(handle: HTMLElement, axis: Axis, event: PointerEvent): void {
-    if (event.button !== 0) return;
-    event.preventDefault();
-    drag?.stop();
-    const page = handle.ownerDocument;
-    const win = windowOf(handle);
-    const pointer = event.pointerId;
-    // Capturing listeners, so that nothing on the page can keep an event of the drag to itself.
-    const listening = new AbortController();
-    const options = { capture: true, signal: listening.signal };
-
-    const stop = () => {
-      listening.abort();
-      flush();
-      drag = null;
-      handle.classList.remove('resizing');
-      page.body.classList.remove('pane-resizing');
-      try {
-        if (handle.hasPointerCapture(pointer)) handle.releasePointerCapture(pointer);
-      } catch {
-        // The pointer is gone already.
-      }
-      onResize();
-      store();
-    };
-    const stopOwn = (ended: Event) => {
-      const { pointerId = pointer } = ended as Partial<PointerEvent>;
-      if (pointerId === pointer) stop();
-    };
-
+  function startResize(handle: HTMLElement, axis: Axis, press: PointerEvent): void {
+    if (press.button !== 0) return;
+    press.preventDefault();
+    drag?.end();
+    const { body } = handle.ownerDocument;
     const splitLeft = split()?.getBoundingClientRect().left ?? 0;
-    drag = { pointer, axis, box: (workspace as HTMLElement).getBoundingClientRect(), splitLeft, stop };
+    box = (workspace as HTMLElement).getBoundingClientRect();
     handle.classList.add('resizing');
-    page.body.classList.add('pane-resizing');
-    try {
-      handle.setPointerCapture(pointer);
-    } catch {
-      // The window's listeners follow the pointer without capture too.
-    }
-    win.addEventListener('pointermove', follow, options);
-    for (const type of ['pointerup', 'pointercancel', 'mouseup'])
-      win.addEventListener(type, stopOwn, options);
-    win.addEventListener('keydown', (key) => key.key === 'Escape' && stop(), options);
-    win.addEventListener('blur', (blurred) => blurred.target === win && stop(), options);
-    page.addEventListener('visibilitychange', () => page.hidden && stop(), options);
-    handle.addEventListener('lostpointercapture', (lost) => !lost.buttons && stop(), options);
+    body.classList.add('pane-resizing');
+    drag = startDrag(press, {
+      passesKeys: true,
+      endings: { escape: 'keep' },
+      move({ clientX, clientY }) {
+        if (axis === 'assets') wishes[assetKey()] = clientX - box.left - margin;
+        else if (axis === 'sidebar') wishes.sidebar = box.right - clientX - margin;
+        else if (axis === 'names') wishes.names = clientX - splitLeft;
+        else wishes.timeline = (box.bottom - clientY - margin) / Math.max(1, box.height - 2 * margin);
+        apply();
+      },
+      end() {
+        drag = null;
+        handle.classList.remove('resizing');
+        body.classList.remove('pane-resizing');
+        onResize();
+        store();
+      },
+    });
   }
 
   /** Moves a divider by a key; false when the key is none of its own. */
@@ -243,7 +187,7 @@ export function installEditorLayout({
   for (const [id, axis] of Object.entries(dividers)) {
     const handle = byId(id);
     if (!isElement(handle)) continue;
-    handle.addEventListener('pointerdown', (event) => startDrag(handle, axis, event));
+    handle.addEventListener('pointerdown', (event) => startResize(handle, axis, event));
     handle.addEventListener('keydown', (event) => {
       if (!move(axis, event.key)) return;
       event.preventDefault();
@@ -259,8 +203,7 @@ export function installEditorLayout({
 
   new ResizeObserver(() => {
     box = workspace.getBoundingClientRect();
-    if (drag) drag.box = box;
-    request();
+    requestAnimationFrame(apply);
   }).observe(workspace);
   apply();
 

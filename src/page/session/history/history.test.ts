@@ -23,6 +23,9 @@ import {
 import type { Snapshot } from './history-types.ts';
 import { snapshot } from './snapshot.ts';
 
+let dragging = false;
+vi.mock('../../kit/drag.ts', async (original) => ({ ...(await original()), isDragging: () => dragging }));
+
 const x = (id = 'a') => layer(id).placement.x;
 const move = (to: number, id = 'a') => {
   layer(id).placement.x = to;
@@ -67,9 +70,9 @@ test('selecting is no step and keeps what can be redone; undo restores the selec
 
 test('undo leaves a drag and the steps before it alone', async () => {
   move(10);
-  session.timelineDrag = {};
+  dragging = true;
   await step(-1);
-  session.timelineDrag = null;
+  dragging = false;
   move(20);
   await step(-1);
   expect(x()).toBe(10);

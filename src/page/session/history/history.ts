@@ -124,7 +124,7 @@ async function step(delta: -1 | 1): Promise<void> {
   if (!entry) return;
   if (isLazy(entry)) entry = await historyEntry(target);
   // What is being dragged becomes a step after the present one, which must not be lost to it.
-  if (session.drag || session.timelineDrag || isDragging()) return;
+  if (isDragging()) return;
   // Whatever happened while waiting wins over the step.
   if (session.historyIndex !== from || session.history[target] !== entry) return;
   goToStep(target, entry as Snapshot);

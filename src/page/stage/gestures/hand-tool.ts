@@ -2,6 +2,7 @@
  * Space is a hand: while it is held, dragging moves the stage's view or scrolls what lies under the pointer. A tap plays
  * and pauses, presses the focused button, or shows the asset that has the focus.
  */
+import { startDrag } from '../../kit/drag.ts';
 import { activeElement, control, forEachDocument, isElement, listen, styleOf } from '../../kit/elements.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { setPlaying } from '../../session/clock.ts';
@@ -13,47 +14,41 @@ import { applyView } from '../view.ts';
 const PRIMARY = 0;
 const MIDDLE = 1;
 
-interface HandDrag {
-  pointerId: number;
-  /** `dx` and `dy`: how far the pointer has gone since the press. */
-  move(dx: number, dy: number): void;
-  x: number;
-  y: number;
-}
+/** `dx` and `dy`: how far the pointer has gone since the press. */
+type Follow = (dx: number, dy: number) => void;
 
 let isHeld = false;
 /** Something was dragged while Space was down, so letting go of it is no tap. */
 let hasPanned = false;
-let drag: HandDrag | null = null;
-/** The browser is about to report the end of a drag as a click. */
-let endsInClick = false;
+let isDragging = false;
+/** The release of a drag, and the click as which the browser is about to report it, are on their way. */
+let isEnding = false;
 
 export function installHandTool(): void {
   listen(document, 'keydown', pressSpace, true);
   listen(document, 'keyup', releaseSpace, true);
-  listen(document, 'pointerdown', startDrag, true);
-  listen(document, 'pointermove', moveDrag, true);
-  listen(document, 'pointerup', endDrag, true);
-  listen(document, 'pointercancel', endDrag, true);
-  listen(
-    document,
-    'click',
-    (event) => {
-      if (endsInClick) consume(event);
-    },
-    true,
-  );
+  listen(document, 'pointerdown', press, true);
+  // Whatever the hand does means nothing to what lies under it.
+  for (const type of ['pointermove', 'pointerup', 'pointercancel', 'click'] as const) {
+    listen(
+      document,
+      type,
+      (event) => {
+        if (isDragging || isEnding) consume(event);
+      },
+      true,
+    );
+  }
   listen(window, 'blur', () => {
     isHeld = false;
-    drag = null;
     showHand();
   });
 }
 
 function showHand(): void {
   forEachDocument(({ body }) => {
-    body.classList.toggle('hand-tool', isHeld || drag !== null);
-    body.classList.toggle('hand-dragging', drag !== null);
+    body.classList.toggle('hand-tool', isHeld || isDragging);
+    body.classList.toggle('hand-dragging', isDragging);
   });
 }
 
@@ -86,7 +81,7 @@ function releaseSpace(event: KeyboardEvent): void {
   consume(event);
   isHeld = false;
   showHand();
-  if (!drag && !hasPanned) tap();
+  if (!isDragging && !hasPanned) tap();
 }
 
 function tap(): void {
@@ -98,9 +93,9 @@ function tap(): void {
   else setPlaying(!session.playing);
 }
 
-function startDrag(event: PointerEvent): void {
-  const { target, button, pointerId, clientX: x, clientY: y } = event;
-  if (!isHeld || drag || !isElement(target) || (button !== PRIMARY && button !== MIDDLE)) return;
+function press(event: PointerEvent): void {
+  const { target, button, clientX, clientY } = event;
+  if (!isHeld || isDragging || !isElement(target) || (button !== PRIMARY && button !== MIDDLE)) return;
   const stage = control('stage');
   const holder = stage.contains(target) ? stage : scrollableUnder(target);
   if (!holder) return;
@@ -108,16 +103,25 @@ function startDrag(event: PointerEvent): void {
   panels.timeline?.settleZoom();
   panels.library?.cancelItemDrag();
   hasPanned = true;
-  drag = { pointerId, x, y, move: holder === stage ? panStage() : scroll(holder) };
+  isDragging = true;
   showHand();
-  try {
-    holder.setPointerCapture(pointerId);
-  } catch {
-    // The drag lasts as long as the pointer stays over the editor.
-  }
+  const follow = holder === stage ? panStage() : scroll(holder);
+  startDrag(event, {
+    holder,
+    passesKeys: true,
+    move: (pointer) => follow(pointer.clientX - clientX, pointer.clientY - clientY),
+    end() {
+      isDragging = false;
+      showHand();
+      isEnding = true;
+      setTimeout(() => {
+        isEnding = false;
+      });
+    },
+  });
 }
 
-function panStage(): HandDrag['move'] {
+function panStage(): Follow {
   const start = { ...view };
   return (dx, dy) => {
     view.x = start.x + dx;
@@ -126,7 +130,7 @@ function panStage(): HandDrag['move'] {
   };
 }
 
-function scroll(panel: Element): HandDrag['move'] {
+function scroll(panel: Element): Follow {
   const { scrollLeft, scrollTop } = panel;
   return (dx, dy) => {
     panel.scrollLeft = scrollLeft - dx;
@@ -134,27 +138,10 @@ function scroll(panel: Element): HandDrag['move'] {
   };
 }
 
-function moveDrag(event: PointerEvent): void {
-  if (event.pointerId !== drag?.pointerId) return;
-  consume(event);
-  drag.move(event.clientX - drag.x, event.clientY - drag.y);
-}
-
-function endDrag(event: PointerEvent): void {
-  if (event.pointerId !== drag?.pointerId) return;
-  consume(event);
-  drag = null;
-  showHand();
-  endsInClick = true;
-  setTimeout(() => {
-    endsInClick = false;
-  });
-}
-
 /** The nearest element, from the given one up to the page's body, that can scroll. */
-export function scrollableUnder(target: Element): Element | null {
+export function scrollableUnder(target: HTMLElement): HTMLElement | null {
   const scrolls = (overflow: string) => overflow === 'auto' || overflow === 'scroll';
-  for (let at: Element | null = target; at && at.localName !== 'body'; at = at.parentElement) {
+  for (let at: HTMLElement | null = target; at && at.localName !== 'body'; at = at.parentElement) {
     const { overflowX, overflowY } = styleOf(at);
     if (scrolls(overflowY) && at.scrollHeight > at.clientHeight + 1) return at;
     if (scrolls(overflowX) && at.scrollWidth > at.clientWidth + 1) return at;

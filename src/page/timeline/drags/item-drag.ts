@@ -3,8 +3,8 @@
  * not at all; where one does begin, it takes over from this one.
  */
 import { t } from '#core/language/i18n.ts';
-import { control, windowOf } from '../../kit/elements.ts';
-import { createFrameBatch } from '../../kit/frame-batch.ts';
+import { type Drag, startDrag } from '../../kit/drag.ts';
+import { control } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { reorderProjectTrack, sameTrackKind } from '../../session/commands/tracks.ts';
 import { commit } from '../../session/history/history.ts';
@@ -28,11 +28,11 @@ const THRESHOLD = 5;
 const GHOST_OFFSET = 12;
 const MARKS = ['drop-target', 'drop-before', 'drop-after'];
 
-let cancel: (() => void) | null = null;
+let running: Drag | null = null;
 
 /** Ends the running drag without a drop. */
 export function cancelItemDrag(): void {
-  cancel?.();
+  running?.cancel();
 }
 
 /** `owner` is what was pressed. With `native` the browser may begin a drag of its own from the same press. */
@@ -48,34 +48,41 @@ export function startItemDrag(
   if (!native) press.preventDefault();
   press.stopPropagation();
   owner.focus({ preventScroll: true });
-  if (!native) owner.setPointerCapture(press.pointerId);
 
-  const win = windowOf(owner);
   const page = owner.ownerDocument;
   const origin = { x: press.clientX, y: press.clientY };
-  const listening = new AbortController();
-  const isOn = () => !listening.signal.aborted;
   let ghost: HTMLElement | null = null;
 
-  const moves = createFrameBatch<PointerEvent>(
-    (event) => {
-      if (!event.buttons && event.type === 'pointermove') clear();
-      else move(event);
+  const drag = startDrag(press, {
+    holder: owner,
+    capture: !native,
+    threshold: THRESHOLD,
+    endings: { cancel: 'restore', blur: 'restore', missedRelease: 'restore' },
+    move,
+    end({ moved, release }) {
+      // Some rows take a drop only as long as something is dragged.
+      const target = release && page.elementFromPoint(release.clientX, release.clientY);
+      clear();
+      if (!moved || !release) return;
+      const { clientX, clientY, altKey } = release;
+      if (item.kind === 'track') dropTrack(item.id, target, clientY);
+      else dropAsset(item.id, target, { clientX, altKey });
     },
-    {
-      requestFrame: (run) => win.requestAnimationFrame(run),
-      cancelFrame: (id) => win.cancelAnimationFrame(id),
-    },
-  );
+    restore: clear,
+  });
+  running = drag;
+  runningGestures.itemDrag = true;
 
   function move(event: PointerEvent): void {
     const { clientX, clientY, altKey } = event;
-    if (!ghost) {
-      if (Math.hypot(clientX - origin.x, clientY - origin.y) < THRESHOLD) return;
-      ghost = begin();
-    }
+    ghost ??= begin();
     ghost.style.transform = `translate(${clientX + GHOST_OFFSET}px, ${clientY + GHOST_OFFSET}px)`;
-    panels.timeline?.edgeScroll?.(event, () => moves.push(event), isOn, origin);
+    panels.timeline?.edgeScroll?.(
+      event,
+      () => drag.repeat(event),
+      () => running === drag,
+      origin,
+    );
     const target = page.elementFromPoint(clientX, clientY);
     clearDropMarks(page);
     if (item.kind === 'track') {
@@ -99,23 +106,9 @@ export function startItemDrag(
     return label;
   }
 
-  function drop(event: PointerEvent): void {
-    moves.flush();
-    const { clientX, clientY, altKey } = event;
-    const target = page.elementFromPoint(clientX, clientY);
-    const wasDragged = ghost !== null;
-    clear();
-    if (!wasDragged) return;
-    if (item.kind === 'track') dropTrack(item.id, target, clientY);
-    else dropAsset(item.id, target, { clientX, altKey });
-  }
-
   function clear(): void {
-    if (!isOn()) return;
-    listening.abort();
-    cancel = null;
+    running = null;
     runningGestures.itemDrag = false;
-    moves.cancel();
     if (item.kind === 'asset' && ghost) {
       setAssetDragging(false);
       finishAssetDrag();
@@ -124,38 +117,7 @@ export function startItemDrag(
     panels.timeline?.clearDrop?.();
     clearDropMarks(page);
     setTimeout(settleTimelineSpace);
-    if (owner.hasPointerCapture(press.pointerId)) owner.releasePointerCapture(press.pointerId);
   }
-
-  function pointer(
-    type: 'pointermove' | 'pointerup' | 'pointercancel',
-    react: (event: PointerEvent) => void,
-  ) {
-    const own = (event: PointerEvent) => {
-      if (event.pointerId === press.pointerId) react(event);
-    };
-    win.addEventListener(type, own, { capture: true, signal: listening.signal });
-  }
-  const { signal } = listening;
-  pointer('pointermove', moves.push);
-  pointer('pointerup', drop);
-  pointer('pointercancel', clear);
-  win.addEventListener('blur', clear, { signal });
-  page.addEventListener(
-    'keydown',
-    (event) => {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      event.stopPropagation();
-      clear();
-    },
-    { capture: true, signal },
-  );
-  page.addEventListener('visibilitychange', () => document.hidden && clear(), { signal });
-  // A row that was drawn anew loses its grip, but not the drag.
-  owner.addEventListener('lostpointercapture', () => owner.isConnected && clear(), { signal });
-  cancel = clear;
-  runningGestures.itemDrag = true;
 }
 
 export function clearDropMarks(page: Document): void {

@@ -1,10 +1,7 @@
-/**
- * Runs the timeline's drags: at most one step for each displayed frame, and an end however the pointer goes away. What a
- * press begins is in press.ts.
- */
+/** Runs the timeline's drags and shows where they would land. What a press begins is in press.ts. */
 import type { Point } from '#core/effects/types.ts';
-import { control, isElement, listen, styleOf, windowOf } from '../../kit/elements.ts';
-import { createFrameBatch } from '../../kit/frame-batch.ts';
+import { type Drag, startDrag } from '../../kit/drag.ts';
+import { control, isElement, styleOf } from '../../kit/elements.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { session, type TimelineGesture } from '../../session/session.ts';
 import { gridStep } from '../grid.ts';
@@ -29,95 +26,63 @@ const SNAP_REACH = 8;
 
 /** A press that is held, and the drag that it has become. */
 interface Held extends TimelineGesture {
-  readonly pointerId: number;
   readonly press: Press;
   readonly origin: Point;
   /** The time under the press. */
   readonly time: number;
   drag: TimelineDrag | null;
+  /** Follows the pointer. */
+  run: Drag | null;
 }
 
 let held: Held | null = null;
-
-const moves = createFrameBatch<PointerEvent>(step, {
-  requestFrame: (run) => windowOf(control('effectTimeline')).requestAnimationFrame(run),
-  cancelFrame: (id) => windowOf(control('effectTimeline')).cancelAnimationFrame(id),
-  shouldReplace: (pending, next) => next.timeStamp >= pending.timeStamp,
-});
-
-const isOwn = ({ pointerId }: PointerEvent) => held?.pointerId === pointerId;
 
 export function installTimelinePointer(): void {
   const root = control('effectTimeline');
   root.addEventListener('pointerdown', begin);
   root.addEventListener('dblclick', openPressedText);
-  root.addEventListener('pointermove', (event) => {
-    if (!isOwn(event)) return;
-    event.preventDefault();
-    moves.push(event);
-  });
-  root.addEventListener('pointerup', (event) => {
-    if (isOwn(event)) end();
-  });
-  for (const type of ['pointercancel', 'lostpointercapture'] as const) {
-    root.addEventListener(type, (event) => {
-      if (isOwn(event)) lose();
-    });
-  }
-  // Beside the timeline the pointer is seen only when it isn't captured any more.
-  const outside = (event: PointerEvent) => {
-    const isInside = isElement(event.target) && root.contains(event.target);
-    if (isOwn(event) && !isInside && (event.type !== 'pointermove' || !event.buttons)) lose();
-  };
-  for (const type of ['pointerup', 'pointercancel', 'pointermove'] as const)
-    listen(document, type, outside, true);
-  // A press in another window than the last one takes the focus from that.
-  listen(window, 'blur', ({ target }) => {
-    if (target === windowOf(root)) lose();
-  });
-  listen(document, 'keydown', takeKey, true);
 }
 
 function begin(event: PointerEvent): void {
   if (event.button !== 0 || !isElement(event.target)) return;
-  end();
+  held?.run?.end();
   const press = pressTimeline(event, event.target);
   const box = press && measureTimeline();
   if (!box) return;
-  held = {
-    pointerId: event.pointerId,
+  const gesture: Held = {
     press,
     origin: { x: event.clientX, y: event.clientY },
     time: timeAtPoint(box, event.clientX),
     drag: null,
+    run: null,
     scrub: press.holds === 'playhead',
   };
-  session.timelineDrag = held;
+  held = gesture;
+  session.timelineDrag = gesture;
   const root = control('effectTimeline');
   // The root takes the pointer, and with it the say over the cursor.
   const { cursor } = styleOf(event.target);
   root.style.cursor = cursor === 'grab' ? 'grabbing' : cursor;
-  try {
-    root.setPointerCapture(event.pointerId);
-  } catch {
-    // The pointer is gone already; the next event ends the gesture.
-  }
-  if (press.holds === 'playhead') step(event);
+  gesture.run = startDrag(event, {
+    holder: root,
+    threshold: press.holds === 'bar' ? CLICK_REACH : 0,
+    passesKeys: press.holds === 'playhead',
+    move: (pointer) => step(gesture, pointer),
+    clear: () => release(gesture),
+    end: ({ release }) => end(gesture, release === null),
+    restore() {
+      gesture.drag?.revert();
+      syncControls();
+      draw();
+    },
+  });
+  if (press.holds === 'playhead') step(gesture, event);
 }
 
-function step(event: PointerEvent): void {
-  const gesture = held;
-  if (!gesture || !isOwn(event)) return;
-  // The release was missed.
-  if (!event.buttons) {
-    lose();
-    return;
-  }
+function step(gesture: Held, event: PointerEvent): void {
   const { press, origin } = gesture;
   const isBar = press.holds === 'bar';
-  const gone = Math.hypot(event.clientX - origin.x, event.clientY - origin.y);
   if (!gesture.drag) {
-    if (isBar && gone < CLICK_REACH) return;
     gesture.drag = press.begin();
     if (!gesture.drag) return;
     gesture.moved = !gesture.scrub;
@@ -126,7 +91,7 @@ function step(event: PointerEvent): void {
   }
   edgeScroll(
     event,
-    () => moves.push(event),
+    () => gesture.run?.repeat(event),
     () => held === gesture,
     isBar ? origin : null,
   );
@@ -194,53 +159,28 @@ function showSigns(
 }
 
 /** Forgets what is held and what it showed. */
-function release(): Held | null {
-  const gesture = held;
+function release({ moved, press }: Held): void {
   held = null;
   last = null;
   session.timelineDrag = null;
-  if (!gesture) return null;
   dropOverlay.clear();
   clearDropTargets();
   const root = control('effectTimeline');
   root.classList.remove('dragging');
   root.style.cursor = '';
   // Bars have moved under what is kept on their visible part.
-  if (gesture.moved) scheduleTimelineGeometry();
-  gesture.press.release?.();
-  return gesture;
+  if (moved) scheduleTimelineGeometry();
+  press.release?.();
 }
 
-/** Ends the gesture where the pointer was last. */
-function end(): void {
-  moves.flush();
-  const gesture = release();
-  if (!gesture) return;
-  const { drag, press } = gesture;
+/** Ends the gesture where the pointer was last. What only a drop would do stays undone when the pointer was lost. */
+function end({ drag, press }: Held, isLost: boolean): void {
   if (drag) {
+    if (isLost) drag.lose?.();
     drag.end();
     return;
   }
   press.click?.();
   syncControls();
   draw();
-}
-
-function lose(): void {
-  moves.flush();
-  held?.drag?.lose?.();
-  end();
-}
-
-/** Escape gives a drag up. No other key means anything while something is on its way. */
-function takeKey(event: KeyboardEvent): void {
-  if (!held) return;
-  if (event.key === 'Escape') {
-    event.preventDefault();
-    moves.cancel();
-    release()?.drag?.revert();
-    syncControls();
-    draw();
-  }
-  if (event.key === 'Escape' || held?.moved) event.stopPropagation();
 }

@@ -1,4 +1,4 @@
-/** The tests and the rounding that the normalisers of all records share. */
+/** The tests, limits and rounding of values that all records share. */
 import { ID_FORM } from './limits.ts';
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
@@ -20,6 +20,11 @@ export function isIntegerIn(value: unknown, min: number, max: number): value is 
 
 export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
+}
+
+/** The nearest number between both limits; the lower one where they cross. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(max, value));
 }
 
 /** Rounds to whole parts of 1/`parts`, halves upwards; never gives negative zero. */

@@ -1,6 +1,6 @@
 /** Where a clip sits on the canvas: its placement record, the boxes it is measured by, and snapping. */
 
-import { isNumberIn, isRecord } from '../base/checks.ts';
+import { clamp, isNumberIn, isRecord } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from '../base/limits.ts';
 import { cachedAlpha, paddedAlphaBounds } from '../graphics/alpha-geometry.ts';
 import { t } from '../language/i18n.ts';
@@ -310,10 +310,6 @@ export function resizePlacement(
   const length = (sideX ? box.width ** 2 : 0) + (sideY ? box.height ** 2 : 0);
   const scale = clampScale(start.scale * (1 + along / length));
   return place({ scale }, scale / start.scale, scale / start.scale);
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value));
 }
 
 function clampScale(value: number): number {

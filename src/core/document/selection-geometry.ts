@@ -2,7 +2,7 @@
  * Several selected clips moved, scaled, turned and mirrored as one piece. The operations take the placements
  * as they were when the gesture began and return new ones.
  */
-import { roundTo } from '../base/checks.ts';
+import { clamp, roundTo } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../base/limits.ts';
 import { type Box, normalizePlacement, type PlacedLayer, placementReach, visualBounds } from './placement.ts';
 import type { Layer, Placement, Size } from './types.ts';
@@ -44,8 +44,7 @@ function change(
   next: (placement: Placement) => Placement,
 ): Map<string, Placement> {
   const reach = placementReach() / 2;
-  const within = (value: number, length: number) =>
-    Math.max(-length * reach, Math.min(length * reach, value)) + 0;
+  const within = (value: number, length: number) => clamp(value, -length * reach, length * reach) + 0;
   return new Map(
     Array.from(placements, ([id, placement]) => {
       const changed = next(placement);

@@ -1,4 +1,5 @@
 /** The records of a project document. Optional fields are left out rather than stored at their defaults. */
+import type { Rect, Size } from '../base/geometry.ts';
 import type {
   BlendMode,
   BrushMask,
@@ -17,15 +18,7 @@ import type {
 } from '../effects/types.ts';
 import type { AlphaSelection, ShapeRecord, Sprite, TextRecord } from '../graphics/types.ts';
 
-export interface Size {
-  width: number;
-  height: number;
-}
-
-export interface Rect extends Size {
-  x: number;
-  y: number;
-}
+export type { Rect, Size };
 
 /** Where a generated name came from, so that it follows the language. */
 export interface NameOrigin {

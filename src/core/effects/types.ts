@@ -1,4 +1,5 @@
 /** The records of what moves, lights, masks and colours a clip, and of a clip's sample at one frame. */
+import type { Point } from '../base/geometry.ts';
 import type { NameFields } from '../document/types.ts';
 import type { SpriteMode } from '../graphics/types.ts';
 import type {
@@ -13,6 +14,7 @@ import type {
 } from './looks/look-types.ts';
 
 export type * from './looks/look-types.ts';
+export type { Point };
 
 /** A stretch of time on the main timeline, in seconds. */
 export interface TimeRange {
@@ -29,11 +31,6 @@ export interface FrameRange {
   end: number;
   /** Never negative, also when the range starts after the project's end. */
   duration: number;
-}
-
-export interface Point {
-  x: number;
-  y: number;
 }
 
 export type AudioPresetId = 'duck' | 'gate' | 'eq' | 'compressor' | 'reverb';

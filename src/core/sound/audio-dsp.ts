@@ -3,6 +3,7 @@
  * pan of a clip at every moment. Times are seconds from the clip's start. The audio thread loads this file
  * too: it imports nothing but types.
  */
+import { clamp } from '../base/checks.ts';
 import type { CurveShape, Duck, PitchKey, TrackRole, VideoSettings, VolumeKey } from '../document/types.ts';
 
 /** How a curve moves from one key to the next; stored on the key that the segment starts from. */
@@ -42,10 +43,6 @@ export function dbToGain(db: number): number {
 
 export function gainToDb(gain: number): number {
   return gain > 0 ? 20 * Math.log10(gain) : -Infinity;
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value));
 }
 
 /** The progress along the segment from key `a` to key `b`, whose shape belongs to `a`. */

@@ -1,6 +1,7 @@
 /** `diagnostics.jsonl`: one record a line, a few files of a limited size. Its failures never disturb anything. */
 import { appendFile, mkdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { isMissing } from '../system/request-error.ts';
 import { sanitizeDiagnostic } from './sanitize-diagnostic.ts';
 
@@ -19,7 +20,7 @@ export function createDiagnosticLog(
   { maxBytes = 2 * 1024 * 1024, files = 4, maxPending = 128 } = {},
 ): DiagnosticLog {
   const file = join(folder, 'diagnostics.jsonl');
-  let queue: Promise<unknown> = Promise.resolve();
+  const queue = createSerialQueue();
   let pending = 0;
   /** Null before the file was measured. */
   let size: number | null = null;
@@ -68,12 +69,8 @@ export function createDiagnosticLog(
       }
       if (Buffer.byteLength(line) > Math.min(maxBytes, LONGEST_LINE)) return false;
       pending++;
-      const written = queue.then(() => append(line)).finally(() => pending--);
-      queue = written;
-      return written;
+      return queue.run(() => append(line)).finally(() => pending--);
     },
-    async flush() {
-      await queue;
-    },
+    flush: queue.idle,
   };
 }

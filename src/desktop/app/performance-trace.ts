@@ -1,6 +1,7 @@
 /** Recordings of what the windows' processes do, of half a minute at most. */
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import type { TraceState } from '#core/desktop/bridge.ts';
 import type { Tracing } from '../host/host.ts';
 import { streamWithoutTokens } from '../system/secrets.ts';
@@ -22,20 +23,14 @@ export function createPerformanceTrace(
   let path: string | null = null;
   /** Set while a recording runs. */
   let limit: NodeJS.Timeout | null = null;
-  let queue: Promise<unknown> = Promise.resolve();
-
-  /** One after the other: a double click would start two recordings. */
-  function enqueue<T>(step: () => Promise<T>): Promise<T> {
-    const result = queue.then(step);
-    queue = result.catch(() => {});
-    return result;
-  }
+  /** A double click would start two recordings. */
+  const queue = createSerialQueue();
 
   async function start(): Promise<TraceState> {
     await mkdir(folder, { recursive: true });
     await tracing.start(CATEGORIES);
     // A recording that can't be saved is over all the same.
-    limit = setTimeout(() => enqueue(stop).catch(() => {}), LONGEST_MS);
+    limit = setTimeout(() => queue.run(stop).catch(() => {}), LONGEST_MS);
     return { recording: true };
   }
 
@@ -56,6 +51,6 @@ export function createPerformanceTrace(
     get path() {
       return path;
     },
-    toggle: () => enqueue(() => (limit ? stop() : start())),
+    toggle: () => queue.run(() => (limit ? stop() : start())),
   };
 }

@@ -1,17 +1,16 @@
 /** The one chain of work through which every change of a project passes. */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { RequestError } from '../system/request-error.ts';
 
 export type Mutate = <T>(change: () => T | Promise<T>) => Promise<T>;
 
 export function createMutationQueue() {
-  let last: Promise<unknown> = Promise.resolve();
+  const queue = createSerialQueue();
   let closing = false;
 
   const mutate: Mutate = (change) => {
     if (closing) return Promise.reject(new RequestError(503, 'The project is closing'));
-    const result = last.then(change);
-    last = result.catch(() => {});
-    return result;
+    return queue.run(change);
   };
 
   return {
@@ -20,7 +19,7 @@ export function createMutationQueue() {
     /** Takes no more work, and ends with what is queued. */
     async close(): Promise<void> {
       closing = true;
-      await last;
+      await queue.idle();
     },
   };
 }

@@ -1,8 +1,6 @@
 /** The values of a command arrive as an agent typed them: each needs a look before it is used. */
 import { isFiniteNumber } from '#core/base/checks.ts';
 
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-
 /** A number of the command line, or what is usual. */
 export function numberOr(value: unknown, usual: number): number {
   return isFiniteNumber(value) ? value : usual;

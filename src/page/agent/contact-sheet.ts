@@ -1,10 +1,11 @@
 /** Several frames of the project on one picture. */
+import { clamp } from '#core/base/checks.ts';
 import type { Project } from '#core/document/types.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { session } from '../session/session.ts';
 import { frameLabel } from '../session/time-format.ts';
-import { clamp, numberOr } from './command-values.ts';
+import { numberOr } from './command-values.ts';
 import {
   AGENT_SHEET_WIDTH,
   blankSheet,

@@ -1,4 +1,5 @@
 /** The media library on one picture: what each asset shows, and how its sound runs. */
+import { clamp } from '#core/base/checks.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Asset, Size } from '#core/document/types.ts';
 import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
@@ -8,7 +9,7 @@ import { bridge } from '../link/bridge.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
-import { chooseByName, clamp, numberOr } from './command-values.ts';
+import { chooseByName, numberOr } from './command-values.ts';
 import {
   blankSheet,
   COLORS,

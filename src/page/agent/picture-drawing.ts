@@ -2,10 +2,11 @@
  * What the pictures for agents have in common. They are as small as an agent needs, since reading one costs with its
  * pixels, and they show transparency over a dark checkerboard.
  */
+import { clamp } from '#core/base/checks.ts';
 import type { Size } from '#core/document/types.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 import { blankCanvas, canvasBlob, contextOf, type RasterContext } from '../draw/canvas.ts';
-import { clamp, numberOr } from './command-values.ts';
+import { numberOr } from './command-values.ts';
 import { type WaveformLayout, waveformPeak, waveHeight } from './waveforms.ts';
 
 /** The usual long side of a frame, and the usual width of a sheet. */

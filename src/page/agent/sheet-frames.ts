@@ -1,7 +1,7 @@
 /** Which frames an agent means, and how pictures of them lie on a sheet. */
-import { isFiniteNumber } from '#core/base/checks.ts';
+import { clamp, isFiniteNumber } from '#core/base/checks.ts';
 import type { Project, Size } from '#core/document/types.ts';
-import { clamp, numberOr } from './command-values.ts';
+import { numberOr } from './command-values.ts';
 
 const MAX_SHEET_FRAMES = 60;
 /** More columns than leave a cell this wide show nothing. */

@@ -1,4 +1,5 @@
 /** Reads video clips by the page's own decoders, no more of them at once than the machine takes. */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import type { VideoTrack } from '#core/formats/mp4-reader.ts';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { mediaBlob, mediaSize } from '#core/media/media-store.ts';
@@ -28,7 +29,7 @@ export function sequentialFrames(
   const open = new Map<Decoder, () => void>();
   const tracks = new Map<string, VideoTrack>();
   const readers = new Map<string, Promise<ByteSource | null>>();
-  let opening: Promise<unknown> = Promise.resolve();
+  const opening = createSerialQueue();
   let uses = 0;
 
   function close(decoder: Decoder): void {
@@ -77,7 +78,7 @@ export function sequentialFrames(
 
     let decoder: Decoder | null = null;
     let canDecode = true;
-    let last: Promise<unknown> = Promise.resolve();
+    const requests = createSerialQueue();
 
     /** Null when there is none for now, or at all. */
     async function openDecoder(): Promise<Decoder | null> {
@@ -113,9 +114,7 @@ export function sequentialFrames(
     async function decodedFrame(time: number): Promise<FrameElement | null> {
       if (!canDecode) return null;
       if (!decoder) {
-        const opened = opening.then(openDecoder);
-        opening = opened.catch(() => {});
-        decoder = await opened;
+        decoder = await opening.run(openDecoder);
       }
       if (!decoder) return null;
       const current = decoder;
@@ -148,17 +147,13 @@ export function sequentialFrames(
       report.fallbackFrames += 1;
       return (await fallback?.(time)) ?? null;
     };
-    clip.original = (time) => {
-      const answer = last.then(() => read(time));
-      last = answer.catch(() => {});
-      return answer;
-    };
+    clip.original = (time) => requests.run(() => read(time));
     const closeOwn = () => {
       if (decoder) close(decoder);
     };
     clip.release = async () => {
       await releaseFallback?.();
-      await last;
+      await requests.idle();
       closeOwn();
     };
     return closeOwn;

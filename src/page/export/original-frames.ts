@@ -3,6 +3,7 @@
  * own engine, and last, without a reader, the seeking of the clip's element.
  */
 
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { t } from '#core/language/i18n.ts';
 import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
@@ -78,21 +79,6 @@ async function engineFrames(clips: readonly VideoClip[], onProgress?: DownloadPr
   }
 }
 
-/** One request after the other, so that a frame and its past copies share a stream. */
-function inTurn<A, R>(
-  run: (argument: A) => Promise<R>,
-): { run(argument: A): Promise<R>; idle(): Promise<unknown> } {
-  let last: Promise<unknown> = Promise.resolve();
-  return {
-    run(argument) {
-      const answer = last.then(() => run(argument));
-      last = answer.catch(() => {});
-      return answer;
-    },
-    idle: () => last,
-  };
-}
-
 function readFromDesktop(clip: VideoClip, adapter: LocalAdapter): () => void {
   const { dimensions, video } = clip.layer;
   const { width, height } = dimensions;
@@ -114,7 +100,7 @@ function readFromDesktop(clip: VideoClip, adapter: LocalAdapter): () => void {
     { width, height, fps, premultiplied },
   );
   clip.originalKind = 'local-stream';
-  const requests = inTurn(async (time: number) => {
+  const read = async (time: number) => {
     if (clip.originalKind === 'local-stream') {
       try {
         const frame = await stream.frameAt(time);
@@ -125,8 +111,10 @@ function readFromDesktop(clip: VideoClip, adapter: LocalAdapter): () => void {
       }
     }
     return single(time);
-  });
-  clip.original = requests.run;
+  };
+  // A frame and its past copies share a stream.
+  const requests = createSerialQueue();
+  clip.original = (time) => requests.run(() => read(time));
   clip.release = async () => {
     await requests.idle();
     stream.close();

@@ -3,6 +3,7 @@
  * the preview draws what is there and asks for the rest.
  */
 
+import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { elementSize, type FrameElement, type FrameSource, hasFrame } from '#page/gpu/frame-source.ts';
@@ -31,7 +32,7 @@ interface Player {
   url: string;
   video: HTMLVideoElement;
   ready: Promise<void>;
-  queue: Promise<unknown>;
+  queue: SerialQueue;
 }
 
 const WAIT_MS = 15_000;
@@ -91,13 +92,13 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
       video.src = url;
     };
     const ready = waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
-    const player: Player = { url, video, ready, queue: ready.catch(() => {}) };
+    const player: Player = { url, video, ready, queue: createSerialQueue() };
     players.set(id, player);
     return player;
   }
 
   function seekPlayer(player: Player, time: number): Promise<FrameElement> {
-    const answer = player.queue.then(async () => {
+    return player.queue.run(async () => {
       const { video, ready } = player;
       await ready;
       await seekVideo(video, time, { timeout: WAIT_MS, fps: MOST_FPS });
@@ -107,8 +108,6 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
       canvas.getContext('2d')!.drawImage(video, 0, 0);
       return typeof createImageBitmap === 'function' ? createImageBitmap(canvas) : canvas;
     });
-    player.queue = answer.catch(() => {});
-    return answer;
   }
 
   async function decode(node: TrailNode, base: TrailBase): Promise<FrameElement> {

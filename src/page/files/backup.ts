@@ -4,6 +4,7 @@
  * The first page that is open writes the record "current". Further pages have records of their own, so none of them
  * overwrites the work of another; a lock for each record tells whether its page is still there.
  */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 
@@ -60,7 +61,7 @@ interface Place {
 }
 
 let armed = false;
-let queue: Promise<unknown> = Promise.resolve();
+const queue = createSerialQueue();
 let database: Promise<IDBDatabase> | null = null;
 let own: Place | null = null;
 /** The files that are stored for the page's own record. */
@@ -104,13 +105,16 @@ export function clearBackup(): Promise<void> {
 
 /** One after another. After a failure, such as that of a deleted database, the next one opens it anew. */
 function enqueue<T>(task: () => Promise<T>): Promise<T> {
-  const done = queue.then(task);
-  queue = done.catch(async () => {
-    const failed = database;
-    database = null;
-    (await failed?.catch(() => null))?.close();
+  return queue.run(async () => {
+    try {
+      return await task();
+    } catch (error) {
+      const failed = database;
+      database = null;
+      (await failed?.catch(() => null))?.close();
+      throw error;
+    }
   });
-  return done;
 }
 
 async function write({ blobs, ...fields }: BackupRecord): Promise<void> {

@@ -1,4 +1,5 @@
 /** Small pictures of a video at given times, made one after the other and never with the preview's players. */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
 import { createVideo, releaseVideo, seekVideo, waitVideo } from './video-lifecycle.ts';
 
@@ -8,7 +9,7 @@ const MOST_CACHED = 600;
 const WAIT_MS = 5000;
 
 const cache = new Map<string, Promise<string | null>>();
-let last: Promise<unknown> = Promise.resolve();
+const drawing = createSerialQueue();
 
 export interface ThumbnailOptions {
   /** Keeps transparency. */
@@ -24,8 +25,7 @@ export function frameThumbnail(
   const key = `${source}@${time.toFixed(3)}${alpha ? '#alpha' : ''}`;
   const known = cache.get(key);
   if (known) return known;
-  const made = last.then(() => makeThumbnail(source, time, alpha));
-  last = made.catch(() => {});
+  const made = drawing.run(() => makeThumbnail(source, time, alpha));
   cache.set(key, made);
   for (const oldest of cache.keys()) {
     if (cache.size <= MOST_CACHED) break;

@@ -1,4 +1,5 @@
 /** Hosts one FFmpeg core and serves one request at a time. Built as a classic script: the core needs one. */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { DISK_MOUNT, openDiskOutputs } from './disk-outputs.ts';
 import type {
   EngineMessage,
@@ -23,7 +24,7 @@ const TAGGED = 'setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709
 let core: FfmpegCore;
 let stack: ReturnType<typeof stackOf>;
 let log: string[] = [];
-let pending = Promise.resolve();
+const pending = createSerialQueue();
 let texts: EngineTexts = {
   parse: 'Could not parse ProRes frames',
   disk: 'This browser does not support conversion to disk. Use a recent version of Chrome or Edge.',
@@ -33,7 +34,7 @@ let texts: EngineTexts = {
 };
 
 self.onmessage = ({ data }: MessageEvent<EngineMessage>) => {
-  pending = pending.then(() => serve(data));
+  void pending.run(() => serve(data));
 };
 
 async function serve(message: EngineMessage): Promise<void> {

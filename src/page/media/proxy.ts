@@ -2,6 +2,7 @@
  * Scrub copies: small films in which each picture stands alone, so that a seek costs one picture.
  * They serve paused scrubbing only; playback and exports use the source.
  */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import type { Layer } from '#core/document/types.ts';
 import { isRemote, sourceBlob } from '#core/media/media-store.ts';
 import { startDedicatedEngine } from './prores.ts';
@@ -22,7 +23,7 @@ export interface ProxyOptions {
 
 /** A source stays here once it was asked for, so that each gets one attempt. */
 const proxies = new Map<string, Proxy>();
-let building: Promise<void> = Promise.resolve();
+const building = createSerialQueue();
 
 export function proxyUrl(source: string): string | null {
   return proxies.get(source)?.url ?? null;
@@ -44,7 +45,7 @@ export function requestProxy(source: string, options: ProxyOptions = {}): void {
   if (proxies.has(source)) return;
   const proxy: Proxy = {};
   proxies.set(source, proxy);
-  building = building.then(async () => {
+  void building.run(async () => {
     try {
       proxy.url = URL.createObjectURL(await buildProxy(source, options));
       options.onReady?.(source, proxy.url);

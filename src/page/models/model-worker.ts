@@ -1,4 +1,5 @@
 /** The page's end of a model's worker: one request at a time, and a new worker after each failure. */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { ModelError } from './model-error.ts';
 import { buffersIn, type ModelAnswer, type ModelFailure, type ModelRequest } from './protocol.ts';
 import { onCpu } from './runtime.ts';
@@ -22,7 +23,7 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
 ): ModelWorker<Request, Progress, Answer> {
   let running: Running | null = null;
   let reject: ((error: unknown) => void) | null = null;
-  let queue: Promise<unknown> = Promise.resolve();
+  const queue = createSerialQueue();
   let lastId = 0;
   /** A GPU that failed once isn't tried again. */
   let isGpuBroken = false;
@@ -90,11 +91,7 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
   }
 
   return {
-    ask(request, onProgress) {
-      const answer = queue.then(() => run(request, onProgress));
-      queue = answer.catch(() => {});
-      return answer;
-    },
+    ask: (request, onProgress) => queue.run(() => run(request, onProgress)),
     cancel(message) {
       reject?.(new ModelError('cancel', message));
     },

@@ -2,6 +2,7 @@
  * Copies of sounds at another pitch, for the preview: a media element can't change the pitch without the speed. The
  * export moves the pitch while it decodes. Each copy is made once, one after the other.
  */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import { pitchFilters } from '#core/sound/sound-filters.ts';
 import { startDedicatedEngine } from '../media/prores.ts';
@@ -17,7 +18,7 @@ export interface PitchedOptions {
 
 /** A source at a pitch stays here once it was asked for, so that each gets one attempt. */
 const copies = new Map<string, Copy>();
-let making: Promise<void> = Promise.resolve();
+const making = createSerialQueue();
 
 const keyOf = (source: string, semitones: number) => `${source}@${semitones}`;
 
@@ -31,7 +32,7 @@ export function requestPitched(source: string, semitones: number, { onReady }: P
   if (!semitones || copies.has(key)) return;
   const copy: Copy = {};
   copies.set(key, copy);
-  making = making.then(async () => {
+  void making.run(async () => {
     try {
       // The desktop's service makes its copy when the address is first read.
       copy.url =

@@ -2,6 +2,7 @@
  * Zooming the timeline: it glides to where the buttons, keys and the wheel ask for and keeps the time under the pointer
  * in its place. While it goes on only the scale changes; the rows follow once, when the input has stopped.
  */
+import { clamp } from '#core/base/checks.ts';
 import { curveView } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, windowOf } from '../kit/elements.ts';
@@ -51,15 +52,11 @@ interface ZoomSession {
 let current: ZoomSession | null = null;
 let glide: { target: number; clientX: number | undefined; last: number } | null = null;
 
-function clamp(low: number, value: number, high: number): number {
-  return Math.max(low, Math.min(high, value));
-}
-
 /** Glides to a zoom that is `factor` times the one on the way. */
 export function zoomTimelineBy(factor: number, clientX?: number): void {
   const { zoom } = space;
-  const wanted = clamp(zoom / MOST_AHEAD, (glide?.target ?? zoom) * factor, zoom * MOST_AHEAD);
-  const target = clamp(LIMITS.leastTarget, wanted, LIMITS.most);
+  const wanted = clamp((glide?.target ?? zoom) * factor, zoom / MOST_AHEAD, zoom * MOST_AHEAD);
+  const target = clamp(wanted, LIMITS.leastTarget, LIMITS.most);
   if (glide) {
     Object.assign(glide, { target, clientX });
     return;
@@ -71,7 +68,7 @@ export function zoomTimelineBy(factor: number, clientX?: number): void {
   const follow = () => {
     if (!glide) return;
     const now = win.performance.now();
-    stepGlide(clamp(8, now - glide.last, 64));
+    stepGlide(clamp(now - glide.last, 8, 64));
     if (glide) glide.last = now;
     next();
   };
@@ -98,7 +95,7 @@ export function setTimelineZoom(next: number, clientX?: number): void {
   const win = windowOf(control('effectTimeline'));
   if (current && current.win !== win) stopTimelineZoom(false);
   current ??= startSession(win, box);
-  space.zoom = clamp(LIMITS.least, next, current.most);
+  space.zoom = clamp(next, LIMITS.least, current.most);
   current.clientX = clientX;
   current.dirty = true;
   markUserScroll();
@@ -120,7 +117,7 @@ function startSession(win: Window, { width }: TimelineBox): ZoomSession {
       onEnd: finishTimelineZoom,
     }),
     win,
-    most: clamp(1, (space.basis * session.state.fps * WIDEST_FRAME) / view, LIMITS.most),
+    most: clamp((space.basis * session.state.fps * WIDEST_FRAME) / view, 1, LIMITS.most),
     dirty: false,
     clientX: undefined,
     anchor: null,
@@ -230,7 +227,7 @@ export function installTimelineZoom(): void {
         return;
       }
       event.preventDefault();
-      const turned = clamp(-WHEEL.most, event.deltaY, WHEEL.most);
+      const turned = clamp(event.deltaY, -WHEEL.most, WHEEL.most);
       zoomTimelineBy(Math.exp(-turned * WHEEL.strength), event.clientX);
     },
     { passive: false },

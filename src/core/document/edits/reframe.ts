@@ -4,7 +4,7 @@
  * group's scale and frame make up the difference.
  */
 
-import { isFiniteNumber, isIntegerIn, isRecord, roundTo } from '../../base/checks.ts';
+import { clamp, isFiniteNumber, isIntegerIn, isRecord, roundTo } from '../../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { LIGHT_RANGES } from '../../effects/looks/light.ts';
 import { SHADOW_RANGES } from '../../effects/looks/shadow.ts';
@@ -304,11 +304,10 @@ const THINNEST_STRIP = 0.05;
 
 /** Rectangles that cover the canvas around `to`: above, below, left and right of it. */
 export function outsideRects({ width, height }: Size, to: Rect): Rect[] {
-  const limit = (value: number, max: number) => Math.min(max, Math.max(0, value));
-  const left = limit(to.x, width);
-  const right = limit(to.x + to.width, width);
-  const top = limit(to.y, height);
-  const bottom = limit(to.y + to.height, height);
+  const left = clamp(to.x, 0, width);
+  const right = clamp(to.x + to.width, 0, width);
+  const top = clamp(to.y, 0, height);
+  const bottom = clamp(to.y + to.height, 0, height);
   return [
     { x: 0, y: 0, width, height: top },
     { x: 0, y: bottom, width, height: height - bottom },

@@ -1,5 +1,5 @@
 /** The crop of a group's stage: which part of it the group's rectangle shows. */
-import { isFiniteNumber, isRecord } from '../../base/checks.ts';
+import { clamp, isFiniteNumber, isRecord } from '../../base/checks.ts';
 import { PLACEMENT_REACH } from '../../base/limits.ts';
 import type { Layer, Placement, Rect, Size } from '../types.ts';
 
@@ -95,7 +95,7 @@ function keepMembersStill(placement: Placement, from: Rect, to: Rect, stage: Siz
   const my = (to.y + to.height / 2 - from.y - from.height / 2) * ky;
   const within = (value: number, length: number) => {
     const limit = (length * PLACEMENT_REACH) / 2;
-    return Math.max(-limit, Math.min(limit, value));
+    return clamp(value, -limit, limit);
   };
   return {
     ...placement,

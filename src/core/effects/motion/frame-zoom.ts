@@ -1,12 +1,9 @@
 /** A camera window that moves over a clip's own picture while the clip keeps its frame. */
 
+import { clamp } from '../../base/checks.ts';
 import type { Effect, EffectSegment, FrameZoomView, ViewKey } from '../types.ts';
 import { ease } from './animation.ts';
 import { chainAt, momentOf } from './motion.ts';
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value));
-}
 
 export function clampView({ zoom, x, y }: FrameZoomView): FrameZoomView {
   return { zoom: clamp(zoom, 0.1, 20), x: clamp(x, -1, 2), y: clamp(y, -1, 2) };

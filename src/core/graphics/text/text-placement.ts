@@ -1,5 +1,6 @@
 /** Where the picture of a text stands on the canvas, so that its glyphs keep their size whatever the picture's. */
 
+import { clamp } from '../../base/checks.ts';
 import { PLACEMENT_REACH } from '../../base/limits.ts';
 import type { Layer, Placement, Size } from '../../document/types.ts';
 import type { TextBox } from '../types.ts';
@@ -12,17 +13,13 @@ function fitScale(dimensions: Size, canvas: Size): number {
   return Math.min((0.8 * canvas.width) / dimensions.width, (0.8 * canvas.height) / dimensions.height);
 }
 
-function within(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
-}
-
 /** One pixel of the picture on one of the canvas: in the middle, or near the bottom for a subtitle. */
 export function textPlacement(dimensions: Size, canvas: Size, { subtitle = false } = {}): Placement {
   const lowest = 0.45 * canvas.height - dimensions.height / 2;
   return {
     x: 0,
     y: subtitle ? Math.max(-canvas.height / 2, lowest) : 0,
-    scale: within(1 / fitScale(dimensions, canvas), MIN_SCALE, MAX_SCALE),
+    scale: clamp(1 / fitScale(dimensions, canvas), MIN_SCALE, MAX_SCALE),
   };
 }
 
@@ -44,7 +41,7 @@ export function placementForText(
   return {
     ...placement,
     ...layer.placement,
-    scale: within(
+    scale: clamp(
       (layer.placement.scale * fitScale(layer.dimensions, canvas)) / fitScale(dimensions, canvas),
       MIN_SCALE,
       MAX_SCALE,
@@ -63,7 +60,7 @@ export function matchPlacementScale(
   const { scaleX, scaleY, rotation, flipX, flipY, scale = 1 } = source.placement;
   return {
     ...placement,
-    scale: within(
+    scale: clamp(
       (fitScale(source.dimensions, canvas) * scale) / fitScale(dimensions, canvas),
       MIN_SCALE,
       MAX_SCALE,
@@ -107,8 +104,8 @@ export function resizeTextBox<L extends Pick<Layer, 'placement' | 'dimensions' |
   const sideX = side(edge, 'w', 'e');
   const sideY = side(edge, 'n', 's');
   const old = text.box;
-  const width = within(Math.round(old.width + (sideX * (cos * dx + sin * dy)) / unitX), 64, 4096);
-  const height = within(Math.round(old.height + (sideY * (cos * dy - sin * dx)) / unitY), 64, 4096);
+  const width = clamp(Math.round(old.width + (sideX * (cos * dx + sin * dy)) / unitX), 64, 4096);
+  const height = clamp(Math.round(old.height + (sideY * (cos * dy - sin * dx)) / unitY), 64, 4096);
   const box: TextBox = {
     width,
     height,
@@ -126,9 +123,9 @@ export function resizeTextBox<L extends Pick<Layer, 'placement' | 'dimensions' |
     dimensions: size,
     placement: {
       ...placement,
-      x: within(placement.x + cos * moveX - sin * moveY, -reachX, reachX),
-      y: within(placement.y + sin * moveX + cos * moveY, -reachY, reachY),
-      scale: within(
+      x: clamp(placement.x + cos * moveX - sin * moveY, -reachX, reachX),
+      y: clamp(placement.y + sin * moveX + cos * moveY, -reachY, reachY),
+      scale: clamp(
         (placement.scale * fitScale(dimensions, canvas)) / fitScale(size, canvas),
         MIN_SCALE,
         MAX_SCALE,
@@ -150,5 +147,5 @@ export function redrawnPlacement<Written extends Partial<Placement> | undefined>
   const change = fitScale(dimensions, canvas) / fitScale(drawn, canvas);
   return change === 1
     ? placement
-    : { ...placement, scale: within(placement.scale * change, MIN_SCALE, MAX_SCALE) };
+    : { ...placement, scale: clamp(placement.scale * change, MIN_SCALE, MAX_SCALE) };
 }

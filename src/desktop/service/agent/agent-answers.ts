@@ -16,18 +16,6 @@ const USUAL_STEPS = [
   'Do not replace editor verification or export with an external renderer.',
 ];
 
-/** A failure with an HTTP status of its own; all others are answered with 422. */
-export class Refusal extends Error {
-  readonly status: number;
-  readonly code: string;
-
-  constructor(status: number, code: string, message: string) {
-    super(message);
-    this.status = status;
-    this.code = code;
-  }
-}
-
 export function createAnswers(host: AgentHost, activeExport: () => AgentContext['activeExport']) {
   const { root, projectId, projectPath, clients, serviceInfo } = host;
 

@@ -13,11 +13,12 @@ import {
   type ComparisonReply,
 } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts';
 import { isExportFormat } from '#core/formats/export-formats.ts';
 import { randomHex } from '../../system/digest.ts';
-import { errorCode, errorMessage, type RequestError } from '../../system/request-error.ts';
+import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { JSON_TEXT_TYPE, jsonBody, sendJson } from '../http/http.ts';
-import { createAnswers, Refusal } from './agent-answers.ts';
+import { createAnswers } from './agent-answers.ts';
 import {
   type AgentOutput,
   checkOutputStart,
@@ -51,7 +52,7 @@ interface Pending extends AgentCommand {
   startedAt: number;
   settle(answer: AgentAnswer): void;
   /** The operations on its output, one after the other. */
-  queue: Promise<unknown>;
+  queue: SerialQueue;
   output: AgentOutput | null;
   /** The body that is just being read. */
   stream: IncomingMessage | null;
@@ -94,7 +95,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
           pending.delete(command.id);
           resolve(answer);
         },
-        queue: Promise.resolve(),
+        queue: createSerialQueue(),
         output: null,
         stream: null,
         replied: false,
@@ -126,7 +127,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
         host.announce('command-cancel', { id: command.id });
       }
       command.stream?.destroy();
-      await command.queue;
+      await command.queue.idle();
       await command.output?.drop();
     })();
     return command.disposal;
@@ -147,14 +148,14 @@ export function createAgentSession(host: AgentHost): AgentSide {
   async function takeCommand(request: IncomingMessage, response: ServerResponse): Promise<AgentAnswer> {
     const { op, args } = await metadata(request);
     const known = COMMANDS.find((name) => name === op);
-    if (!known) throw new Refusal(400, 'UNKNOWN_COMMAND', `Unknown command: ${op}`);
+    if (!known) throw new RequestError(400, `Unknown command: ${op}`, 'UNKNOWN_COMMAND');
     const sent: CommandArgs = isRecord(args) ? args : {};
     if (sent.projectId !== undefined && sent.projectId !== projectId) {
       const message = 'Project ID does not match this project. Read state in the intended work folder.';
-      throw new Refusal(409, 'PROJECT_MISMATCH', message);
+      throw new RequestError(409, message, 'PROJECT_MISMATCH');
     }
     if (known === 'wait' && sent.latest && sent.revision) {
-      throw new Refusal(400, 'INVALID_ARGUMENT', 'Use either --latest or --revision');
+      throw new RequestError(400, 'Use either --latest or --revision', 'INVALID_ARGUMENT');
     }
     if (known === 'cancel-export') return cancelExports();
     if (known === 'export') checkExport(sent);
@@ -170,17 +171,17 @@ export function createAgentSession(host: AgentHost): AgentSide {
   function checkExport({ projectId: project, revision, format = 'mp4' }: CommandArgs): void {
     if (!project || !revision) {
       const message = 'export requires --project-id and --revision from state';
-      throw new Refusal(428, 'TARGET_REQUIRED', message);
+      throw new RequestError(428, message, 'TARGET_REQUIRED');
     }
     if (!isExportFormat(format)) {
-      throw new Refusal(400, 'BAD_FORMAT', 'Use mp4, prores-mov, png-zip, wav or mp3');
+      throw new RequestError(400, 'Use mp4, prores-mov, png-zip, wav or mp3', 'BAD_FORMAT');
     }
     refuseSecondExport();
   }
 
   function refuseSecondExport(): void {
     if (!context().activeExport) return;
-    throw new Refusal(409, 'EXPORT_BUSY', 'An export is already running. Wait or use cancel-export.');
+    throw new RequestError(409, 'An export is already running. Wait or use cancel-export.', 'EXPORT_BUSY');
   }
 
   /** Without exactly one editor only the state has an answer: how the project stands, and what to do. */
@@ -189,12 +190,12 @@ export function createAgentSession(host: AgentHost): AgentSide {
     const code = clients.size ? 'MULTIPLE_EDITORS' : 'EDITOR_DISCONNECTED';
     if (op !== 'state') {
       throw clients.size
-        ? new Refusal(
+        ? new RequestError(
             409,
-            code,
             'Several editor tabs are connected. Close extra tabs before agent inspection.',
+            code,
           )
-        : new Refusal(503, code, 'The project is not open in VIMBREL. Run editor.open, then retry.');
+        : new RequestError(503, 'The project is not open in VIMBREL. Run editor.open, then retry.', code);
     }
     const state = {
       ...context(),
@@ -219,10 +220,10 @@ export function createAgentSession(host: AgentHost): AgentSide {
     const proposalText = host.revisionText(`${revision}`);
     if (proposalText === null) {
       const hint = 'Use baseRevision from a patch result (earlier revisions are kept while the app runs).';
-      throw new Refusal(
+      throw new RequestError(
         404,
-        'REVISION_UNKNOWN',
         `No saved revision ${revision} in this app session. ${hint}`,
+        'REVISION_UNKNOWN',
       );
     }
     return { ...rest, proposalText, earlierRevision: `${revision}` };
@@ -247,7 +248,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
 
   function findWaiting(id: string): Pending {
     const command = pending.get(id);
-    if (!command || command.replied) throw new Refusal(404, 'NO_COMMAND', 'No such command');
+    if (!command || command.replied) throw new RequestError(404, 'No such command', 'NO_COMMAND');
     return command;
   }
 
@@ -304,7 +305,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
 
   async function takeOutput(id: string, operation: string, request: IncomingMessage): Promise<AgentAnswer> {
     const command = pending.get(id);
-    if (command?.op !== 'export') throw new Refusal(404, 'NO_COMMAND', 'No active export command');
+    if (command?.op !== 'export') throw new RequestError(404, 'No active export command', 'NO_COMMAND');
     await enqueue(command, async () => {
       command.stream = request;
       try {
@@ -348,12 +349,10 @@ export function createAgentSession(host: AgentHost): AgentSide {
 
   /** Runs an operation on a command's output after those before it, unless the command has ended. */
   function enqueue<Result>(command: Pending, run: () => Promise<Result>): Promise<Result> {
-    const result = command.queue.then(() => {
+    return command.queue.run(() => {
       checkLive(command);
       return run();
     });
-    command.queue = result.catch(() => {});
-    return result;
   }
 
   function checkLive(command: Pending): void {
@@ -365,7 +364,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
     response: ServerResponse,
     [area, id, operation = '']: string[],
   ): Promise<AgentAnswer> {
-    if (request.method !== 'POST') throw new Refusal(405, 'METHOD_NOT_ALLOWED', 'Use POST');
+    if (request.method !== 'POST') throw new RequestError(405, 'Use POST', 'METHOD_NOT_ALLOWED');
     if (id === undefined) return takeCommand(request, response);
     return area === 'agent' ? takeReply(id, request) : takeOutput(id, operation, request);
   }
@@ -381,7 +380,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
         const { diagnostic } = error as { diagnostic?: object };
         const found = failure(errorCode(error) ?? 'COMMAND_FAILED', errorMessage(error));
         return {
-          status: error instanceof Refusal ? error.status : 422,
+          status: error instanceof RequestError ? error.status : 422,
           result: { ...found, ...(diagnostic && { diagnostic }) },
         };
       });

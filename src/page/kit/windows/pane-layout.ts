@@ -1,4 +1,5 @@
 /** The sizes of the workspace's panes: the dividers between them, and what a person wished remembered. */
+import { clamp } from '#core/base/checks.ts';
 import { type Drag, startDrag } from '../drag.ts';
 import { byId as findElement, isElement } from '../elements.ts';
 
@@ -40,8 +41,6 @@ export interface EditorLayoutOptions {
 
 const finite = (value: unknown, otherwise: number) =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
-/** Where the limits cross, the low one wins. */
-const within = (low: number, high: number, value: number) => Math.max(low, Math.min(high, value));
 
 /** The sidebar's width and the timeline's height, in whole pixels, in a workspace of an inner size. */
 export function paneLayout(
@@ -54,8 +53,8 @@ export function paneLayout(
   const lowTimeline = Math.min(190, 0.45 * height);
   const highTimeline = Math.max(lowTimeline, height - Math.min(180, 0.5 * height));
   return {
-    sidebar: Math.round(within(lowSidebar, highSidebar, finite(value.sidebar, 360))),
-    timeline: Math.round(within(lowTimeline, highTimeline, height * finite(value.timeline, 0.43))),
+    sidebar: Math.round(clamp(finite(value.sidebar, 360), lowSidebar, highSidebar)),
+    timeline: Math.round(clamp(height * finite(value.timeline, 0.43), lowTimeline, highTimeline)),
   };
 }
 
@@ -104,7 +103,7 @@ export function installEditorLayout({
     }
     const width = element.clientWidth || box.width;
     const high = Math.max(96, Math.min(420, 0.45 * width));
-    element.style.setProperty('--names', `${Math.round(within(96, high, names))}px`);
+    element.style.setProperty('--names', `${Math.round(clamp(names, 96, high))}px`);
   }
 
   function apply(): void {
@@ -112,8 +111,8 @@ export function installEditorLayout({
     const { width, height } = box;
     const size = paneLayout(width - 2 * margin, height - 2 * margin, wishes);
     const assets = isExplorer()
-      ? within(Math.min(340, 0.28 * width), 0.5 * width, wishes.explorerAssets)
-      : within(Math.min(180, 0.28 * width), 0.32 * width, wishes.assets);
+      ? clamp(wishes.explorerAssets, Math.min(340, 0.28 * width), 0.5 * width)
+      : clamp(wishes.assets, Math.min(180, 0.28 * width), 0.32 * width);
     // The sidebar gives way, so that the stage keeps 280 pixels.
     const sidebar = Math.min(size.sidebar, Math.max(180, width - assets - 280));
     const { style } = workspace as HTMLElement;

@@ -1,4 +1,5 @@
 /** How the pictures of a clip bar are laid out. Lengths are pixels; places count from the bar's left edge. */
+import { clamp } from '#core/base/checks.ts';
 import type { Layer, Size } from '#core/document/types.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 
@@ -15,20 +16,16 @@ export interface BarPart {
   to: number;
 }
 
-function within(low: number, value: number, high: number): number {
-  return Math.max(low, Math.min(high, value));
-}
-
 /** Of a picture of this shape. */
 export function tileWidth({ width, height }: Partial<Size> = {}): number {
   const [flattest, widest] = TILE.shape;
-  const shape = within(flattest, (width || 16) / (height || 9), widest);
+  const shape = clamp((width || 16) / (height || 9), flattest, widest);
   return Math.max(TILE.least, Math.round(TILE_HEIGHT * shape));
 }
 
 /** Of a group in a project of this size. */
 export function groupTileWidth({ width, height }: Size): number {
-  return within(GROUP_TILE.least, Math.round((TILE_HEIGHT * width) / height), GROUP_TILE.most);
+  return clamp(Math.round((TILE_HEIGHT * width) / height), GROUP_TILE.least, GROUP_TILE.most);
 }
 
 /** Tiles side by side over the whole bar, or so many around what is seen of a very long one. */
@@ -44,7 +41,7 @@ export function filmStrip(width: number, tile: number, seen: BarPart): FilmStrip
   const total = Math.max(1, Math.ceil(width / tile));
   const count = Math.min(MOST_TILES, total);
   const middle = (seen.from + seen.to) / 2 / tile;
-  return { tile, first: within(0, Math.round(middle - count / 2), total - count), count, total };
+  return { tile, first: clamp(Math.round(middle - count / 2), 0, total - count), count, total };
 }
 
 /** The frame, counted from the clip's start, at the middle of a tile. */
@@ -57,7 +54,7 @@ export function tileFrame(index: number, { total }: FilmStrip, seconds: number, 
 export function wavePart(width: number, seen: BarPart): BarPart {
   if (width <= WIDEST_WAVE) return { from: 0, to: width };
   const room = (WIDEST_WAVE - (seen.to - seen.from)) / 2;
-  const from = within(0, seen.from - Math.max(0, room), width - WIDEST_WAVE);
+  const from = clamp(seen.from - Math.max(0, room), 0, width - WIDEST_WAVE);
   return { from, to: from + WIDEST_WAVE };
 }
 

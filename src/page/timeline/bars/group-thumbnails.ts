@@ -4,6 +4,7 @@
  */
 
 import { clone } from '#core/base/clone.ts';
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { clipTrackId } from '#core/document/clips.ts';
 import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
@@ -81,7 +82,7 @@ export function createGroupThumbnailer({
   const cache = new Map<string, Entry>();
   const numbers = createSourceNumbers();
   let compositor: Compositor | null = null;
-  let last: Promise<unknown> = Promise.resolve();
+  const drawing = createSerialQueue();
 
   async function sourceOf(node: SceneLayer, clip: Layer): Promise<FrameSource | null> {
     const url = mediaUrl(clip.src);
@@ -135,9 +136,7 @@ export function createGroupThumbnailer({
       if (known?.key === key) return known.job;
 
       const isWanted = () => cache.get(id) === entry;
-      const before = last;
       const run = async () => {
-        await before;
         await whenShown();
         if (!isWanted()) return null;
         try {
@@ -149,8 +148,7 @@ export function createGroupThumbnailer({
           return null;
         }
       };
-      const entry: Entry = { key, job: run() };
-      last = entry.job;
+      const entry: Entry = { key, job: drawing.run(run) };
       cache.set(id, entry);
       if (cache.size > MOST_CACHED) cache.delete(cache.keys().next().value!);
       return entry.job;

@@ -20,6 +20,8 @@ const UNSEEN = new Set([
 const SOUND_ONLY = new Set([
   ...['volume', 'muted', 'pan', 'fadeIn', 'fadeOut', 'volumeKeys', 'pitch', 'pitchKeys', 'duck'],
 ]);
+/** A text is drawn from its record, anew wherever the project is opened. */
+const DRAWN = new Set(['src', 'originalSrc', 'dimensions']);
 const NONE: ReadonlySet<string> = new Set();
 
 /** A record with its keys in order, its times counted from `origin` and its media by their identity. */
@@ -27,8 +29,9 @@ function canonical(value: unknown, origin: number, identities: Identities, omitt
   if (Array.isArray(value)) return value.map((member) => canonical(member, origin, identities));
   if (!isRecord(value)) return value;
   const result: Record<string, unknown> = {};
+  const unseen = isRecord(value.text) ? DRAWN : omitted;
   for (const key of Object.keys(value).sort()) {
-    if (UNSEEN.has(key) || omitted.has(key)) continue;
+    if (UNSEEN.has(key) || unseen.has(key)) continue;
     const member = value[key];
     if ((key === 'src' || key === 'originalSrc') && typeof member === 'string') {
       result[key] = identities.get(member) ?? member;

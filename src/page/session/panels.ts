@@ -128,6 +128,8 @@ export interface SceneLaneHandle {
   readonly activeId: string | null;
   readonly dragging: boolean;
   row(): RowHalves;
+  /** Selects a scene, or none; the timeline then shows that scene alone. */
+  activate(id: string | null): void;
   /** Hides the scene's box; what the timeline shows stays. */
   deselect(): void;
   drawBox(): void;

@@ -25,6 +25,7 @@ import { mixer } from './mixer.ts';
 import { names } from './names.ts';
 import { panels } from './panels.ts';
 import { scene } from './scene.ts';
+import { search } from './search.ts';
 import { service } from './service.ts';
 import { session } from './session.ts';
 import { settings } from './settings.ts';
@@ -69,6 +70,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   speech,
   panels,
   desktop,
+  search,
   service,
   windows,
 };

@@ -1,0 +1,109 @@
+/** Asks the embedding model, whose component is installed when it is first needed. */
+import { t } from '#core/language/i18n.ts';
+import { embeddingDtype, searchQuery } from '#core/search/embedding-model.ts';
+import { normalize, type Vector } from '#core/search/ranking.ts';
+import { desktop } from '../kit/desktop.ts';
+import { cancelInstall, type InstallProgress, installedComponent } from '../models/component.ts';
+import { embedding } from '../models/embedding.ts';
+import { ModelError } from '../models/model-error.ts';
+import type { EmbeddingPicture, EmbeddingProgress, EmbeddingRuntime } from '../models/protocol.ts';
+import { findDevice, modelRuntime } from '../models/runtime.ts';
+
+export type ModelProgress = InstallProgress | EmbeddingProgress;
+
+export interface EmbedOptions {
+  onProgress?: ((progress: ModelProgress) => void) | undefined;
+  /** Ends a download. A running model is ended by `cancelEmbedding`. */
+  signal?: AbortSignal | undefined;
+}
+
+type Input = Parameters<typeof embedding.ask>[0] extends infer Request
+  ? Request extends { runtime: unknown }
+    ? Omit<Request, 'runtime'>
+    : never
+  : never;
+
+let device: ReturnType<typeof findDevice> | null = null;
+let batch = 4;
+/** The GPU may refuse the model, which then runs on the CPU. */
+let runsOnGpu = true;
+/** By variant, as long as nothing fails. */
+const installed = new Map<string, EmbeddingRuntime>();
+
+/** How many pictures the model is given at once, 1 to 16. Tells the number taken; without a value it stays. */
+export function setEmbeddingBatch(value = batch): number {
+  batch = Math.min(16, Math.max(1, Math.round(value) || 4));
+  return batch;
+}
+
+export const cancelled = () => new ModelError('cancel', t('AI 검색을 취소했습니다.'));
+
+export function cancelEmbedding(): void {
+  embedding.cancel(t('AI 검색을 취소했습니다.'));
+}
+
+/** Installs what the model needs for pictures and texts, or for sounds too. */
+export async function prepareModel(
+  { onProgress, signal }: EmbedOptions = {},
+  { hears = false } = {},
+): Promise<EmbeddingRuntime> {
+  if (signal?.aborted) throw cancelled();
+  device ??= findDevice();
+  const { webgpu, f16 } = await device;
+  const dtype = embeddingDtype({ webgpu, f16 });
+  const variant = hears ? `audio-${dtype}` : dtype;
+  const known = installed.get(variant);
+  if (known) return known;
+  const stop = () => void cancelInstall('search');
+  signal?.addEventListener('abort', stop, { once: true });
+  try {
+    const runtime = modelRuntime(await installedComponent('search', variant, onProgress), { webgpu, dtype });
+    runsOnGpu &&= webgpu;
+    installed.set(variant, runtime);
+    return runtime;
+  } catch (error) {
+    if (signal?.aborted || (error instanceof ModelError && error.code === 'cancel')) throw cancelled();
+    throw error;
+  } finally {
+    signal?.removeEventListener('abort', stop);
+  }
+}
+
+/** Removes a component whose files turned out to be damaged, so that it is downloaded anew. */
+export async function removeModel(): Promise<void> {
+  installed.clear();
+  await desktop?.aiModel?.remove('search');
+}
+
+async function ask(input: Input, options: EmbedOptions = {}): Promise<Vector[]> {
+  const runtime = await prepareModel(options, { hears: input.op === 'audio' });
+  try {
+    const { vectors, webgpu } = await embedding.ask({ ...input, runtime }, options.onProgress);
+    runsOnGpu = webgpu;
+    const units = vectors.map(normalize);
+    // Stored, they would spoil every later search.
+    if (units.every((vector) => vector.every(Number.isFinite))) return units;
+    throw new ModelError('run', 'The model gave no usable vector');
+  } catch (error) {
+    // Somebody may have removed the component.
+    installed.clear();
+    throw error;
+  }
+}
+
+export async function embedQuery(text: string, options?: EmbedOptions): Promise<Vector> {
+  return (await ask({ op: 'text', texts: [searchQuery(text)] }, options))[0]!;
+}
+
+/** A picture takes a CPU seconds, and a query waits for the request before it. */
+export const picturesPerRequest = (): number => (runsOnGpu ? Number.POSITIVE_INFINITY : 1);
+
+/** Their pixels are gone afterwards. */
+export function embedPictures(images: EmbeddingPicture[], options?: EmbedOptions): Promise<Vector[]> {
+  return ask({ op: 'images', images, batch }, options);
+}
+
+/** One channel with 16,000 samples a second, which are gone afterwards. */
+export async function embedSound(audio: Float32Array<ArrayBuffer>, options?: EmbedOptions): Promise<Vector> {
+  return (await ask({ op: 'audio', audio }, options))[0]!;
+}

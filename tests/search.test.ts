@@ -1,0 +1,152 @@
+/** Finding media and moments by describing them: the built application with the real library and made models. */
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
+import { builtTool, type ToolAnswer } from './support/built-tool.ts';
+import { type ServedModels, serveMadeModels } from './support/made-models/served.ts';
+
+let served: ServedModels;
+let desk: Desk;
+let started: StartedApplication;
+let root: string;
+const runTool = builtTool();
+const tool = (...args: string[]): Promise<ToolAnswer> => runTool(...args, '--project', root);
+const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 90_000, interval: 100 });
+
+/** Runs a script in the editor, where `get` finds an element by its id. */
+async function run<T = unknown>(script: string): Promise<T> {
+  const { window } = await started.application.projects.open(root);
+  const get = 'const get = (id) => document.getElementById(id);';
+  return (await window.evaluate(`(async () => { ${get} ${script} })()`)) as T;
+}
+
+const clip = (id: string, file: string, start: number, end: number, more: object = {}) => ({
+  ...{ id, name: id, src: `media/${file}`, timing: { start, end }, ...more },
+});
+const sound = { video: { duration: 6, loop: false, muted: false } };
+
+/** A green scene with a low tone, then a group with a film that turns from red to blue, with a high tone. */
+const project = {
+  ...{ format: 'vimbrel', formatVersion: 1, name: 'Search', version: 2, width: 1280, height: 720, fps: 30 },
+  durationInFrames: 300,
+  layers: [
+    clip('green', 'green.png', 0, 4, { sceneId: 'opening' }),
+    clip('low', 'low.wav', 0, 4, { ...sound, sceneId: 'opening' }),
+    { id: 'group', name: 'Group', group: true, groupOrigin: 4, timing: { start: 4, end: 10 } },
+    clip('film', 'film.mp4', 4, 10, { groupId: 'group', video: { duration: 6, loop: false } }),
+    clip('high', 'high.wav', 4, 10, sound),
+  ],
+  scenes: [{ id: 'opening', name: 'Opening', start: 0, end: 4 }],
+};
+
+function makeMedia(folder: string): void {
+  const make = (name: string, ...input: string[]) =>
+    execFileSync('ffmpeg', ['-v', 'error', ...input, join(folder, name)]);
+  const colour = (name: string) => ['-f', 'lavfi', '-i', `color=${name}:s=160x90:r=30:d=3`];
+  make('green.png', ...colour('green'), '-frames:v', '1');
+  const joined = ['-filter_complex', '[0][1]concat', '-pix_fmt', 'yuv420p'];
+  make('film.mp4', ...colour('red'), ...colour('blue'), ...joined);
+  for (const [name, hertz] of Object.entries({ low: 200, high: 5000 })) {
+    make(`${name}.wav`, '-f', 'lavfi', '-i', `sine=${hertz}:d=6`);
+  }
+}
+
+beforeAll(async () => {
+  served = await serveMadeModels();
+  desk = await createDesk({ models: served.models });
+  root = join(desk.folder, 'Search');
+  mkdirSync(join(root, 'media'), { recursive: true });
+  makeMedia(join(root, 'media'));
+  writeFileSync(join(root, 'project.vimbrel'), JSON.stringify(project));
+  vi.stubEnv('VIMBREL_SOCKET', join(desk.folder, 'control.sock'));
+  started = await desk.start(root);
+  await started.application.projects.open(root);
+});
+afterAll(async () => {
+  await desk.close();
+  served.close();
+});
+
+const namesOf = ({ results }: ToolAnswer) => results.map(({ name }: { name: string }) => name);
+
+test('the library is searched by what it shows and says, once the person has turned that on', async () => {
+  expect(await tool('assets', 'search', 'red')).toMatchObject({ code: 'SEMANTIC_SEARCH_OFF' });
+  expect(served.requests).toEqual([]);
+
+  await run(`get('semanticMode').click()`);
+  // It waits for the pass under way.
+  const found = await tool('assets', 'search', 'blue');
+  expect(found).toMatchObject({ searched: 4, remaining: 0, complete: true });
+  expect(found.results[0]).toMatchObject({
+    name: 'film',
+    kind: 'video',
+    src: expect.stringMatching(/^media.*mp4$/),
+    time: 3.5,
+  });
+  expect(namesOf(await tool('assets', 'search', 'low', '--kind', 'audio'))).toEqual(['low', 'high']);
+  expect(await tool('assets', 'search', 'low', '--kind', 'scene')).toMatchObject({ code: 'BAD_KIND' });
+
+  const shown = () =>
+    run<string[]>(
+      `return [...document.querySelectorAll('#assets .asset-item')].map((item) => item.innerText)`,
+    );
+  await run(`const field = get('assetSearch');
+    field.value = 'green';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));`);
+  await eventually(async () => expect(await shown()).toHaveLength(4));
+  expect((await shown())[0]).toContain('green');
+});
+
+async function indexTimeline(): Promise<ToolAnswer> {
+  expect(await tool('timeline', 'index')).toMatchObject({ state: 'started' });
+  return eventually(async () => {
+    const status = await tool('timeline', 'status');
+    expect(status).toMatchObject({ state: 'complete', lastError: null, missing: 0, changed: 0, pending: [] });
+    return status;
+  });
+}
+
+test('a person has the timeline indexed, searches it and goes to what was found', async () => {
+  const text = (id: string) => run<string>(`return get('${id}').textContent`);
+  await run(`get('openTimelineSearch').click()`);
+  await eventually(async () => expect(await text('timelineSearchStatus')).toMatch(/ 7\/\d+ /));
+  await run(`get('timelineSearchIndex').click()`);
+  await eventually(async () =>
+    expect(await text('timelineSearchStatus')).toMatch(/ (\d+)\/\1 .* (\d+)\/\2$/),
+  );
+  await run(`get('timelineSearchQuery').value = 'blue';
+    get('timelineSearchKind').value = 'group';
+    get('timelineSearchSubmit').click();`);
+  await eventually(async () =>
+    expect(await run(`return document.querySelector('.hits.scenes img')?.naturalWidth`)).toBe(256),
+  );
+  await run(`document.querySelector('.hits.scenes .hit').click()`);
+  await eventually(async () => expect(await run(`return get('timelineSearchDialog').open`)).toBe(false));
+  const state = await tool('state');
+  expect(state.playhead.time).toBeGreaterThanOrEqual(7);
+  expect(JSON.stringify(state.selection)).toContain('group');
+});
+
+test('an agent finds pictures, scenes and sounds apart, and shows the person one of them', async () => {
+  const found = await tool('timeline', 'search', 'low');
+  expect(found.audioMatches[0]).toMatchObject({ evidence: 'audio', range: { start: 0, end: 4 } });
+  const { elementMatches } = await tool('timeline', 'search', 'red', '--kind', 'clip');
+  expect(elementMatches[0]).toMatchObject({ id: 'film', time: 4.5, membershipPath: [{ id: 'group' }] });
+  expect(await tool('timeline', 'seek', 'clip', 'film', '--time', '0.5')).toMatchObject({ time: 4.5 });
+  expect((await tool('state')).playhead).toMatchObject({ time: 4.5 });
+  expect(await tool('timeline', 'seek', 'clip', 'film', '--time', '6')).toMatchObject({
+    error: expect.stringContaining('run timeline index and search again'),
+  });
+});
+
+test('an unchanged project that is opened again is indexed without drawing or looking at anything', async () => {
+  const entry = await started.application.projects.open(root);
+  await started.application.projects.close(entry);
+  await started.application.projects.open(root);
+  const { stats } = await indexTimeline();
+  expect(stats).toMatchObject({ renders: 0, inferences: 0, assetInferences: 0, audio: { inferences: 0 } });
+  expect(stats.signatureHits).toBeGreaterThan(0);
+});

@@ -3,7 +3,8 @@ import { normalizeProject } from '../document/project.ts';
 import { testClip, testProject } from '../document/testing.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
 import { mediaFileName, mediaRequests } from './agent-form.ts';
-import { expandAgentProject, type ImportedSource, toAgentProject } from './agent-project.ts';
+import { expandAgentProject, toAgentProject } from './agent-project.ts';
+import type { ImportedSource } from './clip-media.ts';
 
 const picture: ImportedSource = {
   src: registerMedia(new Blob(['png'], { type: 'image/png' })),

@@ -3,15 +3,14 @@
  * import every medium and draw every text first, and hand over what that gave.
  */
 
-import { isId, isRecord, roundTo } from '../base/checks.ts';
+import { isId, isRecord } from '../base/checks.ts';
 import { canvasConfig } from '../document/canvas.ts';
 import { GROUP_SOURCE } from '../document/groups/group-model.ts';
 import { automaticName } from '../document/names.ts';
-import { isAudioSource } from '../document/playback.ts';
 import { projectError } from '../document/project-diagnostics.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { NameFields, Project, Size, Track, VideoSettings } from '../document/types.ts';
+import type { NameFields, Project, Size, Track } from '../document/types.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
@@ -22,7 +21,7 @@ import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import { placementForText, redrawnPlacement } from '../graphics/text/text-placement.ts';
 import { t } from '../language/i18n.ts';
-import { fileSource, SOUND, soundOf } from '../media/media-store.ts';
+import { fileSource, SOUND } from '../media/media-store.ts';
 import {
   type AgentAsset,
   type AgentClip,
@@ -31,18 +30,15 @@ import {
   checkSpec,
   mediaFileName,
 } from './agent-form.ts';
-
-/** What importing one file gave. */
-export interface ImportedSource {
-  /** The registered source that the document uses. */
-  src: string;
-  /** Gives clips and assets their name, where the source that the form writes is only an address. */
-  path?: string | undefined;
-  dimensions?: Size;
-  video?: Partial<VideoSettings>;
-  poster?: string;
-  originalSrc?: string;
-}
+import {
+  clipTiming,
+  clipVideo,
+  createSources,
+  type ImportedSource,
+  type Sources,
+  soundId,
+  splitSound,
+} from './clip-media.ts';
 
 export interface TextPicture {
   src: string;
@@ -59,24 +55,8 @@ export interface ExpansionInput {
 /** A document that nobody has checked yet: `normalizeProject` takes it. */
 export type ExpandedProject = { layers: readonly unknown[] } & Readonly<Record<string, unknown>>;
 
-const SOUND_FIELDS = [
-  'volume',
-  'pan',
-  'fadeIn',
-  'fadeOut',
-  'volumeKeys',
-  'duck',
-  'pitch',
-  'pitchKeys',
-] as const;
-const SOUND_SIZE: Size = { width: 16, height: 16 };
 const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
 const SHAPE_SIDE = 200;
-const MICROSECONDS = 1_000_000;
-
-/** The clip ids that a split sound gets; the document's own ids come first. */
-const soundId = (id: string, length = 74) => `${id.slice(0, length)}-audio`;
-
 export function expandAgentProject(
   input: unknown,
   { media = new Map(), texts = new Map() }: ExpansionInput = {},
@@ -127,51 +107,6 @@ export function expandAgentProject(
   };
   return expanded;
 }
-
-/** The registered media behind the sources that a form writes. */
-function createSources(media: ReadonlyMap<string, ImportedSource>) {
-  const sounds = new Map<string, ImportedSource | null>();
-
-  function makeSound(source: string): ImportedSource | null {
-    const film = media.get(source);
-    if (!film?.video?.hasAudio || isAudioSource(film.src)) return null;
-    const src = soundOf(film.src);
-    if (!src) return null;
-    const originalSrc = film.originalSrc && soundOf(film.originalSrc);
-    const { duration, fps } = film.video;
-    return {
-      src,
-      ...(originalSrc && { originalSrc }),
-      dimensions: SOUND_SIZE,
-      video: {
-        ...{ duration, fps, start: 0, end: duration, speed: 1, loop: false, oneShot: true, muted: false },
-        ...{ volume: 1, hasAudio: true },
-      },
-    };
-  }
-
-  /** The sound of a video as a medium of its own, made once. */
-  function soundMedium(source: string | undefined): ImportedSource | null {
-    if (!source) return null;
-    let sound = sounds.get(source);
-    if (sound === undefined) {
-      sound = makeSound(source);
-      sounds.set(source, sound);
-    }
-    return sound;
-  }
-
-  return {
-    soundOf: soundMedium,
-    get: (source: string | undefined): ImportedSource | null | undefined =>
-      source?.endsWith(SOUND)
-        ? soundMedium(source.slice(0, -SOUND.length))
-        : source === undefined
-          ? undefined
-          : media.get(source),
-  };
-}
-type Sources = ReturnType<typeof createSources>;
 
 function expandClip(
   written: AgentClip & { id: string },
@@ -254,52 +189,6 @@ function defaultName({ src, text, focus, lamp, group, shape }: AgentClip, source
 
 function textPlace(text: unknown, dimensions: Size, canvas: Size) {
   return placementForText(dimensions, canvas, { subtitle: normalizeText(text).role === 'subtitle' });
-}
-
-/** An agent's video plays once, with its sound, unless the clip says otherwise. */
-function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
-  const { duration } = facts;
-  const video = { ...facts, loop: false, muted: !facts.hasAudio, ...written, duration };
-  return { ...video, end: video.end ?? duration };
-}
-
-function clipTiming(written: Partial<TimeRange> = {}, video: Partial<VideoSettings> | undefined): TimeRange {
-  const { start = 0 } = written;
-  let end = written.end;
-  if (end === undefined && video && !video.loop) {
-    const length = (video.end! - (video.start ?? 0)) / (video.speed ?? 1);
-    end = roundTo(start + length, MICROSECONDS);
-  }
-  return { start, end: end ?? null, ...(written.preRoll === true && { preRoll: true }) };
-}
-
-/** Takes the sound out of a video clip, as an import does, so that it can be shaped apart from the picture. */
-function splitSound(clip: AgentClip, sound: ImportedSource | null): AgentClip | null {
-  const { id, trackId, video, text, name, sceneId, groupId } = clip;
-  if (!sound || !video || video.muted || text) return null;
-  const { start = 0, end, speed = 1, loop = false, ...rest } = video;
-  const moved: Partial<VideoSettings> = {};
-  for (const field of SOUND_FIELDS) {
-    if (rest[field] === undefined) continue;
-    Object.assign(moved, { [field]: rest[field] });
-    delete video[field];
-  }
-  Object.assign(video, { muted: true, hasAudio: false });
-  const { alpha: _alpha, ...facts } = sound.video!;
-  return {
-    id: soundId(id!),
-    ...(sceneId && { sceneId, sceneOverflow: clip.sceneOverflow === true }),
-    ...(groupId && { groupId }),
-    ...automaticName('audioFrom', name!),
-    trackId: soundId(trackId!),
-    src: sound.src,
-    ...(sound.originalSrc && { originalSrc: sound.originalSrc }),
-    dimensions: SOUND_SIZE,
-    effect: { preset: 'none' },
-    placement: { x: 0, y: 0, scale: 1 },
-    video: { ...facts, start, end, speed, loop, ...moved },
-    timing: { ...clip.timing },
-  };
 }
 
 interface LaneRange extends AgentRange {

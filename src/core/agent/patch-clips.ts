@@ -125,10 +125,9 @@ function addClip(project: Project, written: Record<string, unknown>, place: Oper
   );
   const asset = typeof clip.src === 'string' && project.assets?.find(({ src }) => src === clip.src);
   if (asset) {
-    const { name, dimensions, video } = asset;
+    const { name, dimensions } = asset;
     if (!clip.name && name) clip.name = name;
     if (!clip.dimensions && dimensions) clip.dimensions = clone(dimensions);
-    if (!clip.video && video) clip.video = clone(video);
   }
   const { groupId } = clip;
   const trackId = clip.trackId ?? id;

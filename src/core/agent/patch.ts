@@ -7,6 +7,7 @@ import { clone } from '../base/clone.ts';
 import { assertScenes } from '../document/scenes/scene-model.ts';
 import type { Project } from '../document/types.ts';
 import type { StoredProject } from '../formats/package.ts';
+import { type ImportedSource, libraryMedia, writeOutPlayback } from './clip-media.ts';
 import { AgentFailure } from './failure.ts';
 import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
@@ -35,14 +36,21 @@ export interface PatchResult {
   changed: string[];
 }
 
-/** `operations` is a list, or a single one. */
-export function applyPatch(document: StoredProject, operations: unknown): PatchResult {
+/**
+ * `operations` is a list, or a single one. `media` tells how files play that the library knows only by name; without it
+ * the editor finds out when it opens the document.
+ */
+export function applyPatch(
+  document: StoredProject,
+  operations: unknown,
+  media: ReadonlyMap<string, ImportedSource> = libraryMedia(document),
+): PatchResult {
   const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
   registerStoredMedia(project);
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
   const changed = list.flatMap((operation, index) => {
     try {
-      return applyOperation(project, operation);
+      return [applyOperation(project, operation), addedSounds(project, operation, media)].flat();
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const details = error instanceof AgentFailure ? error.details : {};
@@ -51,6 +59,17 @@ export function applyPatch(document: StoredProject, operations: unknown): PatchR
   });
   assertScenes(project);
   return { project, changed };
+}
+
+/** A video that was added brings its sound, as one does that the editor imports. */
+function addedSounds(
+  project: Project,
+  operation: unknown,
+  media: ReadonlyMap<string, ImportedSource>,
+): string[] {
+  if (!isOperation(operation) || operation.op !== 'add' || !isRecord(operation.clip)) return [];
+  registerStoredMedia(project);
+  return writeOutPlayback(project, media, project.layers.slice(-1)).map((id) => `added clip ${id}`);
 }
 
 function isOperation(value: unknown): value is Operation {

@@ -13,7 +13,8 @@ import type { Layer, Project } from '../document/types.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '../formats/package.ts';
 import { mediaKindOf, mediaTypeOf } from '../media/media-index.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
-import { expandAgentProject, type ImportedSource } from './agent-project.ts';
+import { expandAgentProject } from './agent-project.ts';
+import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
 
 /** What a document without a length lasts when it holds nothing that ends. */

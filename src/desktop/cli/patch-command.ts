@@ -2,11 +2,13 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { writeOutPlayback } from '#core/agent/clip-media.ts';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { applyPatch } from '#core/agent/patch.ts';
 import { withEffectIds } from '#core/agent/patch-records.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
 import { frameZoomNotes, inactiveEffects, unknownFields } from '#core/agent/patch-warnings.ts';
+import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { BLANK_PNG } from '#core/document/edits/reframe.ts';
 import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
@@ -16,6 +18,7 @@ import { ask, isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { playingFiles } from './playing-files.ts';
 import { applyDocument, readSavedProject, sendCommand } from './service-client.ts';
 import type { Command, Surroundings } from './surroundings.ts';
 
@@ -74,8 +77,11 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   const { projectId, root: workdir } = project;
   const { document, revision: baseRevision } = await readSavedProject(project);
   const before = withEffectIds(document);
+  const media = await playingFiles(before, operations, project);
+  registerStoredMedia(before);
+  if (before.layers) writeOutPlayback({ layers: before.layers }, media);
   if (measuresClips(operations)) await fillClipSizes(before, project);
-  const { project: patched, changed } = applyPatch(before, operations);
+  const { project: patched, changed } = applyPatch(before, operations, media);
   const after = await withBlankPicturesStored(patched, project);
   const proposal = `${JSON.stringify(after, null, 1)}\n`;
   const { lines, visual, truncated } = describeChanges(before, after);

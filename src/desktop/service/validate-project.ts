@@ -1,7 +1,8 @@
 /** The whole check of a document that an agent proposes: its structure, its media on disk, and a trial opening. */
 import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import { expandAgentProject, type ImportedSource, type TextPicture } from '#core/agent/agent-project.ts';
+import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
+import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { errorDiagnostic, type ProjectError } from '#core/document/project-diagnostics.ts';
 import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';

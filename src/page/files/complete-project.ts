@@ -1,5 +1,6 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
-import { expandAgentProject, type ImportedSource } from '#core/agent/agent-project.ts';
+import { expandAgentProject } from '#core/agent/agent-project.ts';
+import type { ImportedSource } from '#core/agent/clip-media.ts';
 import type { Layer } from '#core/document/types.ts';
 import { mapSources, type StoredProject } from '#core/formats/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';

@@ -2,7 +2,7 @@
  * Turns one file of the project into a medium that the page plays. Films and sounds are streamed from the service, which
  * makes playable copies where needed; pictures, fonts and the rest are read whole.
  */
-import type { ImportedSource } from '#core/agent/agent-project.ts';
+import type { ImportedSource } from '#core/agent/clip-media.ts';
 import type { LocalProbe, PreparedMedia } from '#core/desktop/project-service.ts';
 import type { Size, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';

@@ -1,0 +1,179 @@
+/** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
+import { roundTo } from '../base/checks.ts';
+import { automaticName } from '../document/names.ts';
+import { isAudioSource } from '../document/playback.ts';
+import type { Layer, Project, Size, VideoSettings } from '../document/types.ts';
+import type { TimeRange } from '../effects/types.ts';
+import type { StoredProject } from '../formats/package.ts';
+import { SOUND, soundOf } from '../media/media-store.ts';
+import { type AgentClip, mediaFileName } from './agent-form.ts';
+
+/** What importing one file gave. */
+export interface ImportedSource {
+  /** The registered source that the document uses. */
+  src: string;
+  /** Gives clips and assets their name, where the source that the form writes is only an address. */
+  path?: string | undefined;
+  dimensions?: Size;
+  video?: Partial<VideoSettings>;
+  poster?: string;
+  originalSrc?: string;
+}
+
+const SOUND_FIELDS = [
+  'volume',
+  'pan',
+  'fadeIn',
+  'fadeOut',
+  'volumeKeys',
+  'duck',
+  'pitch',
+  'pitchKeys',
+] as const;
+const SOUND_SIZE: Size = { width: 16, height: 16 };
+const MICROSECONDS = 1_000_000;
+
+/** The clip ids that a split sound gets; the document's own ids come first. */
+export const soundId = (id: string, length = 74) => `${id.slice(0, length)}-audio`;
+
+/** The registered media behind the sources that a form writes. */
+export function createSources(media: ReadonlyMap<string, ImportedSource>) {
+  const sounds = new Map<string, ImportedSource | null>();
+
+  function makeSound(source: string): ImportedSource | null {
+    const film = media.get(source);
+    if (!film?.video?.hasAudio || isAudioSource(film.src)) return null;
+    const src = soundOf(film.src);
+    if (!src) return null;
+    const originalSrc = film.originalSrc && soundOf(film.originalSrc);
+    const { duration, fps } = film.video;
+    return {
+      src,
+      ...(originalSrc && { originalSrc }),
+      dimensions: SOUND_SIZE,
+      video: {
+        ...{ duration, fps, start: 0, end: duration, speed: 1, loop: false, oneShot: true, muted: false },
+        ...{ volume: 1, hasAudio: true },
+      },
+    };
+  }
+
+  /** The sound of a video as a medium of its own, made once. */
+  function soundMedium(source: string | undefined): ImportedSource | null {
+    if (!source) return null;
+    let sound = sounds.get(source);
+    if (sound === undefined) {
+      sound = makeSound(source);
+      sounds.set(source, sound);
+    }
+    return sound;
+  }
+
+  return {
+    soundOf: soundMedium,
+    get: (source: string | undefined): ImportedSource | null | undefined =>
+      source?.endsWith(SOUND)
+        ? soundMedium(source.slice(0, -SOUND.length))
+        : source === undefined
+          ? undefined
+          : media.get(source),
+  };
+}
+export type Sources = ReturnType<typeof createSources>;
+
+/** An agent's video plays once, with its sound, unless the clip says otherwise. */
+export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
+  const { duration } = facts;
+  const video = { ...facts, loop: false, muted: !facts.hasAudio, ...written, duration };
+  return { ...video, end: video.end ?? duration };
+}
+
+export function clipTiming(
+  written: Partial<TimeRange> = {},
+  video: Partial<VideoSettings> | undefined,
+): TimeRange {
+  const { start = 0 } = written;
+  let end = written.end;
+  if (end === undefined && video && !video.loop) {
+    const length = (video.end! - (video.start ?? 0)) / (video.speed ?? 1);
+    end = roundTo(start + length, MICROSECONDS);
+  }
+  return { start, end: end ?? null, ...(written.preRoll === true && { preRoll: true }) };
+}
+
+/** Takes the sound out of a video clip, as an import does, so that it can be shaped apart from the picture. */
+export function splitSound(clip: AgentClip, sound: ImportedSource | null): AgentClip | null {
+  const { id, trackId, video, text, name, sceneId, groupId } = clip;
+  if (!sound || !video || video.muted || text) return null;
+  const { start = 0, end, speed = 1, loop = false, ...rest } = video;
+  const moved: Partial<VideoSettings> = {};
+  for (const field of SOUND_FIELDS) {
+    if (rest[field] === undefined) continue;
+    Object.assign(moved, { [field]: rest[field] });
+    delete video[field];
+  }
+  Object.assign(video, { muted: true, hasAudio: false });
+  const { alpha: _alpha, ...facts } = sound.video!;
+  return {
+    id: soundId(id!),
+    ...(sceneId && { sceneId, sceneOverflow: clip.sceneOverflow === true }),
+    ...(groupId && { groupId }),
+    ...automaticName('audioFrom', name!),
+    trackId: soundId(trackId!),
+    src: sound.src,
+    ...(sound.originalSrc && { originalSrc: sound.originalSrc }),
+    dimensions: SOUND_SIZE,
+    effect: { preset: 'none' },
+    placement: { x: 0, y: 0, scale: 1 },
+    video: { ...facts, start, end, speed, loop, ...moved },
+    timing: { ...clip.timing },
+  };
+}
+
+/**
+ * Writes out what the editor makes of clips that so far only name their file: how the file plays, when the clip ends and,
+ * for a video with sound, the second clip. `clips` are those to look at. Gives the new clips' ids.
+ */
+export function writeOutPlayback(
+  project: Pick<Project, 'layers'>,
+  media: ReadonlyMap<string, ImportedSource>,
+  clips: readonly Layer[] = project.layers,
+): string[] {
+  const sources = createSources(media);
+  const taken = new Set(project.layers.map((clip) => clip.id));
+  const added: string[] = [];
+  for (const clip of clips) {
+    const { id, src, text, video, timing } = clip;
+    const medium = text ? undefined : sources.get(src);
+    // Who knows the length has written out the rest too.
+    if (!medium?.video || video?.duration !== undefined) continue;
+    const playing = clipVideo(medium.video, video);
+    const { name = mediaFileName(src), trackId = id, dimensions = medium.dimensions } = clip;
+    Object.assign(clip, { name, trackId, dimensions, video: playing, timing: clipTiming(timing, playing) });
+    const sound = taken.has(soundId(id)) ? null : splitSound(clip, sources.soundOf(src));
+    if (!sound) continue;
+    project.layers.splice(project.layers.indexOf(clip), 0, sound as Layer);
+    added.push(sound.id!);
+  }
+  return added;
+}
+
+/** What the library tells about the project's files that play. */
+export function libraryMedia({ assets = [] }: Pick<StoredProject, 'assets'>): Map<string, ImportedSource> {
+  const playing = assets.filter(({ src, video }) => video?.duration && !src.endsWith(SOUND));
+  return new Map(
+    playing.map(({ src, dimensions, video, audioAssetId }) => {
+      const { duration, fps, alpha, hasAudio } = video!;
+      // An import takes the sound out of a video, into an asset of its own.
+      const facts = { duration, fps, hasAudio: hasAudio || audioAssetId !== undefined };
+      return [src, playingFile(src, { ...facts, ...(alpha && { alpha }), dimensions })];
+    }),
+  );
+}
+
+type FileFacts = Pick<VideoSettings, 'duration' | 'fps' | 'hasAudio' | 'alpha'> & { dimensions?: Size };
+
+export function playingFile(src: string, { dimensions, ...facts }: FileFacts): ImportedSource {
+  const video = { ...facts, start: 0, end: facts.duration, speed: 1, volume: 1 };
+  return { src, video, ...(dimensions && { dimensions }) };
+}

@@ -15,6 +15,7 @@ import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
+import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import type { Effect, TimeRange } from '../effects/types.ts';
 import { mapSources, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
@@ -191,6 +192,11 @@ function textPlace(text: unknown, dimensions: Size, canvas: Size) {
   return placementForText(dimensions, canvas, { subtitle: normalizeText(text).role === 'subtitle' });
 }
 
+interface WrittenLane {
+  id: string;
+  effects: readonly AgentRange[];
+}
+
 interface LaneRange extends AgentRange {
   id: string;
   end: number | null;
@@ -201,7 +207,7 @@ function createLanes(written: readonly Track[]) {
   const collected = new Map<string, LaneRange[]>();
   const known = written.flatMap((track, trackIndex) =>
     (track.effectTracks ?? []).flatMap((lane, laneIndex) =>
-      lane.effects.map((range, index) => ({
+      (lane.effects ?? []).map((range, index) => ({
         range: range as AgentRange,
         trackId: track.id,
         path: `tracks.${trackIndex}.effectTracks.${laneIndex}.effects.${index}`,
@@ -272,16 +278,19 @@ function createLanes(written: readonly Track[]) {
       const all = tracks.map((track) => {
         // Patches write out tracks with an id alone; those keep the name of their first clip too.
         const name = track.name ?? (track.autoName ? undefined : order.get(track.id)?.name);
-        const effectTracks: { id: string; effects: readonly AgentRange[] }[] = [
-          ...(track.effectTracks ?? []),
-        ];
+        const effectTracks: WrittenLane[] = (track.effectTracks ?? []).map((lane) => ({
+          ...lane,
+          effects: (lane.effects ?? []) as readonly AgentRange[],
+        }));
         return { ...track, ...(name && { name }), effectTracks };
       });
       for (const track of all) {
-        const effects = collected.get(track.id);
-        if (!effects) continue;
-        const taken = new Set(track.effectTracks.map((lane) => lane.id));
-        track.effectTracks.push({ id: freeLaneId(track.id, taken), effects });
+        const effects = collected.get(track.id) ?? [];
+        for (let first = 0; first < effects.length; first += MAX_SEGMENTS) {
+          const taken = new Set(track.effectTracks.map((lane) => lane.id));
+          const id = freeLaneId(track.id, taken);
+          track.effectTracks.push({ id, effects: effects.slice(first, first + MAX_SEGMENTS) });
+        }
       }
       return all;
     },
@@ -303,13 +312,15 @@ function canonical(range: AgentRange, clip: TimeRange) {
     end: end ?? null,
     preRoll: range.preRoll === true,
     enabled: range.enabled !== false,
-    effect: normalizeEffect(typeof effect === 'string' ? presetEffect(effect) : effect),
+    effect: normalizeEffect(typeof effect === 'string' ? laidOverPreset(effect) : effect),
   };
 }
 
 function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
-  if (typeof effect === 'string') return presetEffect(effect);
-  return { ...presetEffect((effect.preset ?? 'none') as EffectId), ...effect };
+  const written = typeof effect === 'string' ? { preset: effect } : effect;
+  // Only the editor's own new camera ranges jump to their end view.
+  const { viewInstant: _, ...defaults } = presetEffect((written.preset ?? 'none') as EffectId);
+  return { ...defaults, ...written } as Partial<Effect>;
 }
 
 /** The form's library, and the files that only clips use. */

@@ -146,7 +146,7 @@ export function writeOutPlayback(
     const { id, src, text, video, timing } = clip;
     const medium = text ? undefined : sources.get(src);
     // Who knows the length has written out the rest too.
-    if (!medium?.video || video?.duration !== undefined) continue;
+    if (!medium?.video || video?.duration) continue;
     const playing = clipVideo(medium.video, video);
     const { name = mediaFileName(src), trackId = id, dimensions = medium.dimensions } = clip;
     Object.assign(clip, { name, trackId, dimensions, video: playing, timing: clipTiming(timing, playing) });
@@ -160,7 +160,7 @@ export function writeOutPlayback(
 
 /** What the library tells about the project's files that play. */
 export function libraryMedia({ assets = [] }: Pick<StoredProject, 'assets'>): Map<string, ImportedSource> {
-  const playing = assets.filter(({ src, video }) => video?.duration && !src.endsWith(SOUND));
+  const playing = assets.filter(({ src, video }) => video?.duration && src && !src.endsWith(SOUND));
   return new Map(
     playing.map(({ src, dimensions, video, audioAssetId }) => {
       const { duration, fps, alpha, hasAudio } = video!;

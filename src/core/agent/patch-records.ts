@@ -109,7 +109,8 @@ export function freshId(project: Project, base: string): string {
 }
 
 /** The id that an operation gives to something new, or one made of `base`. */
-export function newId(project: Project, given: unknown, base: string, kind: 'clip' | 'track'): string {
+export function newId(project: Project, given: unknown, base: unknown, kind: 'clip' | 'track'): string {
+  if (typeof base !== 'string') fail(`a ${kind}'s name is a string`);
   const id = given ?? freshId(project, base);
   if (typeof id !== 'string' || !ID_FORM.test(id)) fail(`invalid ${kind} id`);
   assertUnused(project, id);

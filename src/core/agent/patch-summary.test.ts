@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import type { StoredProject } from '../formats/package.ts';
 import { describeChanges } from './patch-summary.ts';
-import { frameZoomNotes, inactiveEffects, unknownFields } from './patch-warnings.ts';
+import { frameZoomNotes, inactiveEffects } from './patch-warnings.ts';
+import { unknownFields } from './unknown-fields.ts';
 
 type Fields = Record<string, unknown>;
 const document = (fields: Fields) => fields as StoredProject;
@@ -114,6 +115,32 @@ test('fields that nobody reads are named, unless a clip has them already', () =>
     placement,
   ]);
   expect(unknownFields(document({ layers: [{ ...cat, zIndex: 1 }] }), operations)).toEqual([placement]);
+});
+
+test.each<[operation: Fields, unknown: string[]]>([
+  [
+    { op: 'set', clip: 'cat-id', value: { text: { content: 'A', colour: 1, font: 'x', bold: true } } },
+    ['colour', 'font'],
+  ],
+  [{ op: 'add', clip: { shape: { type: 'star', fillColor: '#ffffff', fill: '#ffffff' } } }, ['fillColor']],
+  [{ op: 'add', to: 'a', effect: { effect: { preset: 'move', toX: 1, moveAngle: 0 } } }, ['toX']],
+  [
+    { op: 'effects', clip: 'a', effects: [{ effect: { preset: 'gate', gateThreshold: -40, level: 1 } }] },
+    ['level'],
+  ],
+  [{ op: 'set', effect: 'r', value: { at: 1, effect: { zoomTo: 2, to: 2 } } }, ['to']],
+  [{ op: 'add', clip: { video: { start: 1, trim: 2 } } }, ['trim']],
+])('a guessed field is named: %j', (operation, unknown) => {
+  const warnings = unknownFields(document({}), operation);
+  expect(warnings.map((warning) => /field "(\w+)"/.exec(warning)?.[1])).toEqual(unknown);
+});
+
+test('who changes the volume of a silent video is told where its sound is', () => {
+  const layers = [{ id: 'film' }, { id: 'film-audio' }];
+  const set = (clip: string) => ({ op: 'set', clip, value: { video: { volume: 0.5 } } });
+  expect(unknownFields(document({ layers }), [set('film'), set('film-audio')])).toEqual([
+    'op 0: clip film has no sound of its own: set video.volume on clip film-audio',
+  ]);
 });
 
 test('new effects that will not render are named once', () => {

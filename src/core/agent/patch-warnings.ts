@@ -1,94 +1,12 @@
 /** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
-import { isRecord, roundTo } from '../base/checks.ts';
+import { roundTo } from '../base/checks.ts';
 import { clipStart, clipTrackId } from '../document/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
-import type { Layer, Placement } from '../document/types.ts';
+import type { Layer } from '../document/types.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
 import type { EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
 import type { WrittenRange } from './patch-records.ts';
-
-const CLIP_FIELDS = {
-  id: true,
-  name: true,
-  nameCustom: true,
-  autoName: true,
-  sceneId: true,
-  sceneOverflow: true,
-  assetId: true,
-  src: true,
-  originalSrc: true,
-  trackId: true,
-  groupId: true,
-  timing: true,
-  placement: true,
-  effects: true,
-  effect: true,
-  text: true,
-  shape: true,
-  video: true,
-  dimensions: true,
-  visible: true,
-  group: true,
-  frame: true,
-  focus: true,
-  lamp: true,
-  light: true,
-  corners: true,
-  shadow: true,
-  blend: true,
-  mask: true,
-  brushMask: true,
-  sprite: true,
-  transitionIn: true,
-  alphaSelection: true,
-  followContour: true,
-  groupOrigin: true,
-  groupSpeed: true,
-  groupTrimmed: true,
-  audioMuted: true,
-  poster: true,
-  notes: true,
-  rect: true,
-} satisfies Record<keyof Layer | 'notes' | 'rect', true>;
-
-const PLACEMENT_FIELDS = {
-  x: true,
-  y: true,
-  scale: true,
-  scaleX: true,
-  scaleY: true,
-  rotation: true,
-  flipX: true,
-  flipY: true,
-  keepAspect: true,
-} satisfies Record<keyof Placement, true>;
-
-/** Fields of clips that nobody reads. */
-export function unknownFields(project: StoredProject, operations: unknown): string[] {
-  const inUse = new Set([...Object.keys(CLIP_FIELDS), ...(project.layers ?? []).flatMap(Object.keys)]);
-  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
-  return list.flatMap((operation, index) => {
-    if (!isRecord(operation)) return [];
-    const { op, clip, value } = operation;
-    const written = op === 'add' ? clip : op === 'set' && clip !== undefined ? value : undefined;
-    if (!isRecord(written)) return [];
-    const fields = Object.keys(written).filter((key) => !inUse.has(key));
-    const { placement } = written;
-    const placed = isRecord(placement) ? Object.keys(placement) : [];
-    return [
-      ...fields.map(
-        (key) => `op ${index}: clip field "${key}" is not used by the editor and will have no effect`,
-      ),
-      ...placed
-        .filter((key) => !Object.hasOwn(PLACEMENT_FIELDS, key))
-        .map(
-          (key) =>
-            `op ${index}: placement.${key} is not a placement field (${Object.keys(PLACEMENT_FIELDS).join(', ')}); drawing order comes from the track order`,
-        ),
-    ];
-  });
-}
 
 interface LaneRange {
   range: EffectSegment;

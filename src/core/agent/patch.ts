@@ -4,6 +4,7 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
+import { kindProblems } from '../document/document-kinds.ts';
 import { assertScenes } from '../document/scenes/scene-model.ts';
 import type { Project } from '../document/types.ts';
 import type { StoredProject } from '../formats/package.ts';
@@ -43,14 +44,18 @@ export interface PatchResult {
 export function applyPatch(
   document: StoredProject,
   operations: unknown,
-  media: ReadonlyMap<string, ImportedSource> = libraryMedia(document),
+  media?: ReadonlyMap<string, ImportedSource>,
 ): PatchResult {
+  assertKinds(document);
+  const files = media ?? libraryMedia(document);
   const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
   registerStoredMedia(project);
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
   const changed = list.flatMap((operation, index) => {
     try {
-      return [applyOperation(project, operation), addedSounds(project, operation, media)].flat();
+      const lines = [applyOperation(project, operation)].flat();
+      assertKinds(project);
+      return [...lines, ...addedSounds(project, operation, files)];
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const details = error instanceof AgentFailure ? error.details : {};
@@ -59,6 +64,12 @@ export function applyPatch(
   });
   assertScenes(project);
   return { project, changed };
+}
+
+/** The next operation, and whoever looks at the result, relies on lists being lists and records records. */
+export function assertKinds(document: object): void {
+  const [problem] = kindProblems(document);
+  if (problem) fail(`${problem.path}: expected ${problem.allowed}`, { ...problem });
 }
 
 /** A video that was added brings its sound, as one does that the editor imports. */

@@ -78,7 +78,7 @@ export function openedDocument(document: StoredProject): Project {
     if (!known) continue;
     if (dimensions) known.dimensions = dimensions;
     if (!video && !mediaType(src).startsWith('video/')) continue;
-    const duration = video?.duration ?? known.video?.duration ?? UNKNOWN_SECONDS;
+    const duration = video?.duration || known.video?.duration || UNKNOWN_SECONDS;
     known.video = { duration, fps: video?.fps ?? 30, hasAudio: false };
   }
   const texts = new Map(

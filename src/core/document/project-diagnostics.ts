@@ -23,6 +23,14 @@ export function projectError(message: string, details: Partial<Diagnostic> = {})
   return Object.assign(new Error(message), { code: details.code ?? 'VALIDATION_ERROR', diagnostic });
 }
 
+/** What is wrong with a document, in one line. */
+export function refusalText([first, ...others]: readonly Diagnostic[]): string {
+  if (!first) return 'The project is not valid';
+  const { path, value, message } = first;
+  const more = others.length ? ` (and ${others.length} more)` : '';
+  return `${path}${value === null ? '' : ` is ${JSON.stringify(value)}`}: ${message}${more}`;
+}
+
 /**
  * The diagnostic of any error. What the error says about itself is completed by `context`, whose `path`
  * leads to the item in which the error's own field lies.

@@ -9,6 +9,7 @@ import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import { USER_FONT } from '../graphics/text/text-fonts.ts';
 import { SOUND } from '../media/media-store.ts';
+import { kindProblems } from './document-kinds.ts';
 import { groupProblems } from './groups/group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { folderPath, MAX_ASSET_FOLDERS } from './library.ts';
@@ -136,6 +137,10 @@ export function validateProjectStructure(
   listOf(document.tracks).forEach((track, index) => {
     checkLanes(check, fields(track), `tracks.${index}`, clips);
   });
+  const reported = new Set(check.errors.map((error) => error.path));
+  for (const { path, allowed } of kindProblems(document)) {
+    if (!reported.has(path)) check.report(path, `Expected ${allowed}`);
+  }
   return {
     ok: !check.errors.length,
     errors: check.errors,
@@ -372,7 +377,7 @@ function checkRange(
     return;
   }
   const range = fields(value);
-  const start = range.start ?? 0;
+  const start = range.start ?? startOf(clip);
   const end = range.end ?? null;
   const mayStartEarly = range.preRoll === true && clip?.groupId;
   if (

@@ -83,6 +83,17 @@ export function setLocale(next: unknown): boolean {
   return true;
 }
 
+/** Runs something whose errors go to readers of another language. Tables of labels stay as they are. */
+export function inLanguage<Result>(language: LanguageCode, run: () => Result): Result {
+  const previous = locale;
+  locale = language;
+  try {
+    return run();
+  } finally {
+    locale = previous;
+  }
+}
+
 /** Writes the texts of a freshly built table into the one that others hold. */
 function syncStrings(target: object, fresh: object): void {
   const old = target as Record<string, unknown>;

@@ -13,6 +13,10 @@ const NEXT = new Map([
     'PATCH_INVALID',
     'fix the operation named in the error; vimbrel help patch lists them; check with --dry-run',
   ],
+  [
+    'VALIDATION_FAILED',
+    'mend the values that errors names; vimbrel schema clip and vimbrel help effects <preset> list the fields',
+  ],
   ['REVISION_CHANGED', 'vimbrel state --brief, then run the same patch again'],
   ['REVISION_NOT_LOADED', 'vimbrel wait --latest, then repeat the command'],
   ['COMPARISON_STALE', 'run the same patch with --compare again and use the new comparisonId'],

@@ -16,7 +16,7 @@ export async function playingFiles(
   project: OpenProject,
 ): Promise<Map<string, ImportedSource>> {
   const media = libraryMedia(document);
-  const unmeasured = (document.layers ?? []).filter(({ video }) => video?.duration === undefined);
+  const unmeasured = (document.layers ?? []).filter(({ video }) => !video?.duration);
   const named = [...unmeasured, ...addedClips(operations)].map(({ src }) => fileSource(src));
   for (const src of new Set(named)) {
     if (typeof src !== 'string' || media.has(src) || isForeignSource(src)) continue;

@@ -3,6 +3,8 @@ import type { IncomingMessage } from 'node:http';
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentContext, AgentOp, CommandArgs } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { refusalText } from '#core/document/project-diagnostics.ts';
+import type { Diagnostic } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { ask, type Call, isSuccess, readText } from '../system/http-client.ts';
 import type { OpenProject } from './open-projects.ts';
@@ -68,6 +70,13 @@ export async function callService(
 export const readJson = async <Value>(answer: IncomingMessage): Promise<Value> =>
   JSON.parse(await readText(answer));
 
+/** The service answers a document that the editor refuses with all that is wrong in it. */
+function refusal(answer: Answer | null): Answer | null {
+  const errors = answer?.errors;
+  if (!answer || !Array.isArray(errors) || !errors.length) return answer;
+  return { ...answer, error: refusalText(errors as Diagnostic[]), code: 'VALIDATION_FAILED' };
+}
+
 export interface ApplyRequest {
   baseRevision: string;
   projectId: string;
@@ -103,7 +112,7 @@ export async function applyDocument(
   const status = answer.statusCode;
   if (!isSuccess(answer)) {
     const usual = status === 412 ? 'REVISION_CHANGED' : 'APPLY_FAILED';
-    const details = record(text) ?? { error: text, code: usual };
+    const details = refusal(record(text)) ?? { error: text, code: usual };
     const code = details.code ?? (status === 412 ? usual : undefined);
     throw new AgentFailure(`${details.error ?? text}`, code as string | undefined, details);
   }

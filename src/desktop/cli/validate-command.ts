@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { unknownDocumentFields } from '#core/agent/unknown-fields.ts';
 import { isVimbrelFile, PROJECT_FILE } from '#core/formats/package.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
 import { projectFileIn, resolveTarget } from '../service/targets.ts';
@@ -24,5 +25,7 @@ export const validateCommand: Command = async ([typed]) => {
 };
 
 async function check(file: string) {
-  return validateProjectFile(JSON.parse(await readFile(file, 'utf8')), dirname(file));
+  const document = JSON.parse(await readFile(file, 'utf8'));
+  const result = await validateProjectFile(document, dirname(file));
+  return result.ok ? { ...result, warnings: unknownDocumentFields(document) } : result;
 }

@@ -3,11 +3,13 @@ import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { refusedValue } from '#core/agent/schema/refused-values.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { errorDiagnostic, type ProjectError } from '#core/document/project-diagnostics.ts';
+import { errorDiagnostic } from '#core/document/project-diagnostics.ts';
 import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';
 import type { Diagnostic, Size, ValidationResult } from '#core/document/types.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/formats/package.ts';
+import { inLanguage } from '#core/language/i18n.ts';
 import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { createLocalMedia, type LocalMedia } from '../media/local-media.ts';
 import { mapMedia } from '../system/media-tasks.ts';
@@ -23,7 +25,24 @@ export interface ValidationOptions {
 export async function validateProjectFile(
   document: unknown,
   folder: string,
-  { mediaService }: ValidationOptions = {},
+  options: ValidationOptions = {},
+): Promise<ValidationResult> {
+  const result = await inspectProject(document, folder, options);
+  return { ...result, errors: result.errors.map(shortened) };
+}
+
+const SHOWN_VALUE = 200;
+
+/** Agents pay for every word they read, and know what they wrote. */
+function shortened(error: Diagnostic): Diagnostic {
+  const text = JSON.stringify(error.value) ?? '';
+  return text.length > SHOWN_VALUE ? { ...error, value: `${text.slice(0, SHOWN_VALUE)}…` } : error;
+}
+
+async function inspectProject(
+  document: unknown,
+  folder: string,
+  { mediaService }: ValidationOptions,
 ): Promise<ValidationResult> {
   const structure = validateProjectStructure(document);
   if (!structure.ok) return structure;
@@ -129,20 +148,27 @@ function trialErrors(project: StoredProject, facts: ReadonlyMap<string, MediaFil
     texts.set(clip.id ?? `layer-${index + 1}`, { src: token('image/png'), dimensions });
   }
   try {
-    normalizeProject(expandAgentProject(project, { media, texts }));
+    inLanguage('en', () => normalizeProject(expandAgentProject(project, { media, texts })));
     return [];
   } catch (error) {
-    const own = (error as ProjectError).diagnostic;
-    return [
-      errorDiagnostic(error, {
-        value: own?.value ?? project,
-        allowed: own?.allowed ?? errorMessage(error),
-      }),
-    ];
+    return [explained(error, project)];
   } finally {
     // This process has no other media than these tokens and the sounds made of them.
     forgetMedia([]);
   }
+}
+
+/** Most errors know neither the place nor what is allowed there; the schema does. */
+function explained(error: unknown, project: StoredProject): Diagnostic {
+  const own = errorDiagnostic(error);
+  const found = own.code === 'VALIDATION_ERROR' && refusedValue(project, own.layerId);
+  if (found) return { ...found, message: own.message };
+  const { layerId } = own;
+  // The editor has more clips than the document, so that its paths lead elsewhere.
+  const index = (project.layers ?? []).findIndex(
+    (clip, position) => (clip.id ?? `layer-${position + 1}`) === layerId,
+  );
+  return index < 0 ? own : { ...own, path: own.path.replace(/^layers\.\d+/, `layers.${index}`) };
 }
 
 function placeholder(found: MediaFileFacts, token: (type: string) => string): ImportedSource {

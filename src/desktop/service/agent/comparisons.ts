@@ -6,6 +6,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AgentCommand, ComparisonReply, MediaSource, PreparedComparison } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { refusalText } from '#core/document/project-diagnostics.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { sha } from '../../system/digest.ts';
 import { RequestError } from '../../system/request-error.ts';
@@ -55,7 +56,10 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
     const bytes = await host.readProject();
     if (sha(bytes) !== revision) stale('The baseline changed; read state and compare again');
     const result = await host.validate(proposal);
-    if (!result.ok || !isRecord(proposal)) throw new RequestError(422, JSON.stringify(result));
+    if (!result.ok || !isRecord(proposal)) {
+      const refusal = new RequestError(422, refusalText(result.errors), 'VALIDATION_FAILED');
+      throw Object.assign(refusal, { diagnostic: result.errors[0] });
+    }
     const before = JSON.parse(bytes.toString()) as StoredProject;
     const after: StoredProject = proposal;
     const fonts = new Map(before.fonts?.map((font) => [font.id, font.src]));

@@ -1,0 +1,149 @@
+/**
+ * Finds the value for which the editor refused a document. The editor's own checks decide and stop at the first fault,
+ * but few of them say where it is; the schema knows the place and what is allowed there.
+ */
+import { isRecord } from '../../base/checks.ts';
+import type { Diagnostic } from '../../document/types.ts';
+import { isPreset } from '../../effects/effects.ts';
+import { isTextFont, textFonts } from '../../graphics/text/text-fonts.ts';
+import { clipSchema } from './clip-schema.ts';
+import { AGENT_PRESETS } from './effect-presets.ts';
+import { effectSchema } from './effect-schema.ts';
+import { color, type Schema } from './schema-blocks.ts';
+
+interface Refusal {
+  path: string;
+  value: unknown;
+  allowed: string;
+}
+
+/** `suspect` is the id of the clip that the editor stopped at, if it said so. */
+export function refusedValue(document: unknown, suspect?: string): Diagnostic | null {
+  const { layers, tracks } = isRecord(document) ? document : {};
+  const clip = clipSchema();
+  const found: (Refusal & { layerId?: string })[] = [];
+  for (const [index, entry] of entriesOf(layers)) {
+    const layerId = typeof entry.id === 'string' ? entry.id : `layer-${index + 1}`;
+    for (const refusal of ofFields(entry, clip, `layers.${index}`)) found.push({ ...refusal, layerId });
+  }
+  for (const [track, { effectTracks }] of entriesOf(tracks)) {
+    for (const [lane, { effects }] of entriesOf(effectTracks)) {
+      for (const [range, { clipId, effect }] of entriesOf(effects)) {
+        const path = `tracks.${track}.effectTracks.${lane}.effects.${range}.effect`;
+        const owner = typeof clipId === 'string' ? { layerId: clipId } : {};
+        for (const refusal of refusals(effect, effectSchema, path)) found.push({ ...refusal, ...owner });
+      }
+    }
+  }
+  const first = found.find(({ layerId }) => layerId === suspect) ?? found[0];
+  if (!first) return null;
+  const { path, value, allowed, layerId } = first;
+  return {
+    code: 'VALIDATION_ERROR',
+    path,
+    field: path.split('.').slice(2).join('.'),
+    value,
+    allowed,
+    ...(layerId && { layerId }),
+    message: 'Refused value',
+  };
+}
+
+function entriesOf(list: unknown): [index: number, entry: Record<string, unknown>][] {
+  if (!Array.isArray(list)) return [];
+  return list.flatMap((entry: unknown, index) => (isRecord(entry) ? [[index, entry] as const] : [])) as [
+    number,
+    Record<string, unknown>,
+  ][];
+}
+
+function refusals(value: unknown, schema: Schema, path: string): Refusal[] {
+  const choices = schema.oneOf ?? schema.anyOf;
+  if (choices) {
+    const found = choices.map((choice) => refusals(value, choice, path));
+    if (found.some((list) => !list.length)) return [];
+    // The form that was meant is refused further inside.
+    return found.find((list) => list.some((refusal) => refusal.path !== path)) ?? [refusal()];
+  }
+  if (!fits(value, schema)) return [refusal()];
+  if (Array.isArray(value)) {
+    return value.flatMap((entry, index) => refusals(entry, schema.items ?? {}, `${path}.${index}`));
+  }
+  if (!isRecord(value)) return [];
+  const missing = missingFields(value, schema);
+  return missing.length
+    ? [{ path, value, allowed: `an object with ${missing.join(' and ')}` }]
+    : ofFields(value, schema, path);
+
+  function refusal(): Refusal {
+    return { path, value, allowed: allowedValues(schema) };
+  }
+}
+
+function ofFields(value: Record<string, unknown>, schema: Schema, path: string): Refusal[] {
+  return Object.entries(value).flatMap(([field, inner]) => {
+    const own = schema.properties && Object.hasOwn(schema.properties, field) && schema.properties[field];
+    if (own) return inner === undefined ? [] : refusals(inner, own, `${path}.${field}`);
+    if (schema.additionalProperties !== false) return [];
+    const allowed = Object.keys(schema.properties ?? {}).join(' | ');
+    return [{ path: `${path}.${field}`, value: field, allowed: `one of the fields ${allowed}` }];
+  });
+}
+
+function missingFields(value: Record<string, unknown>, { required = [], allOf = [] }: Schema): string[] {
+  const conditional = allOf.flatMap((rule) =>
+    rule.if && !refusals(value, rule.if, '').length ? missingFields(value, rule.then ?? {}) : [],
+  );
+  return [...required.filter((field) => !Object.hasOwn(value, field)), ...conditional];
+}
+
+function fits(value: unknown, schema: Schema): boolean {
+  const { type, minimum = -Infinity, maximum = Infinity, exclusiveMinimum = -Infinity } = schema;
+  if (schema.enum) return schema.enum.includes(value as string) || isOtherwiseKnown(value, schema);
+  if (schema.const !== undefined) return value === schema.const;
+  if (type !== undefined && ![type].flat().some((name) => isOfType(value, name))) return false;
+  if (typeof value === 'number') return value >= minimum && value <= maximum && value > exclusiveMinimum;
+  if (typeof value === 'string') {
+    const { minLength = 0, maxLength = Infinity, pattern = '' } = schema;
+    return value.length >= minLength && value.length <= maxLength && new RegExp(pattern).test(value);
+  }
+  if (!Array.isArray(value)) return true;
+  return value.length >= (schema.minItems ?? 0) && value.length <= (schema.maxItems ?? Infinity);
+}
+
+/** The editor also has presets that agents are not offered, and fonts that belong to the project. */
+function isOtherwiseKnown(value: unknown, schema: Schema): boolean {
+  if (schema.enum === AGENT_PRESETS) return isPreset(value);
+  return schema.enum === textFonts && isTextFont(value);
+}
+
+function isOfType(value: unknown, type: string): boolean {
+  switch (type) {
+    case 'null':
+      return value === null;
+    case 'array':
+      return Array.isArray(value);
+    case 'object':
+      return isRecord(value);
+    case 'integer':
+      return Number.isInteger(value);
+    default:
+      return typeof value === type;
+  }
+}
+
+/** What a field takes, in a few words. */
+export function allowedValues(schema: Schema): string {
+  const { type, minimum, maximum, exclusiveMinimum, maxItems } = schema;
+  if (schema.enum) return schema.enum.join(' | ');
+  const choices = schema.oneOf ?? schema.anyOf;
+  if (choices) return choices.map(allowedValues).join(', or ');
+  if (type === 'number' || type === 'integer') {
+    const low = minimum ?? (exclusiveMinimum === undefined ? '' : `above ${exclusiveMinimum}`);
+    return `${type} ${low}…${maximum ?? ''}`;
+  }
+  if (schema.pattern === color.pattern) return '"#rrggbb"';
+  if (schema.pattern) return `string matching ${schema.pattern}`;
+  if (type === 'array' && maxItems !== undefined) return `array of at most ${maxItems} entries`;
+  return [type ?? 'any value'].flat().join(' or ');
+}

@@ -1,0 +1,184 @@
+/** Warnings about fields that an agent guessed: the editor takes them and does nothing with them. */
+import { isRecord } from '../base/checks.ts';
+import type { Layer, Placement, VideoSettings } from '../document/types.ts';
+import { normalizeEffect } from '../effects/effects.ts';
+import type { StoredProject } from '../formats/package.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
+import { normalizeText } from '../graphics/text/text.ts';
+import { soundId } from './clip-media.ts';
+import { effectSchema } from './schema/effect-schema.ts';
+import { shapeSchema, textSchema } from './schema/graphic-schema.ts';
+import type { Schema } from './schema/schema-blocks.ts';
+
+const CLIP_FIELDS = {
+  id: true,
+  name: true,
+  nameCustom: true,
+  autoName: true,
+  sceneId: true,
+  sceneOverflow: true,
+  assetId: true,
+  src: true,
+  originalSrc: true,
+  trackId: true,
+  groupId: true,
+  timing: true,
+  placement: true,
+  effects: true,
+  effect: true,
+  text: true,
+  shape: true,
+  video: true,
+  dimensions: true,
+  visible: true,
+  group: true,
+  frame: true,
+  focus: true,
+  lamp: true,
+  light: true,
+  corners: true,
+  shadow: true,
+  blend: true,
+  mask: true,
+  brushMask: true,
+  sprite: true,
+  transitionIn: true,
+  alphaSelection: true,
+  followContour: true,
+  groupOrigin: true,
+  groupSpeed: true,
+  groupTrimmed: true,
+  audioMuted: true,
+  poster: true,
+  notes: true,
+  rect: true,
+} satisfies Record<keyof Layer | 'notes' | 'rect', true>;
+
+const PLACEMENT_FIELDS = {
+  x: true,
+  y: true,
+  scale: true,
+  scaleX: true,
+  scaleY: true,
+  rotation: true,
+  flipX: true,
+  flipY: true,
+  keepAspect: true,
+} satisfies Record<keyof Placement, true>;
+
+const VIDEO_FIELDS = {
+  duration: true,
+  fps: true,
+  start: true,
+  end: true,
+  speed: true,
+  loop: true,
+  muted: true,
+  volume: true,
+  hasAudio: true,
+  alpha: true,
+  oneShot: true,
+  reverse: true,
+  freeze: true,
+  fadeIn: true,
+  fadeOut: true,
+  volumeKeys: true,
+  pitchKeys: true,
+  duck: true,
+  pan: true,
+  pitch: true,
+} satisfies Record<keyof VideoSettings, true>;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Of what the operations of a patch write. */
+export function unknownFields(project: StoredProject, operations: unknown): string[] {
+  const inUse = new Set((project.layers ?? []).flatMap(Object.keys));
+  const clipIds = new Set((project.layers ?? []).map((clip) => clip.id));
+  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  return list.flatMap((operation, index) => {
+    if (!isRecord(operation)) return [];
+    const { op, clip, effect, effects, value } = operation;
+    const isSet = op === 'set' && isRecord(value);
+    const written = op === 'add' ? clip : isSet && clip !== undefined ? value : undefined;
+    const ranges = [
+      op === 'add' ? effect : isSet && effect !== undefined ? value : undefined,
+      effects,
+    ].flat();
+    const found = [
+      ...(isRecord(written) ? clipFields(written, inUse) : []),
+      ...ranges.flatMap(rangeFields),
+      ...(isSet && isRecord(value.video) && clipIds.has(soundId(`${clip}`))
+        ? soundFields(value.video, clip)
+        : []),
+    ];
+    return found.map((warning) => `op ${index}: ${warning}`);
+  });
+}
+
+/** Of a whole document that an agent wrote. */
+export function unknownDocumentFields({ layers = [] }: StoredProject): string[] {
+  return layers.flatMap((clip, index) =>
+    clipFields({ ...clip }).map((warning) => `clip ${clip.id ?? index + 1}: ${warning}`),
+  );
+}
+
+function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {
+  const { placement, video, text, shape, effects } = clip;
+  const fields = Object.keys(clip).filter((key) => !Object.hasOwn(CLIP_FIELDS, key) && !inUse.has(key));
+  return [
+    ...fields.map((key) => `clip field "${key}" is not used by the editor and will have no effect`),
+    ...unlisted(placement, PLACEMENT_FIELDS).map(
+      (key) =>
+        `placement.${key} is not a placement field (${Object.keys(PLACEMENT_FIELDS).join(', ')}); drawing order comes from the track order`,
+    ),
+    ...unlisted(video, VIDEO_FIELDS).map((key) => unused('video', key, 'clip')),
+    ...unread(text, textSchema(), (field) => normalizeText({ content: 'A', ...field })).map((key) =>
+      unused('text', key, 'text'),
+    ),
+    ...unread(shape, shapeSchema(), (field) => normalizeShape({ type: 'star', ...field })).map((key) =>
+      unused('shape', key, 'shape'),
+    ),
+    ...(Array.isArray(effects) ? effects.flatMap(rangeFields) : []),
+  ];
+}
+
+function rangeFields(range: unknown): string[] {
+  const effect = isRecord(range) ? range.effect : undefined;
+  const preset = isRecord(effect) && typeof effect.preset === 'string' ? effect.preset : 'none';
+  return unread(effect, effectSchema, (field) => normalizeEffect({ preset, ...field })).map(
+    (key) =>
+      `effect field "${key}" is not used by the editor (vimbrel help effects ${preset} lists its fields)`,
+  );
+}
+
+const unused = (owner: string, key: string, part: string) =>
+  `${owner} field "${key}" is not used by the editor (vimbrel schema ${part} lists them)`;
+
+function unlisted(record: unknown, known: object): string[] {
+  return isRecord(record) ? Object.keys(record).filter((key) => !Object.hasOwn(known, key)) : [];
+}
+
+/** Fields that the schema doesn't know and the editor's own check drops. */
+function unread(record: unknown, schema: Schema, normalize: (field: object) => object): string[] {
+  if (!isRecord(record)) return [];
+  return unlisted(record, schema.properties ?? {}).filter((key) => {
+    try {
+      return !Object.hasOwn(normalize({ [key]: record[key] }), key);
+    } catch {
+      // It has been read, and refused: the check of the document says why.
+      return false;
+    }
+  });
+}
+
+const HEARD = ['volume', 'fadeIn', 'fadeOut', 'volumeKeys', 'pan', 'pitch', 'pitchKeys', 'muted'];
+
+/** The sound of a video is a clip of its own. */
+function soundFields(video: Fields, clip: unknown): string[] {
+  const heard = Object.keys(video).filter((key) => HEARD.includes(key));
+  if (!heard.length) return [];
+  return [
+    `clip ${clip} has no sound of its own: set video.${heard.join(', ')} on clip ${soundId(`${clip}`)}`,
+  ];
+}

@@ -1,0 +1,70 @@
+/**
+ * The first look at a document from outside: whether lists are lists and records records. Everything that walks a
+ * document relies on it. What the records say is checked later.
+ */
+import { isRecord } from '../base/checks.ts';
+
+interface Kind {
+  /** As an error says it. */
+  name: string;
+  fits(value: unknown): boolean;
+  fields?: Readonly<Record<string, Kind>>;
+  entries?: Kind;
+}
+
+export interface KindProblem {
+  /** Dotted keys and list indexes. */
+  path: string;
+  allowed: string;
+}
+
+const text: Kind = { name: 'a string', fits: (value) => typeof value === 'string' };
+const record = (fields: Kind['fields'] = {}): Kind => ({ name: 'an object', fits: isRecord, fields });
+const list = (entries: Kind): Kind => ({ name: 'an array', fits: Array.isArray, entries });
+/** Null stands for a field that isn't there. */
+const orNull = (kind: Kind): Kind => ({ ...kind, fits: (value) => value === null || kind.fits(value) });
+
+const range = record({
+  effect: {
+    name: 'a preset name or an object',
+    fits: (value) => typeof value === 'string' || isRecord(value),
+    fields: { preset: orNull(text) },
+  },
+});
+const painted = { fills: orNull(list(record({ src: orNull(text) }))) };
+
+const clip = record({
+  src: text,
+  originalSrc: text,
+  timing: record(),
+  placement: orNull(record()),
+  video: orNull(record()),
+  dimensions: orNull(record()),
+  text: record(painted),
+  shape: record({ paint: orNull(record(painted)) }),
+  effects: list(range),
+});
+
+const track = record({ effectTracks: list(record({ effects: list(range) })) });
+const file = record({ src: orNull(text), originalSrc: orNull(text) });
+
+const project = record({ layers: list(clip), tracks: list(track), assets: list(file), fonts: list(file) });
+
+/** What has the wrong kind in a document, or in a part of one. A field that isn't there is no problem. */
+export function kindProblems(document: unknown): KindProblem[] {
+  return problemsOf(document, project, '');
+}
+
+function problemsOf(value: unknown, kind: Kind, path: string): KindProblem[] {
+  if (!kind.fits(value)) return [{ path, allowed: kind.name }];
+  const inner = path && `${path}.`;
+  if (Array.isArray(value)) {
+    return value.flatMap((entry, index) => problemsOf(entry, kind.entries!, `${inner}${index}`));
+  }
+  if (!isRecord(value)) return [];
+  return Object.entries(kind.fields ?? {}).flatMap(([field, expected]) =>
+    Object.hasOwn(value, field) && value[field] !== undefined
+      ? problemsOf(value[field], expected, inner + field)
+      : [],
+  );
+}

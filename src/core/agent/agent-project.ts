@@ -57,7 +57,6 @@ export interface ExpansionInput {
 export type ExpandedProject = { layers: readonly unknown[] } & Readonly<Record<string, unknown>>;
 
 const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
-const SHAPE_SIDE = 200;
 export function expandAgentProject(
   input: unknown,
   { media = new Map(), texts = new Map() }: ExpansionInput = {},
@@ -159,10 +158,14 @@ function clipPicture(
   if (lamp && !src) return { src: LAMP_PLACEHOLDER, dimensions: { width: LAMP_SIZE, height: LAMP_SIZE } };
   if (group && !src) return { src: GROUP_SOURCE, dimensions: { width, height } };
   if (shape && !src) {
-    const own = { width: shape.width ?? SHAPE_SIDE, height: shape.height ?? SHAPE_SIDE };
-    return { src: GROUP_SOURCE, dimensions: dimensions ?? own };
+    return { src: GROUP_SOURCE, dimensions: dimensions ?? shapeSize(shape) };
   }
   return sources.get(src);
+}
+
+/** How large a shape is when neither it nor its clip says so. */
+export function shapeSize({ width = 200, height = 200 }: Partial<Size>): Size {
+  return { width, height };
 }
 
 /** The file itself, also where another clip names it to be played and so has got a copy of it. */

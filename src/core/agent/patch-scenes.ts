@@ -6,6 +6,7 @@ import { addScene, editScene, removeScene } from '../document/scenes/scene-edit.
 import { extractScene, importSceneAsset } from '../document/scenes/scene-library.ts';
 import { placeSceneAsset } from '../document/scenes/scene-place.ts';
 import type { Project, Rect, Scene } from '../document/types.ts';
+import { shapeSize } from './agent-project.ts';
 import { type Edit, fail, type Operation } from './patch-records.ts';
 import { onWholeProject } from './stored-documents.ts';
 
@@ -58,6 +59,12 @@ const SCENE_EDITS = new Map<string, SceneEdit>([
 function storeScene(project: Project, id: string): void {
   const scene = project.scenes.find((other) => other.id === id);
   if (!scene) fail('Unknown scene');
+  for (const clip of project.layers) {
+    // A scene asset is kept as it is, so that nobody writes out later what its shapes leave out.
+    if (!clip.shape) continue;
+    clip.dimensions ??= shapeSize(clip.shape);
+    clip.shape = { ...clip.dimensions, ...clip.shape };
+  }
   scene.assetId = importSceneAsset(project, extractScene(project, id), scene.name).id;
 }
 

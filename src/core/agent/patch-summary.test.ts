@@ -26,6 +26,26 @@ describe('a change and whether it can be seen', () => {
       true,
     ],
     [
+      'an effect that lies on its clip',
+      { layers: [{ ...cat, effects: [{ id: 'e', at: 0, effect: { preset: 'zoom', zoomTo: 1.2 } }] }] },
+      {
+        layers: [
+          {
+            ...cat,
+            effects: [
+              { id: 'e', at: 0, effect: { preset: 'zoom', zoomTo: 1.5 } },
+              { id: 'f', at: 1, duration: 1, effect: { preset: 'exit' } },
+            ],
+          },
+        ],
+      },
+      [
+        'effect e (zoom) on cat-id: effect.zoomTo 1.2 → 1.5',
+        '+ effect f (exit) on cat-id from 1s of the clip for 1s',
+      ],
+      true,
+    ],
+    [
       'names and levels',
       { layers: [{ ...cat, video: { volume: 1, duck: { amount: -3 } } }], master: { gain: 1 } },
       { layers: [{ ...cat, name: 'Cat', video: { volume: 2, duck: { amount: -6 } } }], master: { gain: 2 } },

@@ -5,6 +5,7 @@ import { sameJson } from '../document/edit-history.ts';
 import type { Layer, Track } from '../document/types.ts';
 import type { EffectSegment } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
+import type { WrittenRange } from './patch-records.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {
@@ -76,13 +77,18 @@ function compareClips(before: StoredProject, after: StoredProject, report: Repor
       continue;
     }
     const heard = soundOnly(previous) && soundOnly(clip);
-    for (const difference of leafDifferences(previous, clip)) {
+    for (const difference of leafDifferences(withoutOwnRanges(previous), withoutOwnRanges(clip))) {
       report(`clip ${label(clip)}: ${change(difference)}`, !heard && !QUIET.clip(difference.path));
     }
   }
   for (const clip of old.values()) {
     if (!now.has(clip.id)) report(`- clip ${label(clip)}, ${kindOf(clip)}`, !soundOnly(clip));
   }
+}
+
+/** Effect ranges have ids, and are compared by them. */
+function withoutOwnRanges({ effects: _, ...clip }: Layer): object {
+  return clip;
 }
 
 function kindOf(clip: Layer): string {
@@ -97,11 +103,13 @@ function spanOf({ timing }: Layer): string {
   return ` ${timing.start}–${isFiniteNumber(timing.end) ? timing.end : 'end'}s`;
 }
 
-/** Ranges that lie on clips were compared with their clip. */
 function compareRanges(before: StoredProject, after: StoredProject, report: Report): void {
-  const old = laneRanges(before);
-  const now = laneRanges(after);
-  const clips = new Map([...byId(before.layers), ...byId(after.layers)]);
+  const [oldClips, newClips] = [byId(before.layers), byId(after.layers)];
+  // A clip that is new or gone says so itself, with all that lies on it.
+  const isKept = (clip: Layer) => oldClips.has(clip.id) && newClips.has(clip.id);
+  const old = effectRanges(before, isKept);
+  const now = effectRanges(after, isKept);
+  const clips = new Map([...oldClips, ...newClips]);
   const isSeen = ({ clipId }: EffectSegment) => {
     const clip = clips.get(clipId ?? '');
     return !clip || !soundOnly(clip);
@@ -109,7 +117,7 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   for (const range of now.values()) {
     const previous = old.get(range.id);
     if (!previous) {
-      report(`+ ${rangeLabel(range)} ${range.start}–${range.end ?? 'end'}s`, isSeen(range));
+      report(`+ ${rangeLabel(range)} ${rangeSpan(range)}`, isSeen(range));
       continue;
     }
     for (const difference of leafDifferences(previous, range)) {
@@ -121,9 +129,24 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   }
 }
 
-function laneRanges({ tracks = [] }: StoredProject): Map<string, EffectSegment> {
+/** Those on lanes, and those that lie on some of the clips. */
+function effectRanges(
+  { layers = [], tracks = [] }: StoredProject,
+  hasOwn: (clip: Layer) => boolean,
+): Map<string, EffectSegment> {
   const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
-  return byId(lanes.flatMap((lane) => lane.effects ?? []));
+  const onClips = layers.filter(hasOwn).flatMap((clip) => {
+    const { id: clipId, effects = [] } = clip;
+    return (effects ?? []).map((range) => ({ ...range, clipId }));
+  });
+  return byId([...lanes.flatMap((lane) => lane.effects ?? []), ...onClips]);
+}
+
+/** Agents may count a range from its clip's start. */
+function rangeSpan(range: EffectSegment): string {
+  const { at = 0, duration } = range as WrittenRange;
+  if (range.start !== undefined) return `${range.start}–${range.end ?? 'end'}s`;
+  return `from ${at}s of the clip${duration === undefined ? '' : ` for ${duration}s`}`;
 }
 
 function rangeLabel({ id, effect, clipId }: EffectSegment): string {

@@ -1,6 +1,6 @@
 /** What an agent can do with an open project through the command-line tool, and what the person sees of it. */
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
@@ -157,7 +157,17 @@ test('an export is published whole, and nothing is left of one that the person s
   expect(JSON.parse(read(service, receipt).toString())).toMatchObject({
     settings: { format: 'mp4', width: 640, height: 360, start: 0, end: 1 },
   });
-  await page.locator('#savedFile').waitFor();
+  for (const [link, file] of [
+    ['#savedFile', path],
+    ['#exportReceipt', receipt],
+  ]) {
+    expect(await page.locator(link).evaluate((element) => (element as HTMLAnchorElement).href)).not.toContain(
+      new URL(service.base).pathname,
+    );
+    const [download] = await Promise.all([page.waitForEvent('download'), page.click(link)]);
+    expect(download.suggestedFilename()).toBe(basename(file));
+    expect(readFileSync(await download.path())).toEqual(read(service, file));
+  }
 
   const before = readdirSync(join(service.root, 'renders'));
   const stopped = run('export', '--format', 'png-zip');

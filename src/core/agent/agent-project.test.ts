@@ -70,6 +70,28 @@ test('a picture needs nothing but its name', () => {
   expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
 });
 
+test('a camera moves, though the editor starts its own ranges at their end', () => {
+  const effects = [
+    { effect: 'frameZoom' },
+    { at: 1, effect: { preset: 'frameZoom', viewToZoom: 2, viewInstant: true } },
+  ];
+  const { tracks } = open({ layers: [{ src: 'A.png', effects }] }, ['A.png']);
+  const ranges = tracks![0]!.effectTracks!.flatMap((lane) => lane.effects);
+  expect(ranges.map(({ effect }) => effect.viewInstant)).toEqual([undefined, true]);
+});
+
+test('more captions than one lane has room for, each with a fade, open on one track', () => {
+  const layers = Array.from({ length: 40 }, (_, second) => ({
+    ...{ id: `c${second}`, src: 'A.png', trackId: 'captions' },
+    timing: { start: second, end: second + 1 },
+    effects: [{ duration: 0.5, effect: 'enter' }],
+  }));
+  const { tracks } = open({ layers }, ['A.png']);
+  const lanes = tracks![0]!.effectTracks!;
+  expect(lanes.flatMap((lane) => lane.effects)).toHaveLength(40);
+  expect(new Set(lanes.map((lane) => lane.id)).size).toBe(3);
+});
+
 test('a track without a name takes that of its first clip, also when it is written out', () => {
   const layers = ['a', 'b', 'c'].map((id) => ({ id, name: `Clip ${id}`, src: 'A.png' }));
   const { tracks } = open({ layers, tracks: [{ id: 'a' }, { id: 'b', name: 'Mine' }] }, ['A.png']);

@@ -299,7 +299,23 @@ describe('a patch without an editor', () => {
   test('that makes an invalid document is refused with its errors', async () => {
     const patch = '{"op":"set","clip":"a","value":{"src":"media/none.png"}}';
     const { result, exitCode } = await run(['patch', patch, '--no-compare', ...here]);
-    expect([exitCode, result]).toMatchObject([1, { code: 'COMMAND_FAILED', ok: false, changed: ['clip a'] }]);
+    const refused = { code: 'VALIDATION_FAILED', ok: false, changed: ['clip a'] };
+    expect([exitCode, result]).toMatchObject([1, refused]);
+  });
+
+  test.each([
+    ['fontSize', 5000, 'number 12…240'],
+    ['fontFamily', 'Comic', expect.stringContaining('pretendard')],
+    ['color', 'red', '"#rrggbb"'],
+  ])('with a wrong %s says where, in English and shortly', async (field, value, allowed) => {
+    const patch = JSON.stringify({ op: 'set', clip: 'title', value: { text: { [field]: value } } });
+    for (const mode of ['--no-compare', '--dry-run']) {
+      const { result, text } = await run(['patch', patch, mode, ...here]);
+      const path = `layers.1.text.${field}`;
+      expect(result.errors).toMatchObject([{ path, value, allowed, layerId: 'title' }]);
+      expect(text.length).toBeLessThan(1000);
+      expect(text).not.toMatch(/[가-힣]/);
+    }
   });
 
   test('is done again when the project changed under it, unless it was compared', async () => {

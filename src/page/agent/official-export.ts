@@ -1,11 +1,14 @@
 /** An export that an agent asks for. The person watches it on the card of their own exports, and can stop it there. */
 import { t } from '#core/language/i18n.ts';
-import { beginExport, endExport, offerFile, playResult, showProgress } from '../export/result-card.ts';
+import { beginExport, endExport, offerSaving, playResult, showProgress } from '../export/result-card.ts';
+import { download } from '../files/save.ts';
+import type { Bridge } from '../link/bridge.ts';
 import { bridgeRevisions } from '../link/disk-changes.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
+import { showError } from '../session/status.ts';
 import { type AgentRun, answerCommand } from './agent-run.ts';
 import { exportForAgent } from './export-for-agent.ts';
 import { settledProject } from './prepare-run.ts';
@@ -46,17 +49,23 @@ export async function exportOfficially(run: AgentRun): Promise<void> {
   }
 }
 
-const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+/** The browser follows no link to the service, which is another site to the page. */
+async function savePublished({ client }: Bridge, path: string): Promise<void> {
+  try {
+    download(URL.createObjectURL(await client.media(path)), path.slice(path.lastIndexOf('/') + 1));
+  } catch (error) {
+    showError(error);
+  }
+}
 
 function showPublished(
   { b, args }: AgentRun,
   { path, receipt }: { path?: string; receipt?: string } = {},
 ): void {
   if (path) {
-    const address = b.client.url(path);
-    offerFile('savedFile', address, fileName(path));
-    if ((args.format ?? 'mp4') === 'mp4') playResult(address);
+    offerSaving('savedFile', () => void savePublished(b, path));
+    if ((args.format ?? 'mp4') === 'mp4') playResult(b.client.url(path));
   }
-  if (receipt) offerFile('exportReceipt', b.client.url(receipt), fileName(receipt));
+  if (receipt) offerSaving('exportReceipt', () => void savePublished(b, receipt));
   showProgress(100, t('편집기 출력 완료'));
 }

@@ -26,13 +26,32 @@ export function showProgress(percent: number | null, text?: string): void {
   if (text !== undefined) control('renderStatus').textContent = text;
 }
 
-/** Puts a finished file behind one of the card's links. */
-export function offerFile(link: 'savedFile' | 'exportReceipt', address: string, name: string): void {
+type FileLink = 'savedFile' | 'exportReceipt';
+
+/** Puts a finished file of the page behind one of the card's links. */
+export function offerFile(link: FileLink, address: string, name: string): void {
+  const element = offerLink(link, address);
+  element.download = name;
+  element.onclick = null;
+}
+
+/** For a file that lies elsewhere: `save` fetches it once the person wants it. */
+export function offerSaving(link: FileLink, save: () => void): void {
+  // The address of a link shows under the pointer, and nobody needs to read where the file lies.
+  const element = offerLink(link, '#');
+  element.removeAttribute('download');
+  element.onclick = (event) => {
+    event.preventDefault();
+    save();
+  };
+}
+
+function offerLink(link: FileLink, address: string): HTMLAnchorElement {
   const element = control<HTMLAnchorElement>(link);
   element.href = address;
-  element.download = name;
   element.hidden = false;
   control('downloads').hidden = false;
+  return element;
 }
 
 export function playResult(address: string): void {

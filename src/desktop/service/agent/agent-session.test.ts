@@ -344,7 +344,7 @@ describe('a comparison', () => {
 
   test.each([
     ['{', 'COMMAND_FAILED'],
-    ['{"layers":[{"id":"a","src":"media/none.png"}]}', 'COMMAND_FAILED'],
+    ['{"layers":[{"id":"a","src":"media/none.png"}]}', 'VALIDATION_FAILED'],
     [' '.repeat(8 * 2 ** 20 + 1), 'COMMAND_FAILED'],
   ])('of a proposal that can’t be opened never reaches the editor', async (text, code) => {
     const editor = await connect();

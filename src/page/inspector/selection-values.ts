@@ -54,6 +54,7 @@ export function groupStates(selection: Selection): ControlStates {
     groupTitle: { text: whole ? t('그룹 · {0}개', picked.length) : t('선택한 {0}개', picked.length) },
     groupToggle: { text: whole ? t('그룹 해제') : t('그룹 만들기') },
     mergeLayers: { hidden: !merges, text: t('선택 {0}개 합치기', picked.length) },
+    groupMerge: { hidden: !merges },
     groupLayers: { hidden: !several || whole },
     ungroupLayers: {
       hidden: !clip || (!clip.groupId && !isGroup(clip)),

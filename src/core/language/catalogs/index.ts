@@ -21,6 +21,7 @@ import { link } from './link.ts';
 import { looks } from './looks.ts';
 import { media } from './media.ts';
 import { menus } from './menus.ts';
+import { merging } from './merging.ts';
 import { mixer } from './mixer.ts';
 import { names } from './names.ts';
 import { panels } from './panels.ts';
@@ -48,6 +49,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   scene,
   media,
   mixer,
+  merging,
   formats,
   agent,
   kit,

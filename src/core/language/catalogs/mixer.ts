@@ -58,11 +58,6 @@ export const mixer: Texts = {
     'クリップ全体が無音です。不要なら削除してください。',
   ],
   '잘라낼 무음 구간이 없습니다.': ['There is no silence to remove.', '削除する無音がありません。'],
-  '같은 파일·같은 시간의 영상 클립이 여러 개라 함께 자를 화면을 정할 수 없습니다. 겹친 복제본을 지운 뒤 다시 시도하세요.':
-    [
-      'Several video clips have the same file and time, so the picture to cut along can’t be told. Delete the overlapping copies and try again.',
-      '同じファイル・同じ時間の動画クリップが複数あるため、一緒に切る映像を決められません。重なった複製を削除してからもう一度お試しください。',
-    ],
   '무음 {0}구간({1}초)을 영상 화면과 함께 지우고 남은 부분을 앞으로 붙였습니다.': [
     'Removed {0} silent parts ({1} s) with their picture and closed the gaps.',
     '無音{0}か所（{1}秒）を映像と一緒に削除し、残りを前に詰めました。',

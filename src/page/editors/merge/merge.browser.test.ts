@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { testClip } from '#core/document/testing.ts';
+import type { Layer } from '#core/document/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { renderFrames } from '../../export/frame-renderer.ts';
+import { panels } from '../../session/panels.ts';
+import { session } from '../../session/session.ts';
+import { blindStage, messages, openProject } from '../../session/testing.ts';
+import { mergeSelected } from './install.ts';
+
+/** A picture with a different colour in each quarter. */
+function quarters(): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = 200;
+  const context = canvas.getContext('2d')!;
+  for (const [at, color] of ['#e33', '#3e3', '#33e', '#ee3'].entries()) {
+    context.fillStyle = color;
+    context.fillRect((at % 2) * 100, at > 1 ? 100 : 0, 100, 100);
+  }
+  return canvas.toDataURL();
+}
+
+async function frame(): Promise<Uint8ClampedArray> {
+  const [png] = await renderFrames(session.state, [0], { background: '#808080' });
+  const { width, height } = session.state;
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  context.drawImage(await createImageBitmap(png!), 0, 0);
+  return context.getImageData(0, 0, width, height).data;
+}
+
+test('the merged clip looks as the clips did, also past the edge of the canvas', async () => {
+  const picture = (id: string, more: Partial<Omit<Layer, 'video'>>) =>
+    testClip(id, { trackId: id, src: quarters(), dimensions: { width: 200, height: 200 }, ...more });
+  const shadow = { color: '#000000', opacity: 0.8, blur: 6, distance: 20, angle: 315, size: 1 };
+  openProject(
+    [
+      picture('turned', {
+        placement: { x: -130, y: 10, scale: 0.4, rotation: 30, flipX: true, scaleX: 1.5 },
+        shadow,
+      }),
+      picture('pinned', {
+        placement: { x: 60, y: -30, scale: 0.4 },
+        corners: { tl: [-0.2, 0], tr: [0.1, 0.2], br: [0, 0], bl: [0, 0.1] },
+      }),
+      testClip('shape', {
+        ...{ trackId: 'shape', shape: normalizeShape({ type: 'star', width: 300, height: 300 }) },
+        ...{ placement: { x: 100, y: 60, scale: 0.5 }, dimensions: { width: 300, height: 300 } },
+      }),
+      testClip('text', {
+        ...{ trackId: 'text', text: normalizeText({ content: '합치기' }) },
+        ...{ placement: { x: 0, y: -60, scale: 0.4 }, dimensions: { width: 400, height: 120 } },
+      }),
+    ],
+    { width: 320, height: 180 },
+  );
+  panels.stage = blindStage();
+  const before = await frame();
+  expect(new Set(before).size).toBeGreaterThan(50);
+  session.selectedId = 'text';
+  session.multiSelection = new Set(['text', 'shape', 'pinned', 'turned']);
+  await mergeSelected();
+  expect(messages.at(-1)).toContain('4');
+  expect(session.state.layers.map(({ id }) => id)).toEqual(['text']);
+  const after = await frame();
+  let [sum, most] = [0, 0];
+  for (let at = 0; at < before.length; at++) {
+    const difference = Math.abs(before[at]! - after[at]!);
+    sum += difference;
+    if (difference > 64) most++;
+  }
+  expect(sum / before.length).toBeLessThan(1);
+  expect(most / before.length).toBeLessThan(0.005);
+});

@@ -2,6 +2,7 @@
 
 import { installHandTool } from '../stage/gestures/hand-tool.ts';
 import { installContextMenus } from './context-menus.ts';
+import { installDiagnostics } from './diagnostics.ts';
 import { installLastPress } from './last-press.ts';
 import { installMenubar } from './menubar.ts';
 import { installShortcuts } from './shortcuts.ts';
@@ -16,4 +17,5 @@ export function installMenus(): void {
   installMenubar();
   installClipboard();
   installShortcuts();
+  installDiagnostics();
 }

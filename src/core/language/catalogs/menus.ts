@@ -239,6 +239,19 @@ export const menus: Texts = {
   테마: ['Theme', 'テーマ'],
   '성능 진단 복사': ['Copy performance report', 'パフォーマンス診断をコピー'],
   '드래그 진단…': ['Drag diagnostics…', 'ドラッグ診断…'],
+  '드래그 진단 · 비교 후 원래대로 켜세요': [
+    'Drag diagnostics · switch everything back on when you are done',
+    'ドラッグ診断 · 比較したら元に戻してください',
+  ],
+  '배치 표시': ['Drop preview', '配置の表示'],
+  스냅선: ['Snap line', 'スナップ線'],
+  파형·썸네일: ['Waveforms and thumbnails', '波形・サムネイル'],
+  '성능 추적 시작/종료': ['Start or stop performance trace', 'パフォーマンス記録の開始・終了'],
+  '성능 추적 중 · 드래그 후 같은 메뉴로 종료하세요': [
+    'Recording performance · drag, then stop it with the same menu entry',
+    'パフォーマンスを記録中 · ドラッグした後、同じメニューで終了してください',
+  ],
+  '성능 진단을 복사했습니다.': ['Performance report copied.', 'パフォーマンス診断をコピーしました。'],
   '다른 트랙으로 옮겼습니다.': ['Moved to another track.', '別のトラックへ移動しました。'],
   '새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.': [
     'Moved to a new track, including its effects.',

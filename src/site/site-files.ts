@@ -1,4 +1,5 @@
 /** Every text file of the site besides the editor's own build, by its path. */
+import { agentDocuments } from '#core/agent/documents/documents.ts';
 import { languages, pagePath, sections } from './addresses.ts';
 import { downloadPage } from './download/download-page.ts';
 import { renderPage } from './editor-page.ts';
@@ -21,6 +22,7 @@ export function siteFiles(editor: string, version: string): Map<string, string> 
     ['/_redirects', redirectRules],
     ['/image-effects/index.html', renderPage(editor, 'ko')],
   ]);
+  for (const { path, content } of agentDocuments()) files.set(`/${path}`, content);
   for (const language of languages) {
     const page = (section: string) => `${pagePath(language, section)}index.html`;
     files.set(page(sections.home), homePage(language));

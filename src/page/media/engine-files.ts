@@ -66,7 +66,11 @@ async function obtain(
   const address = coreAddress(name);
   const cached = await cache?.match(address);
   if (cached) return URL.createObjectURL(new Blob([await cached.blob()], { type }));
-  const response = await fetch(address, { mode: 'cors' });
+  const response = await fetch(address, { mode: 'cors' }).catch(() => {
+    throw new Error(
+      t('소리와 ProRes를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.'),
+    );
+  });
   if (!response.ok) throw new Error(t`ProRes 엔진을 내려받지 못했습니다 (${response.status}).`);
   const file = new Blob(await readPieces(response, onProgress), { type });
   await cache?.put(address, new Response(file, { headers: { 'Content-Type': type } })).catch(() => {});

@@ -13,9 +13,11 @@ export function copyPrompt(says: { copied: string; failed: string }): void {
   const button = document.getElementById('copyPrompt');
   const status = document.getElementById('copyStatus');
   if (!button || !status) return;
+  // In a chat an address without a host leads nowhere.
+  const withHost = (text: string) => text.replace(/(?<=[\s("])\/(?=[a-z)])/g, `${location.origin}/`);
   // Asked for now, since a browser allows copying only right after the click.
   const prompt = fetch('/agent/prompt.txt').then(
-    (answer) => (answer.ok ? answer.text() : ''),
+    (answer) => (answer.ok ? answer.text().then(withHost) : ''),
     () => '',
   );
   button.addEventListener('click', async () => {

@@ -29,6 +29,13 @@ declare const PAGES: string;
 declare const RUNTIME: string;
 declare const PRECACHE: readonly string[];
 
+/** What else the editor needs: the pictures that it begins with, and FFmpeg's worker, whose address outlives a build. */
+const unversioned = (version: string) => [
+  '/image-effects/assets/cat.png',
+  '/image-effects/assets/dog.png',
+  `/image-effects/prores-worker.js?v=${version}`,
+];
+
 /** The script for a build, named by its folder. */
 export function serviceWorker(version: string): string {
   if (!/^v-[0-9a-f]+$/.test(version)) throw new Error('serviceWorker needs the runtime version');
@@ -36,6 +43,7 @@ export function serviceWorker(version: string): string {
     ...languages.map((language) => pagePath(language, sections.edit)),
     ...languages.map(manifestPath),
     ...icons.map(({ src }) => src),
+    ...unversioned(version),
   ];
   const constants = {
     VERSION: version,
@@ -114,10 +122,11 @@ async function page(event: FetchEvent): Promise<Response> {
 function answer(event: FetchEvent): void {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
-  // Ranges are of sounds and videos. Answers of a conversion service are no pages: kept, they would say without a
-  // network that it can be reached.
-  const isOurs = request.method === 'GET' && origin === location.origin && !pathname.startsWith('/api/');
-  if (!isOurs || request.headers.has('Range')) return;
+  // Ranges are of sounds and videos.
+  if (request.method !== 'GET' || origin !== location.origin || request.headers.has('Range')) return;
+  // A conversion service's answers would say without a network that it can be reached. FFmpeg's core is large, and the
+  // editor keeps it itself.
+  if (/^\/(?:api|image-effects\/ffmpeg-core-[^/]*)\//.test(pathname)) return;
   const [, version] = /^\/image-effects\/(v-[0-9a-f]+)\//.exec(pathname) ?? [];
   event.respondWith(version ? runtime(event, version) : page(event));
   if (request.mode === 'navigate') event.waitUntil(dropOldBuilds());

@@ -1,0 +1,162 @@
+/** The built website in a real browser: what its visitors and their installed editor meet. */
+import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type PageServer, servePages } from '#desktop/app/page-server.ts';
+import { languages } from '#site/addresses.ts';
+import { defaultOutput } from '../tools/build.mjs';
+import { browserArguments, findChromium } from '../tools/chromium.mjs';
+
+const axe = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
+const roots = ['/', '/en/', '/ja/'];
+const pages = roots.flatMap((root) => ['', 'download/', 'guide/'].map((section) => root + section));
+
+let folder = '';
+let server: PageServer;
+let browser: Browser;
+let context: BrowserContext;
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'site-'));
+  await cp(join(defaultOutput, 'site'), folder, { recursive: true });
+  server = await servePages(folder);
+  context = await browser.newContext({ locale: 'ko-KR', reducedMotion: 'reduce' });
+});
+afterEach(async () => {
+  await context.close();
+  await server.close().catch(() => {});
+  await rm(folder, { recursive: true, force: true });
+});
+
+async function installed(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { active } = await navigator.serviceWorker.ready;
+    while (active?.state !== 'activated') await new Promise((next) => setTimeout(next, 50));
+  });
+}
+
+const cacheNames = (page: Page) => page.evaluate(() => caches.keys());
+
+test('after one visit the editor starts without a network, in each language', async () => {
+  const page = await context.newPage();
+  await page.goto(`${server.address}/edit/`);
+  await installed(page);
+  const kept = await page.evaluate(async () => {
+    const requests = await Promise.all(
+      (await caches.keys()).map(async (name) => (await caches.open(name)).keys()),
+    );
+    return requests.flat().map(({ url }) => new URL(url).pathname);
+  });
+  expect(kept.length).toBeGreaterThan(100);
+  expect(kept.filter((path) => /\.(?:mp4|mp3|wav|webm)$/.test(path))).toEqual([]);
+
+  await server.close();
+  const started = ['에셋을 가져온 뒤', 'Import assets, then', 'アセットを読み込んでから'];
+  for (const [index, root] of roots.entries()) {
+    await page.goto(`${server.address}${root}edit/`);
+    await page.locator('#status', { hasText: started[index]! }).waitFor();
+    await page.locator('.timeline-bar').first().waitFor();
+  }
+});
+
+test('an update leaves the page that is open whole, and its files go with the next visit', async () => {
+  const page = await context.newPage();
+  await page.goto(`${server.address}/edit/`);
+  await installed(page);
+  const [old] = (await readdir(join(folder, 'image-effects'))).filter((name) => name.startsWith('v-'));
+  const next = 'v-0123456789abcdef';
+  await rename(join(folder, 'image-effects', old!), join(folder, 'image-effects', next));
+  for (const name of [
+    'sw.js',
+    'build-manifest.json',
+    'edit/index.html',
+    'en/edit/index.html',
+    'ja/edit/index.html',
+  ]) {
+    const text = await readFile(join(folder, name), 'utf8');
+    await writeFile(join(folder, name), text.replaceAll(old!, next));
+  }
+  await page.evaluate(async () => {
+    const changed = new Promise((done) => {
+      navigator.serviceWorker.addEventListener('controllerchange', done, { once: true });
+    });
+    await (await navigator.serviceWorker.getRegistration())!.update();
+    await changed;
+  });
+  // What it hasn't needed until now is no longer on the server.
+  const exporter = `import('/image-effects/${old}/exporter.js').then(Object.keys)`;
+  expect(await page.evaluate(exporter)).toContain('exportProject');
+  await page.close();
+  const visit = await context.newPage();
+  await visit.goto(`${server.address}/edit/`);
+  await expect.poll(() => cacheNames(visit)).not.toContain(`vimbrel-runtime-${old}`);
+  expect(await cacheNames(visit)).toContain(`vimbrel-runtime-${next}`);
+});
+
+test('the browser finds nothing that keeps an editor from being installed', async () => {
+  const page = await context.newPage();
+  const session = await context.newCDPSession(page);
+  for (const root of roots) {
+    await page.addInitScript(
+      (language) => localStorage.setItem('vimbrel.lang', language),
+      languages[roots.indexOf(root)],
+    );
+    await page.goto(`${server.address}${root}edit/`);
+    const { installabilityErrors } = await session.send('Page.getInstallabilityErrors');
+    // Test browsers are private ones.
+    expect(installabilityErrors.filter(({ errorId }) => errorId !== 'in-incognito')).toEqual([]);
+    const { url, errors } = await session.send('Page.getAppManifest');
+    expect([url, errors]).toEqual([`${server.address}${root}manifest.webmanifest`, []]);
+  }
+});
+
+test('pages are accessible in both themes, and each of their links answers', async () => {
+  const links = new Set<string>();
+  for (const path of [...pages, '/nothing-here']) {
+    const page = await context.newPage();
+    // Picked by hand, a language stays.
+    await page.addInitScript(
+      (language) => localStorage.setItem('vimbrel.lang', language),
+      /^\/(en|ja)\//.exec(path)?.[1] ?? 'ko',
+    );
+    await page.goto(server.address + path);
+    await page.addScriptTag({ path: axe });
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme });
+      const faults = await page.evaluate(async () => {
+        const { axe } = window as unknown as { axe: { run(): Promise<{ violations: Violation[] }> } };
+        interface Violation {
+          id: string;
+          nodes: { html: string; failureSummary: string }[];
+        }
+        const { violations } = await axe.run();
+        return violations.flatMap(({ id, nodes }) =>
+          nodes.map((node) => `${id}: ${node.html.slice(0, 200)} ${node.failureSummary}`),
+        );
+      });
+      expect(faults, `${path} ${colorScheme}`).toEqual([]);
+    }
+    const found = await page.evaluate(() =>
+      Array.from(document.querySelectorAll('[href], [src], [poster]'), (element) =>
+        ['href', 'src', 'poster'].map((name) => element.getAttribute(name)),
+      )
+        .flat()
+        .filter((address) => address !== null)
+        .map((address) => new URL(address, location.href))
+        .filter(({ origin }) => origin === location.origin)
+        .map(({ pathname }) => pathname),
+    );
+    for (const link of found) links.add(link);
+    await page.close();
+  }
+  const dead: string[] = [];
+  for (const link of links) if (!(await fetch(server.address + link)).ok) dead.push(link);
+  expect(dead).toEqual([]);
+});

@@ -3,12 +3,11 @@ import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import subsetFont from 'subset-font';
+import { writeSiteFonts } from './fonts.mjs';
 import { joinPage } from './page-markup.mjs';
 import { feedback, maker } from './settings.mjs';
 
 const projectRoot = resolve(dirname(fileURLToPath(import.meta.url)), '..');
-const weights = [400, 700];
 
 /**
  * @param {string} site the folder to write into
@@ -30,26 +29,8 @@ export async function writeSite(site, version, loadSource) {
     await mkdir(dirname(join(site, path)), { recursive: true });
     await writeFile(join(site, path), text);
   }
-  await writeFonts(join(site, 'image-effects/assets/fonts'), [...files.values()].join(''));
+  await writeSiteFonts(join(site, 'image-effects/assets/fonts'), [...files.values()].join(''));
   await writeBuildManifest(site);
-}
-
-/**
- * The pages' font with just the letters that stand on them: a tenth of the whole one. The licence reserves the font's
- * name for the whole one.
- * @param {string} folder @param {string} text
- */
-async function writeFonts(folder, text) {
-  const letters = [...new Set(text)].join('');
-  const family = join(projectRoot, 'node_modules/@fontsource/pretendard/files');
-  await mkdir(folder, { recursive: true });
-  const faces = weights.map(async (weight) => {
-    const whole = await readFile(join(family, `pretendard-latin-${weight}-normal.woff2`));
-    const font = await subsetFont(whole, letters, { targetFormat: 'woff2', dropTables: ['name'] });
-    await writeFile(join(folder, `site-${weight}.woff2`), font);
-    return `@font-face{font-family:"VIMBREL Sans";font-weight:${weight};font-display:swap;src:url(site-${weight}.woff2) format("woff2")}\n`;
-  });
-  await writeFile(join(folder, 'site.css'), (await Promise.all(faces)).join(''));
 }
 
 /** What the service worker reads to know the files of a build. It names every file but itself. @param {string} site */

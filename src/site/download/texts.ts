@@ -27,7 +27,7 @@ export interface DownloadTexts {
 export const downloadTexts: Readonly<Record<LanguageCode, DownloadTexts>> = {
   ko: {
     hero: {
-      title: '큰 영상도, 내 컴퓨터에서 바로',
+      title: '큰 영상도, 내\u00a0컴퓨터에서 바로',
       text: 'VIMBREL 데스크톱 앱은 미디어를 복사하지 않고 그 자리에서 재생합니다. 편집한 내용은 프로젝트에 자동으로 저장됩니다.',
       badges: ['macOS·Windows', '미디어는 내 기기에', 'AI 에이전트와 함께'],
     },

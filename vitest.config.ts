@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { serveInstalledModels } from './tests/support/made-models/vite-plugin.ts';
+import { serveMadeInstalls } from './tests/support/made-models/vite-plugin.ts';
 import { browserArguments, findChromium } from './tools/chromium.mjs';
 import { serveEngine } from './tools/engine.mjs';
 
@@ -26,7 +26,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [serveEngine(), serveInstalledModels()],
+        plugins: [serveEngine(), serveMadeInstalls()],
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

@@ -57,6 +57,10 @@ const bars = '.timeline-bar[data-range-id="display"]';
 const enabled = (id: string) =>
   eventually(async () => expect(await inPage(`document.getElementById('${id}').disabled`)).toBe(false));
 
+test('models may run in several threads', async () => {
+  expect(await inPage('crossOriginIsolated')).toBe(true);
+});
+
 test('subtitles of a clip: the model is installed, what is said is shown first, and waits for a yes', async () => {
   await inPage(`[...document.querySelectorAll('${bars}')].at(-1).click()`);
   await press('autoSubtitle');

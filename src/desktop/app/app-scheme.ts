@@ -17,7 +17,12 @@ export async function respondToApp(
     return response;
   }
   if (request.url.startsWith(AI_RUNTIME)) return appResponse(aiRuntime, below(AI_RUNTIME, request));
-  if (host === 'vimbrel') return appResponse(site, request);
+  if (host === 'vimbrel') {
+    const response = await appResponse(site, request);
+    // Lets the AI models run in several threads, about twice as fast.
+    response.headers.set('Document-Isolation-Policy', 'isolate-and-credentialless');
+    return response;
+  }
   if (host === 'desktop') return appResponse(windows, request);
   return new Response('Not found', { status: 404, headers: { 'Content-Type': 'text/plain; charset=utf-8' } });
 }

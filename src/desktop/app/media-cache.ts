@@ -1,4 +1,5 @@
 /** The copies and pictures of media that are made again when needed. Projects and their recovery copies lie elsewhere. */
+import { existsSync, renameSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
@@ -17,12 +18,16 @@ export function createMediaCache(
   root = mediaCacheRoot(),
 ): MediaCache {
   const folder = join(root, 'media');
+  const cleared = join(root, 'media-cleared');
   return {
     info: async () => ({ bytes: await folderBytes(folder), openProjects: projects.count }),
     async clear() {
+      await rm(cleared, { recursive: true, force: true });
       if (projects.count > 0) return { cleared: false, openProjects: projects.count };
-      const bytes = await folderBytes(folder);
-      await rm(folder, { recursive: true, force: true });
+      // In one step, so that a project which opens from now on keeps what it makes.
+      if (existsSync(folder)) renameSync(folder, cleared);
+      const bytes = await folderBytes(cleared);
+      await rm(cleared, { recursive: true, force: true });
       log(`cache cleared: ${bytes} bytes`);
       return { cleared: true, bytes };
     },

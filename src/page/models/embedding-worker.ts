@@ -61,6 +61,7 @@ async function load(runtime: EmbeddingRuntime, hears: boolean, report: Report): 
 
 async function embed({ model }: Loaded, inputs: Inputs): Promise<Float32Array<ArrayBuffer>[]> {
   const { data, dims } = (await model(inputs)).sentence_embedding;
+  if (!data.every(Number.isFinite)) throw new Error('The model gave no numbers');
   const [rows = 0, width = 0] = dims;
   return Array.from({ length: rows }, (_, row) => data.slice(row * width, (row + 1) * width));
 }

@@ -4,13 +4,18 @@ import type { ModelDevice } from '#core/speech/whisper-models.ts';
 import type { ModelRuntime } from './protocol.ts';
 
 interface Gpu {
-  requestAdapter(): Promise<{ features: ReadonlySet<string> } | null>;
+  requestAdapter(): Promise<{
+    features: ReadonlySet<string>;
+    info?: { isFallbackAdapter?: boolean };
+  } | null>;
 }
 
 export async function findDevice(): Promise<ModelDevice> {
   try {
     const adapter = await (navigator as { gpu?: Gpu }).gpu?.requestAdapter();
-    if (adapter) return { webgpu: true, f16: adapter.features.has('shader-f16') };
+    // One in software is slower than the processor itself.
+    if (adapter && !adapter.info?.isFallbackAdapter)
+      return { webgpu: true, f16: adapter.features.has('shader-f16') };
   } catch {
     // A browser may have WebGPU and still refuse it.
   }

@@ -159,7 +159,10 @@ export function installAutoSubtitles(): ClipDialog {
   return {
     open(clip) {
       if (!listening.begins(clip) || !clip) return;
-      if (review?.clipId !== clip.id || review.signature !== signatureOf(clip)) review = null;
+      if (review?.clipId !== clip.id || review.signature !== signatureOf(clip)) {
+        review = null;
+        listening.showStatus('');
+      }
       void findDevice().then(({ webgpu }) => {
         control('autoSubtitleGpu').hidden = webgpu;
       });

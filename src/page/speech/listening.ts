@@ -101,6 +101,8 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
     language.disabled = isRunning;
     close.textContent = isRunning ? t('중지') : t('닫기');
     onChange();
+    // The button that began it is off now, and keys that no control has would reach the editor.
+    if (isRunning) close.focus();
   }
 
   async function showModelHint(): Promise<void> {
@@ -113,12 +115,12 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
     if (running) running.abort();
     else dialog.close();
   };
-  dialog.addEventListener('cancel', (event) => {
-    if (running) event.preventDefault();
-  });
   dialog.addEventListener('close', player.stop);
-  // Its keys are none of the editor's shortcuts.
-  dialog.addEventListener('keydown', (event) => event.stopPropagation());
+  dialog.addEventListener('keydown', (event) => {
+    // Its keys are none of the editor's shortcuts.
+    event.stopPropagation();
+    if (running && event.key === 'Escape') event.preventDefault();
+  });
   model.addEventListener('change', () => void showModelHint());
 
   const listening: Listening = {
@@ -154,7 +156,6 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
       clipId = clip.id;
       part('Name').textContent = clip.name;
       showError(null);
-      showStatus('');
       void showModelHint();
       return true;
     },

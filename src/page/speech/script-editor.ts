@@ -233,6 +233,7 @@ export function installScriptEditor(): ClipDialog {
           )
         : '';
       search.value = '';
+      listening.showStatus('');
       showKnown();
       listening.dialog.showModal();
       if (!script) void hear();

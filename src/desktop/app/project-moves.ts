@@ -9,6 +9,7 @@ import {
   agentWorkspaceInfo,
   followRename,
   prepareAgentWorkspace,
+  refreshWorkspace,
   undoWorkspaceMove,
 } from '../workspace/agent-workspace.ts';
 import type { EditorChrome } from './editor-chrome.ts';
@@ -169,7 +170,10 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 
     async agentMode(editor, { action, layout: given }) {
       const file = packageOf(editor);
-      if (action === 'status') return agentWorkspaceInfo(file);
+      if (action === 'status') {
+        await refreshWorkspace(file).catch((error) => log(`workspace: ${errorMessage(error)}`));
+        return agentWorkspaceInfo(file);
+      }
       if (action !== 'enable') throw new Error('Unknown agent workspace action');
       const layout = given ?? (await askLayout(editor));
       if (!layout) return { canceled: true };

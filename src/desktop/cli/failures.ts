@@ -25,11 +25,10 @@ const NEXT = new Map([
   ['EDITOR_NOT_CONNECTED', OPEN_IN_APP],
   ['COMMAND_TIMEOUT', 'vimbrel state --brief to check the editor, then retry'],
   ['QUERY_REQUIRED', 'give the words to search for'],
-  [
-    'SEMANTIC_SEARCH_OFF',
-    'vimbrel assets list --name <words> finds assets by name; vimbrel media shows them',
-  ],
+  ['SEMANTIC_SEARCH_OFF', 'ask the person to start embedding in the asset panel (⋯ > AI search)'],
   ['UNKNOWN_COMMAND', 'vimbrel --help'],
+  ['UNKNOWN_PRESET', 'vimbrel help effects lists the presets'],
+  ['UNKNOWN_SCHEMA_PART', 'vimbrel schema clip (or effect, text, shape, placement, track, project)'],
   ['NOT_FOUND', 'vimbrel state --brief lists clip and track ids'],
   [
     'REVISION_UNKNOWN',

@@ -16,6 +16,7 @@ Operations, by id on the current revision (a JSON array):
   {"op":"add","marker":{"time":2,"name":"Beat"}}   {"op":"set","marker":"m1","value":{"time":3}}   {"op":"remove","marker":"m1"}
   {"op":"move","clip":"id","toMarker":"m1"}
   {"op":"transition","from":"id","to":"id","type":"dissolve","duration":0.5}   slide-left|right|up|down, push-left|right|up|down;
+    the later clip moves earlier so that both overlap, and nothing after it follows;
     {"op":"transition","to":"id","clear":true} removes it
   {"op":"freeze","clip":"id","at":2,"duration":1}   splits a video at that second and holds its frame
   {"op":"set","clip":"id","value":{"video":{"reverse":true}}}   plays backwards; "freeze": source second holds one frame
@@ -29,10 +30,10 @@ A clip added without "trackId" gets its own track in front of all others; "befor
 Scenes: "scene":"id" with "op" register (take in its clips), store (into the library), transform ("value": rectangle),
 set, move ("by" or "to") or remove; {"op":"add","scene":{"id","name","start","end"}}; {"op":"place-scene","asset":"id","at":5}.
 Effects: vimbrel help effects. A clip with the "src" of a library asset takes its name, size and video facts.
-A video with sound shows in state as two clips, <id> and <id>-audio. Until the editor has saved the second one, patches
-know only the first: set its "video":{"volume","fadeIn","fadeOut"}.
+A video with sound becomes two clips, <id> and <id>-audio on a track of its own. Volume, fades and pitch are set on the
+second one; trims ("video":{"start","end","speed"}) and "timing" on both.
 "placement": x and y are canvas pixels from the centre, y downwards; scale 1 fits the picture in 80 % of the canvas; also
-scaleX, scaleY, rotation (degrees), flipX, flipY.
+scaleX, scaleY, rotation (degrees), flipX, flipY. Leave scale out on a text: its fontSize counts canvas pixels then.
 "text" is a string (only the words change) or {"content":"…", …} with its style.
 Effect ranges count in "at" and "duration" from their clip's start, so they follow it; those written with "start" and
 "end" are timeline seconds: when you set a clip's "timing" yourself, move them too, since a range outside its clip fails
@@ -45,6 +46,7 @@ must be made again.`,
   [
     'assets',
     `vimbrel assets list [--kind image|video|audio|font] [--unused] [--name words] [--brief]
+vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   by visual content, speech and sounds (AI search)
 vimbrel assets inspect|preview <id> · import <file> [--name n] · replace <id> <file> · export <id> --output <file>
 vimbrel assets remove <id> [--wait]   asks the person; denied means keep the asset and stop
 Use asset.src from import or list in a clip patch.`,
@@ -101,6 +103,8 @@ Waveform rows of sounding clips; --loudness adds LUFS of the mix and of each cli
     'export',
     `vimbrel export --format mp4|prores-mov|png-zip|wav|mp3 [--background #rrggbb]
 Exports the open project's current saved revision (target in the answer); --project-id/--revision pin another.
+What is rendered is the project's "output" range. An MP4 has no transparency: what nothing covers becomes white, or the
+colour of --background.
 Look at that revision first with sheet or frame, and with audio when it has sound. The file lies in the app's cache:
 copy it to where it is wanted.`,
   ],
@@ -113,10 +117,30 @@ slide-top-right, slide-bottom-left, slide-bottom-right), fade, pop, slide, wobbl
 move, frameZoom (pan and zoom inside the picture), pin, blur, trail, sprite, light, shapeStyle, textStyle,
 key (chroma key: keyColor "#rrggbb", keySimilarity, keySmoothness, keySpill, each 0–1),
 color (brightness, contrast, temperature, tint -1–1; saturation 0–2; hue -180–180).
-Sound presets: duck, gate, eq, compressor, reverb.
+Sound presets: duck, gate, eq, compressor, reverb. vimbrel help effects <preset> lists the fields of one.
 enter ranges start with their clip and exit ranges end with it, so only their duration counts.
 state and project inspect --clip mark ranges that do not render ("active":false).
 Example: fade a clip of 7 s out over its last 0.8 s:
 [{"op":"add","to":"clip-id","effect":{"at":6.2,"duration":0.8,"effect":{"preset":"exit","transitionMotion":"fade"}}}]`,
+  ],
+  [
+    'timeline',
+    `vimbrel timeline index [--side 256|384] [--sample-fps 0.5|1]
+vimbrel timeline status | cancel
+vimbrel timeline search <query> [--kind scene|group|clip|all] [--limit 10]
+vimbrel timeline seek <kind> <id> --time <target-local seconds>
+The saved project is indexed only when you ask for it. status reports progress, completed, changed and missing samples,
+timings and lastError.
+Results come apart as elementMatches (source pictures), sceneMatches (isolated composites) and audioMatches (direct audio
+embeddings); membershipPath lists the scenes and groups around a match. A search never creates picture vectors.
+seek --revision takes a result's revision: a project that changed since is not searched by old times.
+Audio is heard in 16 kHz mono windows of 10 s, one every 5 s, mapped through trims, speed, loops and the bounds of scenes and
+groups. Muted, reversed and frozen sound is left out. Nothing is transcribed, and words have no times.
+The audio model is installed by the first index that needs it; the settings of the asset search stay as they are.`,
+  ],
+  [
+    'search',
+    `vimbrel assets search <words…> [--limit n] [--kind image|video|audio]
+Needs the person to have started embedding once (asset panel ⋯ > AI search). complete:false means run it again.`,
   ],
 ]);

@@ -26,6 +26,7 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
   vimbrel guide                                  VBRV asset/CLI workflow (no cache-file editing)
   vimbrel projects                               projects open in the app
   vimbrel assets list | inspect <id> | preview <id> [--output <file>]
+  vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   find pictures, videos and audio by content (AI search)
   vimbrel assets import <file> [--name <display-name>] | replace <id> <file> | remove <id>
   vimbrel assets deletion-requests | deletion-status <request-id> [--wait]
   vimbrel assets export <id> --output <file>       copy an original asset out of the document
@@ -35,6 +36,7 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
   vimbrel validate [project.vimbrel]             check a project file offline (no app needed)
   vimbrel init [file.vbrv | folder]              prepare AGENTS.md and CLI instructions beside the project
   vimbrel layout <s> [--all]                     where each visible clip is drawn at that moment (canvas px boxes, cut edges)
+  vimbrel timeline index | status | cancel | search <query> | seek <kind> <id> --time <s>
   vimbrel state [--brief] | frame <s> [--width px] [--revision <hash>] | sheet [from] [to] | media [name…] | audio [clip…] [--axis relative|timeline] [--from s --to s] | show <s> [--note text]
   vimbrel save | refresh-media [path…] | wait (--revision <hash> | --latest)
   vimbrel patch <ops.json | - | '[{"op":…}]'> [--folder <workdir>] (--compare [--time s | --from s --to s --count n] | --comparison <id> | --no-compare | --dry-run)
@@ -46,6 +48,7 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
 
 Choosing the project: --project <file.vbrv> on a command, or once per shell VIMBREL_PROJECT=<file.vbrv>; otherwise the
 project open in (or beside) the current folder, or the only project open in the app.
-vimbrel help <command> explains one command (${TOPICS}) with examples.
+vimbrel help <command> explains one command (patch, reframe, layout, effects, assets, state, frame, sheet, audio, export, search) with examples;
+vimbrel help effects <preset> lists one preset's fields; vimbrel schema [clip|effect|text|shape|placement|track] prints the JSON schema.
 Legacy whole-document commands: compare / apply proposal.json (use patch instead).
 Enable agent mode in the AI panel, or run vimbrel init, to prepare a workspace guide.`;

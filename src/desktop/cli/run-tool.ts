@@ -18,6 +18,7 @@ const LOCAL_COMMANDS = new Map<string, () => Promise<Command>>([
   ['projects', async () => listOpenProjects],
   ['guide', async () => async () => ({ guide: (await import('../workspace/guides.ts')).vbrvGuide() })],
   ['init', async () => (await import('./init-command.ts')).initCommand],
+  ['schema', async () => (await import('./schema-command.ts')).schemaCommand],
   ['validate', async () => (await import('./validate-command.ts')).validateCommand],
   ['apply', async () => (await import('./apply-command.ts')).applyCommand],
   ['patch', async () => (await import('./patch-command.ts')).patchCommand],
@@ -35,7 +36,11 @@ export interface RunOutcome {
 export async function runTool(typed: readonly string[], around: Surroundings): Promise<RunOutcome> {
   try {
     const args = commandFirst(typed);
-    const [command] = args;
+    const [command, topic, preset] = args;
+    if (command === 'help' && topic === 'effects' && preset !== undefined) {
+      around.note((await import('./preset-help.ts')).presetHelp(preset));
+      return { exitCode: 0 };
+    }
     const help = helpText(args);
     if (help !== null) {
       around.note(help);

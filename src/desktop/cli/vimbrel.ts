@@ -3,11 +3,14 @@ import { spawn } from 'node:child_process';
 import { constants } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { setLocale } from '#core/language/i18n.ts';
 import { logCall } from './call-log.ts';
 import { runTool } from './run-tool.ts';
 
 const started = new Date();
 const typed = process.argv.slice(2);
+// Agents read it, whatever the interface speaks.
+setLocale('en');
 let outputBytes = 0;
 let error: string | undefined;
 

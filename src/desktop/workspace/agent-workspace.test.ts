@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -7,6 +8,7 @@ import {
   agentWorkspaceInfo,
   followRename,
   prepareAgentWorkspace,
+  refreshWorkspace,
   undoWorkspaceMove,
 } from './agent-workspace.ts';
 import { vbrvGuide } from './guides.ts';
@@ -54,6 +56,25 @@ ${vbrvGuide()}`);
   expect(read(folder, 'VIMBREL_AGENT.md')).toContain(
     `set VIMBREL_PROJECT=${projectFile}, or add --project "./Jo's.VBRV" to each command.\n\n#`,
   );
+});
+
+test('instructions that nobody changed follow a newer guide', async () => {
+  const films = folderWith({ 'a.vbrv': '' });
+  const file = join(films, 'a.vbrv');
+  await prepareAgentWorkspace(file, { layout: 'current', cliPath: '/bin/vimbrel' });
+  const text = read(films, 'VIMBREL_AGENT.md');
+  // As an older version left them.
+  const older = text.replace('VBRV agent workflow', 'Workflow');
+  const sum = (data: string) => createHash('sha256').update(data).digest('hex');
+  writeFileSync(join(films, 'VIMBREL_AGENT.md'), older);
+  const manifest = read(films, '.vimbrel-support.json');
+  writeFileSync(join(films, '.vimbrel-support.json'), manifest.replace(sum(text), sum(older)));
+  await refreshWorkspace(file);
+  expect(read(films, 'VIMBREL_AGENT.md')).toBe(text);
+
+  writeFileSync(join(films, 'VIMBREL_AGENT.md'), 'mine');
+  await refreshWorkspace(file);
+  expect(read(films, 'VIMBREL_AGENT.md')).toBe('mine');
 });
 
 test('a move that fails or is taken back loses nothing', async () => {

@@ -12,6 +12,7 @@ import { AGENTS_FILE, CLAUDE_FILE, vbrvGuide } from './guides.ts';
 const MARKER = '.vimbrel-agent.json';
 const GUIDE = 'VIMBREL_AGENT.md';
 const ENDING = /\.vbrv$/i;
+const CLI_LINE = 'CLI executable (if vimbrel is absent from PATH): ';
 
 /** Says whose workspace a folder is, by file names. People may have changed it. */
 interface Marker {
@@ -61,7 +62,10 @@ export async function prepareAgentWorkspace(
   }
   const marker = await readMarker(before.folder);
   const isOwn = marker?.project === basename(projectFile);
-  if (enabled && isOwn) return before;
+  if (enabled && isOwn) {
+    await refreshWorkspace(projectFile, options);
+    return before;
+  }
   // What was set up earlier is mended where it is.
   if (layout === 'current' || enabled || isOwn) {
     if (marker && !isOwn) {
@@ -96,6 +100,19 @@ export async function undoWorkspaceMove(
 export async function followRename(before: string, after: string, options: WorkspaceOptions): Promise<void> {
   const marker = await readMarker(dirname(after));
   if (marker?.project === basename(before)) await writeWorkspace(after, marker, options);
+}
+
+/** Instructions that are still our own text say what this version can do. What a person changed stays. */
+export async function refreshWorkspace(file: string, options: WorkspaceOptions = {}): Promise<void> {
+  const { enabled, folder, projectFile } = await agentWorkspaceInfo(file);
+  const marker = enabled ? await readMarker(folder) : null;
+  if (marker?.project !== basename(projectFile)) return;
+  const written = await readFile(join(folder, `${marker.guide}`), 'utf8').catch(() => '');
+  const cliPath = options.cliPath ?? written.split('\n').find((line) => line.startsWith(CLI_LINE));
+  await writeWorkspace(projectFile, marker, {
+    ...options,
+    ...(cliPath && { cliPath: cliPath.replace(CLI_LINE, '') }),
+  });
 }
 
 /** Of a new folder only what was written here goes. It stays when anything else has come into it. */
@@ -136,6 +153,7 @@ async function writeWorkspace(
     ],
   });
   if (error !== undefined) throw new Error(error);
+  if (marker?.project === project && marker.guide === guide) return preserved;
   const text = lines(JSON.stringify({ version: 1, project, guide }, null, 1));
   const markerFile = join(folder, MARKER);
   await (marker ? writeAtomic(markerFile, text) : writeFile(markerFile, text, { flag: 'wx' }));
@@ -162,7 +180,7 @@ function instructions(path: string, { cliPath, platform = process.platform }: Wo
     '',
     `Read this file before editing. The project is ${name} in this directory.`,
     `Select it once per shell with ${selection}, or add --project ${option} to each command.`,
-    ...(cliPath ? [`CLI executable (if vimbrel is absent from PATH): ${cliPath}`] : []),
+    ...(cliPath ? [CLI_LINE + cliPath] : []),
     '',
   );
   return head + vbrvGuide();

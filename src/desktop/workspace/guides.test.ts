@@ -11,7 +11,11 @@ const bench = createToolbench();
 afterAll(bench.close);
 
 const folderGuide = String(agentGuideFiles()[0]!.data);
-const examples = (guide: string) => [...guide.matchAll(/^```json\n(.*?)^```/gms)].map(([, json]) => json!);
+const guides = vbrvGuide() + folderGuide;
+const blocks = (language: string) =>
+  [...guides.matchAll(new RegExp(`^ *\`\`\`${language}\\n(.*?)^ *\`\`\``, 'gms'))].map(([, text]) => text!);
+const examples = blocks('json').map((text) => JSON.parse(text));
+const isPatch = (example: unknown) => Array.isArray(example) && 'op' in example[0];
 
 let service: Served;
 beforeAll(async () => {
@@ -35,40 +39,64 @@ beforeAll(async () => {
     scenes: [{ id: 'outro', name: 'Outro', start: 9, end: 10 }],
   };
   const folder = bench.write({ 'media/logo.png': PIXEL }, 'film');
-  const make = ['-v', 'error', '-f', 'lavfi', '-i', 'color=s=64x64:r=5:d=8', join(folder, 'media/film.mp4')];
-  execFileSync('ffmpeg', make);
+  const inputs = ['color=s=64x64:r=5:d=8', 'sine=d=8'].flatMap((input) => ['-f', 'lavfi', '-i', input]);
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, join(folder, 'media/film.mp4')]);
   service = await bench.open({ 'project.vimbrel': project }, 'film');
   await bench.listen();
   await bench.run(['patch', '{"op":"store","scene":"outro"}', '--no-compare', '--project', service.root]);
 });
 
-test.each(examples(vbrvGuide()))('example patch %# is valid and warns of nothing', async (example) => {
+test.each(examples.filter(isPatch))('patch %# is valid and warns of nothing', async (...patch) => {
   const { scenes } = (await service.read()).project;
-  const input = example.replace('SCENE_ASSET_ID', scenes[0].assetId).replace('ASSET_SRC', 'media/logo.png');
+  const input = JSON.stringify(patch)
+    .replace('SCENE_ASSET_ID', scenes[0].assetId)
+    .replace('ASSET_SRC', 'media/logo.png')
+    .replace('VIDEO_SRC', 'media/film.mp4');
   const { result } = await bench.run(['patch', '-', '--dry-run', '--project', service.root], { input });
   expect(result).toMatchObject({ valid: true, errors: [], warnings: [] });
 });
 
-test('the example project is valid, and its folder gets the guide', async () => {
-  const folder = bench.write(
-    { 'project.vimbrel': examples(folderGuide)[0]!, 'media/logo.png': PIXEL },
-    'new',
-  );
+test.each(examples.filter((example) => example.layers))('project %# is valid', async (project) => {
+  const files = { 'project.vimbrel': project, 'A.png': PIXEL, 'image.png': PIXEL };
+  const folder = bench.write(files, `new-${project.name ?? 'group'}`);
   const { result } = await bench.run(['validate', join(folder, 'project.vimbrel')]);
   expect(result).toMatchObject({ ok: true, warnings: [] });
+});
+
+test('the other examples are effects of a clip, and what state answers without an editor', async () => {
+  const others = examples.filter((example) => !isPatch(example) && !example.layers);
+  const [state, effects] = others.sort((a) => (Array.isArray(a) ? 1 : -1));
+  expect(others).toHaveLength(2);
+  const patch = JSON.stringify({ op: 'effects', clip: 'beach', effects });
+  const { result } = await bench.run(['patch', patch, '--dry-run', '--project', service.root]);
+  expect(result).toMatchObject({ valid: true, warnings: [] });
+  const answer = (await bench.run(['state', '--project', service.root])).result;
+  expect(Object.keys(answer)).toEqual(expect.arrayContaining(Object.keys(state)));
+  expect(answer.recovery).toEqual({ ...state.recovery, open: answer.editor.open, steps: expect.any(Array) });
+});
+
+test('a folder with a project gets the guide', async () => {
+  const folder = bench.write({ 'project.vimbrel': { layers: [] } }, 'guided');
   expect((await bench.run(['init', folder])).result).toMatchObject({ created: ['AGENTS.md', 'CLAUDE.md'] });
   expect(readFileSync(join(folder, 'AGENTS.md'), 'utf8')).toBe(folderGuide);
+  expect(readFileSync(join(folder, 'CLAUDE.md'), 'utf8')).toBe('@AGENTS.md\n');
 });
 
 test('the tool knows every command and option that the guides name', async () => {
-  const named = [...(vbrvGuide() + folderGuide).matchAll(/`vimbrel ([^`]+)`/g)].map(([, line]) => line!);
+  const inline = [...guides.matchAll(/`vimbrel ([^`]+)`/g)].map(([, line]) => line!);
+  const scripts = blocks('sh').flatMap((text) => [...text.matchAll(/^vimbrel (.+?)(?: <<.*)?$/gm)]);
+  const named = new Set([...inline, ...scripts.map(([, line]) => line!)]);
   // The others would start programs, or look at the folder that the tests run in.
-  const commands = named.filter((line) => !/^(open|node|validate)\b/.test(line));
-  expect(commands.length).toBeGreaterThan(20);
+  const commands = [...named].filter(
+    (line) => !/^((open|node|validate|--version)\b|(patch|apply)$)/.test(line),
+  );
+  expect(commands.length).toBeGreaterThan(50);
+  const operations = join(bench.write({ 'ops.json': [] }, 'operations'), 'ops.json');
   for (const line of commands) {
-    const args = line.replace('ops.json', '[]').split(' ');
+    const words = line.match(/"[^"]*"|\S+/g)!.map((word) => word.replaceAll('"', ''));
+    const args = words.map((word) => (/^(ops|proposal)\.json$/.test(word) ? operations : word));
     if (args[0] !== 'help') args.push('--project', join(bench.folder, 'no/project'));
-    const { error = 'none', text } = await bench.run(args);
+    const { error = 'none', text } = await bench.run(args, { input: '[]' });
     // The search for a project comes after all arguments were understood.
     expect(['none', 'PROJECT_NOT_OPEN'], `${line}: ${text}`).toContain(error);
   }

@@ -75,9 +75,16 @@ const joined = (...pieces: string[]) => `${pieces.join('\n\n')}\n`;
 
 const formatSection = () => filled(projectFormat);
 
+/** Without an address of its own the site is wherever it is served. */
+const addressNote = ORIGIN
+  ? []
+  : ['Addresses that begin with "/" lie on the website on which the person opens the editor.'];
+
 const guideBody = () =>
   [
-    ...[introduction, desktopApp, scenes, linkOnly].map(filled),
+    filled(introduction),
+    ...addressNote,
+    ...[desktopApp, scenes, linkOnly].map(filled),
     formatSection(),
     `Link (hand-written form) for the example above: ${link(examples['shake-and-vanish-ending'])}`,
     `More examples: ${exampleFiles.join(', ')}`,

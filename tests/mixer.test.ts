@@ -110,3 +110,39 @@ test('the mix reaches its target loudness, as FFmpeg measures it', async () => {
   const integrated = Number(/Integrated loudness:\s+I:\s+(-[\d.]+) LUFS/.exec(stderr)?.[1]);
   expect(Math.abs(integrated + 23)).toBeLessThanOrEqual(0.1001);
 });
+
+test('a volume curve that is drawn on the clip is the level of the file', async () => {
+  const page = await open();
+  await page.locator('[data-track-id="music"] [data-do="choose-curve"]').click();
+  await page.locator('[role^="menuitem"]', { hasText: '볼륨 곡선' }).click();
+  const curve = page.locator('.envelope-volume');
+  const { x, y, width, height } = (await curve.boundingBox())!;
+  const place = (seconds: number, share: number) =>
+    [x + (width * seconds) / SECONDS, y + height * share] as const;
+  // The clip's own level lies an eighth below the top.
+  const line = 0.131;
+  await page.mouse.click(...place(1, line));
+  await page.mouse.move(...place(4, line));
+  await page.mouse.down();
+  await page.mouse.move(...place(5, 0.5), { steps: 5 });
+  await page.mouse.up();
+  const titles = await curve
+    .locator('.envelope-point')
+    .evaluateAll((dots) => dots.map((dot) => (dot as HTMLElement).title));
+  const points = titles.map((title) => /^([\d.]+)s · ([+-][\d.]+) dB/.exec(title)!.slice(1).map(Number));
+  expect(points).toEqual([
+    [expect.closeTo(1, 1), 0],
+    [expect.closeTo(5, 1), expect.closeTo(-17, 0)],
+  ]);
+
+  const samples = await exportWav(page, 'curve.wav');
+  const [from, to] = points as [[number, number], [number, number]];
+  for (const time of [0.5, 2, 3, 4, 5.5]) {
+    const share = Math.max(0, Math.min(1, (time + 0.05 - from[0]) / (to[0] - from[0])));
+    expect(toneAt(samples, time, MUSIC) + 12.04, `${time} s`).toBeCloseTo(to[1] * share, 0);
+  }
+
+  // One undo step for each gesture.
+  await page.click('#undo');
+  await expect.poll(() => page.locator('.envelope-point').count()).toBe(1);
+});

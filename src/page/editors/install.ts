@@ -2,12 +2,14 @@
  * The editors of effects, lights, texts, shapes and clips, each in a folder of its own. Their order is that in which the
  * page asks them (session/editors.ts).
  */
+import { installEnvelopeEditor } from './envelope/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installTextEditor } from './text/install.ts';
 
 export function installEditors(): void {
   installTextEditor();
+  installEnvelopeEditor();
   installMixer();
   installMerge();
 }

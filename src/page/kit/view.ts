@@ -43,7 +43,7 @@ export function iconView(name: string, className = 'icon'): View {
 }
 
 const SVG = 'http://www.w3.org/2000/svg';
-const SVG_TAGS = new Set(['svg', 'use']);
+const SVG_TAGS = new Set(['svg', 'use', 'path']);
 
 /** What stands on the page for a description. */
 interface Shown {

@@ -112,7 +112,7 @@ export interface ClipSoundHandle {
 
 /** The volume and pitch curves on the bars of sound clips. */
 export interface CurveEditorHandle {
-  /** Puts the curve that the clip's track shows onto its bar. */
+  /** Puts the curve that the clip's track shows onto its bar, or takes it off again. */
   attach(bar: HTMLElement, clip: Layer): void;
 }
 

@@ -166,7 +166,7 @@ function decorateBars(): void {
   const root = control('effectTimeline');
   const { curveEditor, keyframeStrip } = panels;
   if (curveEditor) {
-    for (const bar of root.querySelectorAll<HTMLElement>('.has-curve')) {
+    for (const bar of root.querySelectorAll<HTMLElement>('.audio-clip')) {
       const clip = clipById(bar.dataset.layerId);
       if (clip) curveEditor.attach(bar, clip);
     }

@@ -2,6 +2,7 @@
 
 import { agent } from './agent.ts';
 import { audio } from './audio.ts';
+import { curves } from './curves.ts';
 import { desktop } from './desktop.ts';
 import { document } from './document.ts';
 import { draw } from './draw.ts';
@@ -49,6 +50,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   scene,
   media,
   mixer,
+  curves,
   merging,
   formats,
   agent,

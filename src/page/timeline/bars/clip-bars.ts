@@ -54,7 +54,6 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
   const group = isGroup(clip);
   const stats = group ? groupStats(project, clip) : null;
   const lanes = group ? 0 : clipEffectCount(project, clip);
-  const showsCurve = kind === 'audio' && !!state.curves?.(clip.trackId ?? clip.id);
   const scene = sceneColor(project, clip);
   const { transitionIn: transition } = clip;
   const shown = shownSpan(clip.timing ?? OPEN, seconds);
@@ -73,7 +72,6 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
         'audio-clip': kind === 'audio',
         'focus-range': kind === 'focus',
         'scene-member': scene !== null,
-        'has-curve': showsCurve,
         'narrow-bar': (shown.end - shown.start) * state.pixelsPerSecond < NARROW_TEXT,
       }),
       props: { 'data-media': kind },

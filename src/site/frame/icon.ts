@@ -1,5 +1,5 @@
 /** The editor's icons, drawn into the page: a page needs a handful of them. */
-import icons from '../../page/kit/icons.html?raw';
+import icons from '#page/kit/icons.html?raw';
 import { html, Markup } from '../markup.ts';
 
 export function icon(name: string): Markup {

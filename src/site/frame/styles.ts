@@ -1,5 +1,5 @@
 /** The styles of the home and download pages: the editor's grounds, texts and sizes, and the brand's colour as accent. */
-import { systemThemeStyles } from '../../page/kit/theme-colors.ts';
+import { systemThemeStyles } from '#page/kit/theme-colors.ts';
 import download from '../download/download.css?raw';
 import home from '../home/home.css?raw';
 import frame from './frame.css?raw';

@@ -97,13 +97,11 @@ export function installEditorLayout({
     const element = split();
     if (!element) return;
     const { names } = wishes;
-    if (names === undefined) {
-      element.style.removeProperty('--names');
-      return;
-    }
     const width = element.clientWidth || box.width;
     const high = Math.max(96, Math.min(420, 0.45 * width));
-    element.style.setProperty('--names', `${Math.round(clamp(names, 96, high))}px`);
+    if (names === undefined) element.style.removeProperty('--names');
+    else element.style.setProperty('--names', `${Math.round(clamp(names, 96, high))}px`);
+    describe('namesDivider', high, names ?? byId('timelineNames')?.offsetWidth ?? 0);
   }
 
   function apply(): void {

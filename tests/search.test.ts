@@ -142,6 +142,40 @@ test('an agent finds pictures, scenes and sounds apart, and shows the person one
   });
 });
 
+test('a run that was stopped goes on where it stopped', async () => {
+  const colours = Array.from({ length: 12 }, (_, index) => `shade${index}`);
+  const shades = join(desk.folder, 'Shades');
+  mkdirSync(join(shades, 'media'), { recursive: true });
+  for (const [index, name] of colours.entries()) {
+    const source = `color=0x${(index * 20).toString(16).padStart(2, '0')}4080:s=64x64:d=1`;
+    const target = join(shades, 'media', `${name}.png`);
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-frames:v', '1', target]);
+  }
+  const scenes = colours.map((id, index) => ({ id, name: id, start: index, end: index + 1 }));
+  const layers = scenes.map(({ id, start, end }) =>
+    clip(`clip-${id}`, `${id}.png`, start, end, { sceneId: id }),
+  );
+  const film = { ...project, name: 'Shades', durationInFrames: 360, scenes, layers };
+  writeFileSync(join(shades, 'project.vimbrel'), JSON.stringify(film));
+  await started.application.projects.open(shades);
+  const timeline = (...args: string[]) => runTool('timeline', ...args, '--project', shades);
+
+  await timeline('index');
+  await eventually(async () => expect((await timeline('status')).stats.inferences).toBeGreaterThan(0));
+  await timeline('cancel');
+  const ended = (state: RegExp) =>
+    eventually(async () => {
+      const status = await timeline('status');
+      expect(status.state).toMatch(state);
+      return status.stats;
+    });
+  const first = await ended(/cancelled|complete/);
+  await timeline('index');
+  const second = await ended(/complete/);
+  expect(first.inferences + second.inferences).toBe(colours.length);
+  expect(second).toMatchObject({ assetInferences: 0 });
+});
+
 test('an unchanged project that is opened again is indexed without drawing or looking at anything', async () => {
   const entry = await started.application.projects.open(root);
   await started.application.projects.close(entry);

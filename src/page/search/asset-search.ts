@@ -7,10 +7,11 @@ import { EMBEDDING_MODEL } from '#core/search/embedding-model.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 import { type AssetSearchHandle, type FoundAsset, panels } from '../session/panels.ts';
-import { setEmbeddingBatch } from './embed.ts';
+import { type ModelProgress, setEmbeddingBatch } from './embed.ts';
 import { searchErrorText } from './error-text.ts';
 import { createLibraryIndex, type IndexState, searchableAssets } from './library-index.ts';
 import { rankLibrary, searchForAgent } from './library-search.ts';
+import { progressText } from './progress-text.ts';
 
 /** Assets that the library shows after a search. */
 const SHOWN = 60;
@@ -71,8 +72,16 @@ export function installAssetSearch(): AssetSearchHandle & {
       field.focus();
       return;
     }
+    // The first query has to wait for the model.
+    const onProgress = (news: ModelProgress) => {
+      const text = progressText(news);
+      if (text && isCurrent()) say(text);
+    };
     try {
-      const { results, remaining } = await rankLibrary(searchableAssets(), query, SHOWN);
+      const { results, remaining } = await rankLibrary(searchableAssets(), query, {
+        limit: SHOWN,
+        onProgress,
+      });
       if (!isCurrent()) return;
       ranking = {
         query,
@@ -118,7 +127,7 @@ export function installAssetSearch(): AssetSearchHandle & {
   }
 
   function paintDialog(state: IndexState): void {
-    const { running, progress, summary, error } = state;
+    const { running, progress, summary, error, isUnfinished } = state;
     mode.checked = isOn;
     const bar = control<HTMLProgressElement>('semanticProgress');
     bar.hidden = !running;
@@ -129,7 +138,7 @@ export function installAssetSearch(): AssetSearchHandle & {
     control('semanticStatus').textContent = running
       ? (progress?.text ?? PREPARING())
       : error || (isOn ? summaryText(summary) : offText(component));
-    control('semanticStart').hidden = !isOn || running !== null || !(error || summary?.remaining);
+    control('semanticStart').hidden = !isOn || running !== null || !(isUnfinished || summary?.remaining);
     control('semanticStop').hidden = !running;
   }
 
@@ -151,7 +160,7 @@ export function installAssetSearch(): AssetSearchHandle & {
     store();
   });
   batch.addEventListener('change', store);
-  control('semanticStart').addEventListener('click', index.restart);
+  control('semanticStart').addEventListener('click', () => void index.repair());
   control('semanticStop').addEventListener('click', index.stop);
   control('semanticClose').addEventListener('click', () => dialog.close());
   dialog.addEventListener('keydown', (event) => event.stopPropagation());

@@ -6,12 +6,12 @@ export function searchErrorText(error: unknown): string {
   const { code, message = '' } = error as { code?: ModelErrorCode; message?: string };
   const detail = message && ` (${message})`;
   switch (code) {
+    // Both are part of the application, which may have been updated.
     case 'start':
+    case 'library':
       return t(
         'AI 검색 엔진을 시작하지 못했습니다. 편집기가 새 버전으로 바뀌었을 수 있으니 페이지를 새로고침한 뒤 다시 시도하세요.',
       );
-    case 'library':
-      return t('AI 검색 엔진을 불러오지 못했습니다. ⋯ > AI 검색에서 구성요소를 다시 설치하세요.') + detail;
     case 'model':
       return t('AI 검색 모델을 불러오지 못했습니다. ⋯ > AI 검색에서 구성요소를 다시 설치하세요.') + detail;
     case 'run':

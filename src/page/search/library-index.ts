@@ -58,16 +58,27 @@ export interface IndexState {
   /** Of the last pass that came to its end. */
   summary: { total: number; remaining: number } | null;
   error: string | null;
+  /** The last pass was stopped before its end. */
+  isUnfinished: boolean;
 }
 
 /** Calls `onChange` whenever its state has changed. */
 export function createLibraryIndex(onChange: () => void) {
-  const state: IndexState = { running: null, progress: null, summary: null, error: null };
+  const state: IndexState = {
+    running: null,
+    progress: null,
+    summary: null,
+    error: null,
+    isUnfinished: false,
+  };
   /** The sources that a pass has taken up. */
   const attempted = new Set<string>();
   let controller = new AbortController();
   let timer = 0;
+  /** The installed model couldn't be loaded. */
   let isModelBroken = false;
+  /** Somebody asked for a pass while a stopped one was ending. */
+  let isWanted = false;
 
   const hasUnseen = () => searchableAssets().some(({ src }) => !attempted.has(src));
 
@@ -81,8 +92,8 @@ export function createLibraryIndex(onChange: () => void) {
   };
 
   async function pass(signal: AbortSignal): Promise<void> {
-    if (isModelBroken) await removeModel();
-    isModelBroken = false;
+    // What fails now isn't tried again with every edit.
+    for (const { src } of searchableAssets()) attempted.add(src);
     await prepareModel({ signal, onProgress });
     do {
       const assets = searchableAssets();
@@ -102,25 +113,37 @@ export function createLibraryIndex(onChange: () => void) {
   }
 
   function start(): void {
-    if (state.running) return;
+    if (state.running) {
+      isWanted = controller.signal.aborted;
+      return;
+    }
     clearTimeout(timer);
+    isWanted = false;
     controller = new AbortController();
     const { signal } = controller;
-    state.error = null;
+    Object.assign(state, { error: null, isUnfinished: false });
     state.running = pass(signal)
       .catch((error) => {
         const { code } = error as { code?: ModelErrorCode };
+        state.isUnfinished = true;
         if (signal.aborted || code === 'cancel') return;
-        isModelBroken = code === 'model' || code === 'library';
+        isModelBroken = code === 'model';
         state.error = searchErrorText(error);
         status(state.error);
       })
       .finally(() => {
         state.running = null;
         state.progress = null;
-        onChange();
+        if (isWanted) start();
+        else onChange();
       });
     onChange();
+  }
+
+  function startSoon(): void {
+    clearTimeout(timer);
+    // An opening project needs the machine for itself.
+    timer = window.setTimeout(() => (bridge?.initializing ? startSoon() : start()), SETTLE_MS);
   }
 
   return {
@@ -131,17 +154,24 @@ export function createLibraryIndex(onChange: () => void) {
       attempted.clear();
       start();
     },
+    /** The same, once a model that couldn't be loaded has gone: it is installed anew. */
+    async repair(): Promise<void> {
+      const isBroken = isModelBroken;
+      isModelBroken = false;
+      if (isBroken) await removeModel().catch(() => {});
+      attempted.clear();
+      start();
+    },
     stop(): void {
       clearTimeout(timer);
+      isWanted = false;
       if (!state.running) return;
       controller.abort();
       cancelEmbedding();
     },
     /** The library may have changed. */
     sync(): void {
-      if (state.running || bridge?.initializing || !hasUnseen()) return;
-      clearTimeout(timer);
-      timer = window.setTimeout(start, SETTLE_MS);
+      if (!state.running && hasUnseen()) startSoon();
     },
     /** Takes up what is new, and waits for the pass under way, though not for ever. */
     async settle(most: number): Promise<void> {

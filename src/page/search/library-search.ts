@@ -8,7 +8,7 @@ import { mapSound } from '#core/media/media-store.ts';
 import { EMBEDDING_MODEL } from '#core/search/embedding-model.ts';
 import { byScore } from '#core/search/ranking.ts';
 import { bridge } from '../link/bridge.ts';
-import { embedQuery } from './embed.ts';
+import { type EmbedOptions, embedQuery } from './embed.ts';
 import { assetSounds } from './engines.ts';
 import { type LibraryIndex, libraryItems, searchableAssets } from './library-index.ts';
 import { rankPictures } from './picture-index.ts';
@@ -23,9 +23,13 @@ export interface FoundInLibrary {
 }
 
 /** Compares what is known already; nothing is looked at. */
-export async function rankLibrary(assets: readonly Asset[], text: string, limit: number) {
+export async function rankLibrary(
+  assets: readonly Asset[],
+  text: string,
+  { limit, onProgress }: { limit: number } & EmbedOptions,
+) {
   const { pictures, sounds } = await libraryItems(assets);
-  const query = await embedQuery(text);
+  const query = await embedQuery(text, { onProgress });
   const seen = await rankPictures(query, pictures, { limit });
   const heard =
     sounds.length && bridge
@@ -66,7 +70,7 @@ export async function searchForAgent(
   await index.settle(AGENT_PATIENCE_MS);
   const assets = searchableAssets().filter((asset) => kind === null || assetKind(asset) === kind);
   const most = isFiniteNumber(limit) ? Math.min(MOST_RESULTS, Math.max(1, Math.round(limit))) : 10;
-  const { results, remaining, total } = await rankLibrary(assets, query, most);
+  const { results, remaining, total } = await rankLibrary(assets, query, { limit: most });
   const isIndexing = index.state.running !== null;
   const byId = new Map(assets.map((asset) => [asset.id, asset]));
   return {

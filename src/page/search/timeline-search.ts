@@ -5,6 +5,7 @@
 
 import type { CommandArgs } from '#core/agent/types.ts';
 import { isFiniteNumber, isIntegerIn, isNumberIn } from '#core/base/checks.ts';
+import { withProjectIndex } from '#core/document/project-index.ts';
 import type { Span } from '#core/document/time-span.ts';
 import { dequantize } from '#core/formats/vectors.ts';
 import { INDEX_VERSION, TIMELINE_RECIPE } from '#core/search/embedding-model.ts';
@@ -168,9 +169,14 @@ export function createTimelineSearch(host: TimelineSearchHost) {
     const vector = await host.query(query);
     const ranked = <Hit extends TimelineResult>(hits: readonly Hit[], samplesPerSecond = 1) =>
       mergeTimelineMatches(nearBest(hits), limit, samplesPerSecond).map((hit) => ({ ...hit, revision }));
-    const elementMatches = ranked(elementHits(snapshot, inventory, eligible, vector), sampling.sampleFps);
-    const sceneMatches = ranked(sceneHits(snapshot, inventory, eligible, vector), sampling.sampleFps);
-    const audioMatches = ranked(host.sound.matches(snapshot, sound, vector, kind));
+    const [elements, scenes, sounds] = withProjectIndex(() => [
+      elementHits(snapshot, inventory, eligible, vector),
+      sceneHits(snapshot, inventory, eligible, vector),
+      host.sound.matches(snapshot, sound, vector, kind),
+    ]);
+    const elementMatches = ranked(elements, sampling.sampleFps);
+    const sceneMatches = ranked(scenes, sampling.sampleFps);
+    const audioMatches = ranked(sounds);
 
     const targets = new Map(inventory.targets.map((target) => [targetName(target), target]));
     for (const hit of [...elementMatches, ...sceneMatches, ...audioMatches]) {

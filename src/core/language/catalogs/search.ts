@@ -7,10 +7,6 @@ export const search: Texts = {
       'Could not start the AI search engine. The editor may have been updated; reload the page and try again.',
       'AI検索エンジンを起動できませんでした。エディタが更新された可能性があります。ページを再読み込みして、もう一度お試しください。',
     ],
-  'AI 검색 엔진을 불러오지 못했습니다. ⋯ > AI 검색에서 구성요소를 다시 설치하세요.': [
-    'Could not load the AI search engine. Reinstall the component from ⋯ > AI search.',
-    'AI検索エンジンを読み込めませんでした。⋯ > AI検索でコンポーネントを再インストールしてください。',
-  ],
   'AI 검색 모델을 불러오지 못했습니다. ⋯ > AI 검색에서 구성요소를 다시 설치하세요.': [
     'Could not load the AI search model. Reinstall the component from ⋯ > AI search.',
     'AI検索モデルを読み込めませんでした。⋯ > AI検索でコンポーネントを再インストールしてください。',

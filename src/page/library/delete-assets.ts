@@ -5,11 +5,11 @@ import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { control, windowOf } from '../kit/elements.ts';
-import { commit } from '../session/history/history.ts';
-import { type FileChanges, panels } from '../session/panels.ts';
+import type { FileChanges } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { clearSelection, idOf } from './entry-selection.ts';
+import { finishLibraryEdit } from './library-edit.ts';
 import { assetFolderOf, assetPath, libraryFolders, projectFiles } from './library-folders.ts';
 import { library } from './library-state.ts';
 
@@ -34,8 +34,7 @@ export async function deleteSelection(): Promise<void> {
   state.assets = left;
   if (state.assetFolders) state.assetFolders = state.assetFolders.filter((path) => !empty.includes(path));
   clearSelection();
-  commit();
-  panels.library?.render();
+  if (!finishLibraryEdit()) return;
 
   const failed = await removeFolders(empty);
   const kept = folders.length - empty.length;
@@ -90,13 +89,11 @@ async function removeFolders(folders: readonly string[]): Promise<number> {
   return failed;
 }
 
-function deleteAsset(asset: Asset): void {
+function deleteAsset(asset: Asset): boolean {
   const { state } = session;
   state.assets = state.assets?.filter((other) => other !== asset);
   const clips = state.layers.filter(({ src }) => src === asset.src).length;
-  commit();
-  panels.library?.render();
-  status(
+  return finishLibraryEdit(
     t('{0} 에셋을 삭제했습니다.', asset.name) +
       (clips ? t(' 타임라인의 클립 {0}개는 그대로 남습니다.', clips) : '') +
       t(' 실행 취소로 되돌릴 수 있습니다.'),
@@ -117,8 +114,8 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
     state.layers.some(({ src, originalSrc }) => fileSource(src) === file || originalSrc === file) ||
     state.assets?.some((other) => other !== asset && fileSource(other.src) === file);
   if (isUsed) {
-    deleteAsset(asset);
-    status(t('{0}: 다른 클립이나 에셋이 이 파일을 쓰고 있어 보관함에서만 뺐습니다.', asset.name));
+    if (deleteAsset(asset))
+      status(t('{0}: 다른 클립이나 에셋이 이 파일을 쓰고 있어 보관함에서만 뺐습니다.', asset.name));
     return;
   }
   const question = t('{0} 파일을 폴더에서 삭제할까요? 되돌릴 수 없습니다.', path);
@@ -130,8 +127,7 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
     await files.change(async (changes) => {
       await changes.remove(path);
       session.state.assets = session.state.assets?.filter(({ id }) => !others.has(id));
-      commit();
-      panels.library?.render();
+      finishLibraryEdit();
     });
     status(t('{0} 파일을 삭제했습니다.', asset.name));
   } catch (error) {

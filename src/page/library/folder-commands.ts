@@ -4,10 +4,10 @@ import { t } from '#core/language/i18n.ts';
 import { isInFolder, parentFolder } from '#core/media/asset-browsing.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
+import { finishLibraryEdit } from './library-edit.ts';
 import { assetsInFolder, libraryFolders, listFolders, projectFiles, typedFolder } from './library-folders.ts';
 import { library } from './library-state.ts';
 import { remapFolders } from './move-assets.ts';
@@ -48,8 +48,7 @@ export async function createFolder(parent = library.folder): Promise<void> {
       await files.change((changes) => changes.createFolder(path));
     } else {
       listFolders([path]);
-      commit();
-      panels.library?.render();
+      if (!finishLibraryEdit()) return;
     }
     status(t('{0} 폴더를 만들었습니다.', path));
   } catch (error) {
@@ -102,7 +101,7 @@ export async function deleteFolder(folder: string): Promise<void> {
     } else {
       const { state } = session;
       state.assetFolders = (state.assetFolders ?? []).filter((path) => path !== folder);
-      commit();
+      if (!finishLibraryEdit()) return;
     }
   } catch (error) {
     status(t('폴더를 삭제하지 못했습니다: ') + (error as Error).message);

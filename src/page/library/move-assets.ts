@@ -5,12 +5,12 @@ import { t } from '#core/language/i18n.ts';
 import { folderMoveTarget, folderName } from '#core/media/asset-browsing.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
-import { commit } from '../session/history/history.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { selectedEntries } from './entry-selection.ts';
 import { folderLabel } from './entry-views.ts';
+import { finishLibraryEdit } from './library-edit.ts';
 import {
   assetFolderOf,
   assetPath,
@@ -36,9 +36,7 @@ export async function moveAssets(ids: readonly string[], folder: string): Promis
     const goesAlong = isSceneAsset(asset) ? assets.includes(asset) : moved.has(fileSource(asset.src));
     if (goesAlong) setFolder(asset, folder);
   }
-  commit();
-  panels.library?.render();
-  status(t('에셋 {0}개를 {1} 폴더로 옮겼습니다.', assets.length, folderLabel(folder)));
+  finishLibraryEdit(t('에셋 {0}개를 {1} 폴더로 옮겼습니다.', assets.length, folderLabel(folder)));
 }
 
 async function moveFile(files: ProjectFiles, asset: Asset, folder: string): Promise<void> {
@@ -122,7 +120,5 @@ export async function moveFolder(path: string, parent: string): Promise<void> {
 export function remapFolders(from: string, to: string): boolean {
   if (!isPossible(() => relocateFolder(from, to))) return false;
   followFolder(from, to);
-  commit();
-  panels.library?.render();
-  return true;
+  return finishLibraryEdit();
 }

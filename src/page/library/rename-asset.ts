@@ -6,10 +6,9 @@ import { t } from '#core/language/i18n.ts';
 import { remapAssetFolder } from '#core/media/asset-browsing.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { commit } from '../session/history/history.ts';
-import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { finishLibraryEdit } from './library-edit.ts';
 
 const MAX_NAME = 150;
 
@@ -38,9 +37,7 @@ export function setAssetName(id: string, text: string): boolean {
   if (!asset || !name || name === asset.name) return false;
   if (isSceneAsset(asset)) renameScene(asset, name, assets);
   else asset.name = name;
-  commit();
-  panels.library?.render();
-  return true;
+  return finishLibraryEdit();
 }
 
 function renameScene(scene: Asset, text: string, assets: readonly Asset[]): void {

@@ -4,12 +4,11 @@ import { assetKey } from '#core/media/asset-browsing.ts';
 import { restoredAsset } from '#core/media/asset-records.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
 import { control, windowOf } from '../kit/elements.ts';
-import { commit } from '../session/history/history.ts';
-import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { unusedAssets } from './asset-uses.ts';
 import { deleteSelection } from './delete-assets.ts';
+import { finishLibraryEdit } from './library-edit.ts';
 import { library } from './library-state.ts';
 import { ensureAssets } from './render.ts';
 
@@ -38,7 +37,5 @@ export function restoreMissing(): void {
     return;
   }
   ensureAssets().push(...clips.map(restoredAsset));
-  commit();
-  panels.library?.render();
-  status(t('프로젝트에 저장된 미디어 {0}개를 목록에 복원했습니다.', clips.length));
+  finishLibraryEdit(t('프로젝트에 저장된 미디어 {0}개를 목록에 복원했습니다.', clips.length));
 }

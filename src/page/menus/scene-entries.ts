@@ -7,6 +7,7 @@ import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
+import { selectNothing } from '../session/selection.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 
 /** `picked`: the clips that the menu acts on. */
@@ -54,11 +55,7 @@ function leaveEntry(clip: Layer, picked: readonly Layer[], owners: ReadonlySet<L
           Array.from(owners, ({ id }) => id),
           null,
         );
-        session.selectedId = null;
-        session.multiSelection = new Set();
-        session.selectedEffectId = null;
-        session.selectedEffectTrackId = null;
-        session.selectedTrackId = null;
+        selectNothing();
       }),
   };
 }

@@ -18,6 +18,7 @@ import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { commit } from './history/history.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
+import { deselectRange } from './selection.ts';
 import { active, sceneSeconds, seenFrame, session } from './session.ts';
 import { status } from './status.ts';
 
@@ -147,11 +148,12 @@ export function addEffectLane(trackId: string): void {
   lanes.push(lane);
   selectEffectTrack(trackId, lane.id);
   panels.timeline?.rememberExpanded(trackId);
-  session.selectedEffectId = null;
-  commit();
+  deselectRange();
+  const stands = commit();
   syncControls();
   panels.inspector?.showTab('effect');
   draw();
+  if (!stands) return;
   const advice = t('을 추가했습니다. 클립을 우클릭해 효과를 추가하면 빈 효과 트랙에 들어갑니다.');
   status(lane.name + advice);
 }

@@ -6,6 +6,7 @@ import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
 import { groupDescendants, groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
+import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
@@ -40,24 +41,85 @@ function showSelection(): void {
   draw();
 }
 
-function clearEffectIds(): void {
+// The first functions are parts of an edit or a press, which ends with a refresh of its own: they show nothing.
+
+/** A clip with its track, and no effect range. What is picked together with it stays. */
+export function selectClip(clip: Layer): void {
+  session.selectedId = clip.id;
+  session.selectedTrackId = clipTrackId(clip);
+  session.selectionKind = 'clip';
+  deselectLane();
+}
+
+/** A clip, and nothing together with it. Its row is the tall one. */
+export function selectAlone(clip: Layer): void {
+  selectClip(clip);
+  showTall(clipTrackId(clip), clip.id);
+  session.selectionAnchor = clip.id;
+  session.multiSelection = new Set();
+}
+
+/** Several clips together, of which the last one is what the inspector shows. */
+export function selectTogether(clips: readonly Layer[]): void {
+  selectClip(clips.at(-1)!);
+  session.multiSelection = new Set(clips.length > 1 ? clips.map(({ id }) => id) : []);
+}
+
+/** An effect range with its lane, its track and its clip. */
+export function selectRange(
+  trackId: string,
+  laneId: string,
+  range: Pick<EffectSegment, 'id' | 'clipId'>,
+): void {
+  session.selectedId = range.clipId ?? null;
+  session.selectedTrackId = trackId;
+  session.selectedEffectTrackId = laneId;
+  session.selectedEffectId = range.id;
+  session.selectionKind = 'effect';
+}
+
+/** The first range of the selected lane, if it has any. */
+export function selectFirstRange(lane: EffectTrack): void {
+  session.selectedEffectId = lane.effects[0]?.id ?? null;
+}
+
+export function deselectRange(): void {
+  session.selectedEffectId = null;
+}
+
+export function deselectLane(): void {
   session.selectedEffectTrackId = null;
   session.selectedEffectId = null;
 }
 
-/**
- * Makes a clip the one that is selected, with its track and no effect range. Nothing is shown: this is a part of an edit,
- * which ends with a refresh of its own.
- */
-export function selectAlone(clip: Layer): void {
-  session.selectedId = clip.id;
-  session.selectedTrackId = clipTrackId(clip);
-  session.rowSelLayerId = clip.id;
-  session.rowSelTrackId = session.selectedTrackId;
-  session.selectionAnchor = clip.id;
+/** A track, with a clip on it: by default its first one. A lane stays selected. */
+export function selectOnTrack(trackId: string | null, clipId: string | null = firstOnTrack(trackId)): void {
+  session.selectedTrackId = trackId;
+  session.selectedId = clipId;
+  deselectRange();
+}
+
+function firstOnTrack(trackId: string | null): string | null {
+  return session.state.layers.find((clip) => clipTrackId(clip) === trackId)?.id ?? null;
+}
+
+export function selectNothing(): void {
+  session.selectedId = null;
+  session.selectedTrackId = null;
   session.multiSelection = new Set();
-  session.selectionKind = 'clip';
-  clearEffectIds();
+  deselectLane();
+}
+
+/** Ends that clips, or effect ranges, are picked together. */
+export function unpick(): void {
+  session.multiSelection = new Set();
+  session.multiEffects = new Set();
+}
+
+/** The rows that the compact timeline shows tall. */
+export function showTall(trackId: string | null, clipId: string | null = null): void {
+  session.rowSelTrackId = trackId;
+  session.rowSelLayerId = clipId;
 }
 
 /** Picks a clip, or the closed group around it. */
@@ -68,11 +130,10 @@ export function select(id: string): void {
   const clip = clipById(picked);
   session.selectionAnchor = picked;
   session.multiSelection = new Set(whole.length > 1 ? whole : []);
-  clearEffectIds();
+  deselectLane();
   session.selectedId = picked;
   session.selectedTrackId = clip?.trackId ?? picked;
-  session.rowSelTrackId = session.selectedTrackId;
-  session.rowSelLayerId = picked;
+  showTall(session.selectedTrackId, picked);
   session.guides = [];
   foldStrayGroups();
   syncControls();
@@ -135,9 +196,8 @@ export function toggleMulti(id: string): void {
   }
   const now = active();
   if (now) session.selectedTrackId = clipTrackId(now);
-  session.rowSelTrackId = session.selectedTrackId;
-  session.rowSelLayerId = id;
-  clearEffectIds();
+  showTall(session.selectedTrackId, id);
+  deselectLane();
   showSelection();
 }
 
@@ -169,9 +229,8 @@ export function rangeSelect(id: string): void {
   session.selectionAnchor = anchor.id;
   session.selectedId = id;
   session.selectedTrackId = clipTrackId(clip);
-  session.rowSelTrackId = session.selectedTrackId;
-  session.rowSelLayerId = id;
-  clearEffectIds();
+  showTall(session.selectedTrackId, id);
+  deselectLane();
   showSelection();
   status(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
 }
@@ -180,11 +239,7 @@ export function pickEffect(id: string): void {
   const found = findSegment(id);
   if (!found) return;
   const { track, lane, seg } = found;
-  session.selectedTrackId = track.id;
-  session.selectedEffectTrackId = lane.id;
-  session.selectedEffectId = seg.id;
-  session.selectedId = seg.clipId ?? null;
-  session.selectionKind = 'effect';
+  selectRange(track.id, lane.id, seg);
   panels.timeline?.rememberExpanded(track.id);
   panels.inspector?.showTab('effect');
   syncControls();
@@ -243,10 +298,7 @@ export function clearSelection(): boolean {
   if (!active() && !multiSelection.size && !selectedEffectId && !selectedTrackId && !expandedGroups.size) {
     return false;
   }
-  session.selectedId = null;
-  session.selectedTrackId = null;
-  clearEffectIds();
-  session.multiSelection = new Set();
+  selectNothing();
   session.guides = [];
   for (const id of [...expandedGroups]) closeGroup(id);
   syncControls();

@@ -1,8 +1,8 @@
 /** The dialog that gives the project another picture size or frame rate. */
 import { reframeProject } from '#core/document/placement.ts';
 import { control } from '../kit/elements.ts';
-import { commit } from '../session/history/history.ts';
-import { draw, syncControls } from '../session/refresh.ts';
+import { recordEdit } from '../session/commands/commands.ts';
+import { syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 
@@ -68,7 +68,5 @@ export function updateCanvas(width: number, height: number, fps: number): void {
   // Time that has passed at the old rate must not become frames of the new one.
   session.last = performance.now();
   session.guides = [];
-  commit();
-  syncControls();
-  draw();
+  recordEdit();
 }

@@ -16,6 +16,7 @@ import { control, qsa } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
+import { selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -186,7 +187,7 @@ function removeRange(): void {
   const lane = effectLane();
   if (!range || !lane) return;
   lane.effects = lane.effects.filter((other) => other !== range);
-  session.selectedEffectId = lane.effects[0]?.id ?? null;
+  selectFirstRange(lane);
   recordEdit();
 }
 

@@ -9,6 +9,7 @@ import { askText } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
+import { deselectRange } from '../../session/selection.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { changeVideo, fitDisplay, trimFrame } from './video-edits.ts';
@@ -120,6 +121,6 @@ async function askForHold(): Promise<void> {
   }
   // Its ranges fit the parts already.
   session.effectClipTimes.delete(clip.id);
-  session.selectedEffectId = null;
+  deselectRange();
   finishEdit(t('재생 위치의 프레임을 멈춘 클립을 끼워 넣었습니다. 뒤 클립은 그만큼 밀렸습니다.'));
 }

@@ -9,6 +9,7 @@ import type { Effect } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { effectFits } from '../live-clips.ts';
 import { panels } from '../panels.ts';
+import { selectRange } from '../selection.ts';
 import { playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError } from '../status.ts';
 import { clipAt } from './clip-commands.ts';
@@ -49,11 +50,7 @@ export function addEffectToClip(
     return;
   }
   const { lane, segment } = placed;
-  session.selectedId = clip.id;
-  session.selectedTrackId = clipTrackId(clip);
-  session.selectedEffectTrackId = lane.id;
-  session.selectedEffectId = segment.id;
-  session.selectionKind = 'effect';
+  selectRange(clipTrackId(clip), lane.id, segment);
   panels.timeline?.rememberExpanded(clipTrackId(clip));
   const times = [segment.start, segment.end ?? sceneSeconds()].map((seconds) => seconds.toFixed(2));
   const message = t('{0} 효과를 "{1}"에 추가했습니다 ({2}~{3}초).', effectLabel(preset), lane.name, ...times);

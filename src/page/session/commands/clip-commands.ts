@@ -15,11 +15,12 @@ import { t } from '#core/language/i18n.ts';
 import { seekTo } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';
-import { draw, rebuild, refreshNames, syncControls } from '../refresh.ts';
+import { refreshNames } from '../refresh.ts';
+import { deselectRange } from '../selection.ts';
 import { effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
-import { finishEdit, removeClips } from './commands.ts';
+import { finishEdit, recordEdit, removeClips } from './commands.ts';
 import { siblingTrackDefinitions } from './tracks.ts';
 
 /** The time, moved to the nearest at which the clip shows. */
@@ -45,7 +46,7 @@ export function stepMarker(direction: 1 | -1): void {
 /** Takes an effect range off its lane. The caller ends the edit. */
 export function removeSegment(range: EffectSegment): void {
   for (const { lane } of effectRows()) lane.effects = lane.effects.filter((other) => other !== range);
-  session.selectedEffectId = null;
+  deselectRange();
 }
 
 /** Puts the clip back into the middle, at its own size and length, without effects. */
@@ -59,11 +60,9 @@ export function resetClip(): void {
     lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
   }
   clip.timing = clip.video ? fitVideoClip(clip, session.state.fps).timing : { start: 0, end: null };
-  session.selectedEffectId = null;
+  deselectRange();
   session.guides = [];
-  commit();
-  syncControls();
-  draw();
+  recordEdit();
 }
 
 /** Swaps the selected track with its neighbour: 1 brings it forward. */
@@ -77,9 +76,7 @@ export function moveTrack(direction: 1 | -1): void {
     if (other === track) return neighbour;
     return other === neighbour ? track : other;
   });
-  commit();
-  rebuild();
-  draw();
+  finishEdit();
 }
 
 /** Cuts the selected clip in two at the playhead, its effects too. The second part gets selected. */
@@ -103,7 +100,7 @@ export function splitAtPlayhead(): void {
   // Its ranges fit both parts already.
   session.effectClipTimes.delete(clip.id);
   session.selectedId = right.id;
-  session.selectedEffectId = null;
+  deselectRange();
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), {
     tab: right.video ? 'video' : 'timing',
   });
@@ -151,9 +148,7 @@ export function removeSelected(): void {
   if (!clip) return;
   session.selectedTrackId = clipTrackId(clip);
   removeClips([clip.id]);
-  commit();
-  rebuild();
-  draw();
+  finishEdit();
 }
 
 const MAX_NAME = 150;

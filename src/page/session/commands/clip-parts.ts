@@ -6,6 +6,7 @@ import { groupMembers } from '#core/document/selection-geometry.ts';
 import type { Layer } from '#core/document/types.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { KeptPart } from '#core/sound/silence.ts';
+import { deselectRange } from '../selection.ts';
 import { session } from '../session.ts';
 import { finishEdit } from './commands.ts';
 
@@ -48,6 +49,6 @@ export function keepClipParts(
   // Their effect ranges lie where they belong already.
   for (const id of [clip.id, ...ids]) session.effectClipTimes.delete(id);
   session.selectedId = clip.id;
-  session.selectedEffectId = null;
+  deselectRange();
   return finishEdit() ? removed : null;
 }

@@ -13,6 +13,7 @@ import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { effectFits, selectedSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
+import { selectRange, selectTogether } from '../selection.ts';
 import { clipById } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
@@ -120,11 +121,7 @@ function pasteRange(payload: EffectPayload, at: number, clip: Layer | null | und
   if (!effectFits(clip, preset)) return;
   const laneId = session.selectedEffectTrackId ?? undefined;
   const { lane, segment } = pasteEffect(session.state, payload, clip, at, { laneId });
-  session.selectedId = clip.id;
-  session.selectedTrackId = clipTrackId(clip);
-  session.selectedEffectTrackId = lane.id;
-  session.selectedEffectId = segment.id;
-  session.selectionKind = 'effect';
+  selectRange(clipTrackId(clip), lane.id, segment);
   panels.timeline?.rememberExpanded(clipTrackId(clip));
   finishEdit(t('{0} 효과를 {1}에 붙여 넣었습니다.', presets[preset], clip.name), { tab: 'effect' });
   panels.timeline?.focusSelection();
@@ -135,13 +132,7 @@ function pasteInto(payload: ClipsPayload, at: number, track: string | null): voi
   const { state } = session;
   const pasted = new Set(pasteClips(state, payload, at, { target: track }));
   const clips = state.layers.filter(({ id, groupId }) => pasted.has(id) && !pasted.has(groupId ?? ''));
-  const last = clips.at(-1)!;
-  session.selectedId = last.id;
-  session.selectedTrackId = clipTrackId(last);
-  session.selectedEffectTrackId = null;
-  session.selectedEffectId = null;
-  session.multiSelection = new Set(clips.length > 1 ? clips.map(({ id }) => id) : []);
-  session.selectionKind = 'clip';
+  selectTogether(clips);
   session.demo = false;
 
   const first = Math.min(...clips.map(clipStart));

@@ -1,9 +1,9 @@
 /** The steps that the page's commands share. */
-import { clipTrackId } from '#core/document/clips.ts';
 import { withDescendants } from '#core/document/groups/group-model.ts';
 import { commit } from '../history/history.ts';
 import { panels, type TabName } from '../panels.ts';
 import { draw, rebuild, syncControls } from '../refresh.ts';
+import { selectOnTrack } from '../selection.ts';
 import { selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { showError, status } from '../status.ts';
@@ -61,7 +61,6 @@ export function removeClips(ids: readonly string[]): void {
   }
   state.layers = state.layers.filter((clip) => !gone.has(clip.id));
   session.multiSelection = new Set();
-  session.selectedId = state.layers.find((clip) => clipTrackId(clip) === session.selectedTrackId)?.id ?? null;
-  session.selectedEffectId = null;
+  selectOnTrack(session.selectedTrackId);
   session.demo = false;
 }

@@ -14,38 +14,13 @@ import { groupMembers } from '#core/document/selection-geometry.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
-import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';
-import { draw, rebuild, syncControls } from '../refresh.ts';
+import { deselectLane, selectAlone, selectNothing, selectOnTrack } from '../selection.ts';
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { active, playheadTime, session } from '../session.ts';
-import { showError, status } from '../status.ts';
-import { selectedClipIds } from './commands.ts';
+import { status } from '../status.ts';
+import { markerEdit, recordEdit, selectedClipIds } from './commands.ts';
 import { deleteMediaTrack } from './tracks.ts';
-
-/** Selects a clip alone, or nothing. */
-function selectAlone(clip: Layer | undefined): void {
-  session.selectedId = clip?.id ?? null;
-  if (clip) session.selectedTrackId = clipTrackId(clip);
-  session.selectedEffectTrackId = null;
-  session.selectedEffectId = null;
-  session.multiSelection = new Set();
-}
-
-/** Runs an edit that the document may refuse, and ends it when it didn't. */
-function editGroups(edit: () => void, message?: () => string): void {
-  try {
-    edit();
-  } catch (error) {
-    showError(error);
-    return;
-  }
-  const stands = commit();
-  rebuild();
-  draw();
-  // The reason for an edit that was taken back must stay readable.
-  if (message && stands) status(message());
-}
 
 function newGroup(ids: readonly string[], options: { start?: number; parentId?: string } = {}): Layer {
   const { start, parentId } = options;
@@ -66,18 +41,17 @@ export function makeGroup(): void {
   }
   const ids = selectionSet();
   if (ids.length < 2) return;
-  editGroups(
+  markerEdit(
     () => selectAlone(newGroup(ids)),
-    () =>
-      t(
-        '그룹 클립을 만들었습니다. 클립의 화살표로 내부 레이어를 펼치고, 그룹 클립을 선택해 전체 효과를 편집하세요.',
-      ),
+    t(
+      '그룹 클립을 만들었습니다. 클립의 화살표로 내부 레이어를 펼치고, 그룹 클립을 선택해 전체 효과를 편집하세요.',
+    ),
   );
 }
 
 /** An open, empty group of five seconds, by default at the playhead. */
 export function makeEmptyGroup(start: number = playheadTime(), parentId?: string): void {
-  editGroups(() => {
+  markerEdit(() => {
     const group = newGroup([], { start, parentId });
     if (parentId) {
       group.groupId = parentId;
@@ -97,45 +71,39 @@ export function ungroup(): void {
   const clip = active();
   const parent = clip && groupParent(session.state, clip);
   if (clip && isGroup(clip)) {
-    editGroups(
-      () => selectAlone(clipById(dissolveGroup(session.state, clip.id)[0])),
-      () => t('그룹을 해제했습니다. 내부 클립을 복원하고 그룹의 배치·효과를 제거했습니다.'),
-    );
+    markerEdit(() => {
+      const first = clipById(dissolveGroup(session.state, clip.id)[0]);
+      if (first) selectAlone(first);
+      else selectNothing();
+    }, t('그룹을 해제했습니다. 내부 클립을 복원하고 그룹의 배치·효과를 제거했습니다.'));
   } else if (parent) {
     relocateMembers(selectedClipIds(), parent.groupId ?? null);
   } else if (clip?.groupId) {
     const members = groupMembers(session.state.layers, clip.groupId);
     for (const member of members) delete member.groupId;
-    commit();
-    syncControls();
-    draw();
-    status(t('그룹을 해제했습니다 ({0}개 클립).', members.length));
+    if (recordEdit()) status(t('그룹을 해제했습니다 ({0}개 클립).', members.length));
   }
 }
 
 /** Adds an empty track inside a group. */
 export function addInnerTrack(groupId: string, kind: 'media' | 'audio'): void {
-  editGroups(() => {
+  markerEdit(() => {
     const number = (session.state.tracks?.length ?? 0) + 1;
     const track = createGroupTrack(session.state, groupId, { id: `track-${crypto.randomUUID()}`, kind });
     Object.assign(track, automaticName(kind === 'audio' ? 'audioTrack' : 'track', number));
-    selectAlone(undefined);
-    session.selectedTrackId = track.id;
+    selectNothing();
+    selectOnTrack(track.id);
     session.expandedGroups.add(groupId);
   });
 }
 
 /** Moves clips, or whole tracks, into a group or to the top level. Every clip stays where it is seen. */
 export function relocateMembers(ids: readonly string[], target: string | null, wholeTracks = false): void {
-  editGroups(
-    () => {
-      moveGroupMembers(session.state, ids, target, { wholeTracks });
-      if (target) session.expandedGroups.add(target);
-      session.selectedEffectTrackId = null;
-      session.selectedEffectId = null;
-    },
-    () => t('그룹 소속을 변경했습니다.'),
-  );
+  markerEdit(() => {
+    moveGroupMembers(session.state, ids, target, { wholeTracks });
+    if (target) session.expandedGroups.add(target);
+    deselectLane();
+  }, t('그룹 소속을 변경했습니다.'));
 }
 
 /** The groups that clips, or whole tracks, can move into: all but themselves and what they hold. */

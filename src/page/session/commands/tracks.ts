@@ -3,21 +3,17 @@ import { clipTrackId, trackKind } from '#core/document/clips.ts';
 import { isGroup, trackParentId } from '#core/document/groups/group-model.ts';
 import { automaticName } from '#core/document/names.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
-import type { Layer, Track } from '#core/document/types.ts';
+import type { Track } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { commit } from '../history/history.ts';
-import { draw, rebuild, syncControls } from '../refresh.ts';
+import { draw, syncControls } from '../refresh.ts';
+import { deselectLane, selectOnTrack, showTall } from '../selection.ts';
 import { session } from '../session.ts';
 import { status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
-import { removeClips } from './commands.ts';
+import { finishEdit, removeClips } from './commands.ts';
 
 function trackOf(id: string | null): Track | undefined {
   return session.state.tracks?.find((track) => track.id === id);
-}
-
-function firstClipOn(trackId: string | undefined): Layer | undefined {
-  return session.state.layers.find((clip) => clipTrackId(clip) === trackId);
 }
 
 /** The tracks among which a track can change its place: those of its group and its kind. */
@@ -57,44 +53,42 @@ export function reorderProjectTrack(from: string, to: string, after = false): bo
 }
 
 export function selectTrack(id: string): void {
-  session.selectedEffectTrackId = null;
-  session.selectedTrackId = id;
-  session.rowSelTrackId = id;
-  session.rowSelLayerId = null;
-  session.selectedId = firstClipOn(id)?.id ?? null;
-  session.selectedEffectId = null;
+  deselectLane();
+  selectOnTrack(id);
+  showTall(id);
   syncControls();
   draw();
 }
 
 export function addMediaTrack(): void {
   const number = (session.state.tracks?.length ?? 0) + 1;
-  addTrack({ id: `track-${crypto.randomUUID()}`, ...automaticName('track', number) });
-  status(t('빈 트랙을 추가했습니다. 이미지·영상 에셋을 이 트랙에 놓으세요.'));
+  addTrack(
+    { id: `track-${crypto.randomUUID()}`, ...automaticName('track', number) },
+    t('빈 트랙을 추가했습니다. 이미지·영상 에셋을 이 트랙에 놓으세요.'),
+  );
 }
 
 export function addAudioTrack(): void {
   const { tracks = [], layers } = session.state;
   const number = tracks.filter((track) => trackKind(track, layers) === 'audio').length + 1;
-  addTrack({
-    id: `track-${crypto.randomUUID()}`,
-    kind: 'audio',
-    ...automaticName('audioTrack', number),
-    effectTracks: [],
-  });
-  status(t('빈 오디오 트랙을 추가했습니다. 음성 에셋을 이 트랙에 놓으세요.'));
+  addTrack(
+    {
+      id: `track-${crypto.randomUUID()}`,
+      kind: 'audio',
+      ...automaticName('audioTrack', number),
+      effectTracks: [],
+    },
+    t('빈 오디오 트랙을 추가했습니다. 음성 에셋을 이 트랙에 놓으세요.'),
+  );
 }
 
-function addTrack(track: Track): void {
+function addTrack(track: Track, message: string): void {
   const { state } = session;
   state.tracks = [...(state.tracks ?? []), track];
-  session.selectedEffectTrackId = null;
-  session.selectedId = null;
-  session.selectedTrackId = track.id;
+  deselectLane();
+  selectOnTrack(track.id);
   session.demo = false;
-  commit();
-  rebuild();
-  draw();
+  finishEdit(message);
 }
 
 /** Deletes a track with everything on it; groups go with their members. */
@@ -106,11 +100,6 @@ export function deleteMediaTrack(id: string): void {
   if (groups.length) removeClips(groups);
   state.tracks = state.tracks?.filter((track) => track.id !== id);
   state.layers = state.layers.filter((clip) => clipTrackId(clip) !== id);
-  const front = state.tracks?.at(-1);
-  session.selectedTrackId = front?.id ?? null;
-  session.selectedId = firstClipOn(front?.id)?.id ?? null;
-  session.selectedEffectId = null;
-  commit();
-  rebuild();
-  draw();
+  selectOnTrack(state.tracks?.at(-1)?.id ?? null);
+  finishEdit();
 }

@@ -6,6 +6,7 @@ import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
 import { draw, rebuild, schedulePreview, syncControls } from '../refresh.ts';
+import { showTall } from '../selection.ts';
 import { session } from '../session.ts';
 import { showError } from '../status.ts';
 import type { Snapshot } from './history-types.ts';
@@ -47,8 +48,7 @@ function selectFrom(project: Snapshot): void {
   const last = project.layers.at(-1)?.id ?? null;
   session.selectedId = project.selectedLayerId ?? (project.selectedTrackId ? null : last);
   session.selectedTrackId = project.selectedTrackId ?? null;
-  session.rowSelTrackId = session.selectedTrackId;
-  session.rowSelLayerId = session.selectedId;
+  showTall(session.selectedTrackId, session.selectedId);
   session.selectedEffectTrackId = project.selectedEffectTrackId ?? null;
   session.selectedEffectId = project.selectedEffectId ?? null;
 }

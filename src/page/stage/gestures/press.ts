@@ -1,6 +1,5 @@
 /** Decides what a press on the stage starts: a gesture, a change of the selection, or nothing. */
 
-import { clipTrackId } from '#core/document/clips.ts';
 import type { ResizeHandle } from '#core/document/placement.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
@@ -9,7 +8,7 @@ import { setPlaying } from '../../session/clock.ts';
 import { askEditors, editors, stageHolder } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { syncControls } from '../../session/refresh.ts';
-import { select, toggleMulti } from '../../session/selection.ts';
+import { select, selectClip, toggleMulti } from '../../session/selection.ts';
 import { clipById, closedAncestor, selectionSet } from '../../session/selection-sets.ts';
 import { active, type StageGesture, session } from '../../session/session.ts';
 import { toCanvasPoint } from '../geometry.ts';
@@ -121,8 +120,7 @@ function pressClip(press: PointerEvent, clip: Layer, handle: ResizeHandle | unde
   if (handle || !selectionSet().includes(clip.id)) {
     select(clip.id);
   } else {
-    session.selectedId = clip.id;
-    session.selectedTrackId = clipTrackId(clip);
+    selectClip(clip);
     syncControls();
   }
   stop();

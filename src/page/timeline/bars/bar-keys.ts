@@ -10,6 +10,7 @@ import type { TimeRange } from '#core/effects/types.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { removeSelected } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { itemOf, pressBar, selectItem } from '../drags/press.ts';
@@ -69,7 +70,7 @@ export function removeRange(address: RangeAddress): void {
   if (!found) return;
   const { lane, range } = found;
   lane.effects = lane.effects.filter((other) => other !== range);
-  session.selectedEffectId = lane.effects[0]?.id ?? null;
+  selectFirstRange(lane);
   recordEdit();
 }
 

@@ -12,6 +12,7 @@ import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { draw, rebuild, syncControls } from '../../session/refresh.ts';
+import { selectOnTrack, showTall } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { movesWith, snapTargets } from '../../session/snap-targets.ts';
@@ -157,8 +158,8 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
       const landed = moveClipToTrack(session.state, id, target, { at });
       // Its effects have moved already.
       session.effectClipTimes.set(id, { ...clipById(id)!.timing! });
-      session.selectedTrackId = landed;
-      session.rowSelTrackId = landed;
+      selectOnTrack(landed, id);
+      showTall(landed, session.rowSelLayerId);
     } catch (error) {
       showUnmoved();
       showError(error);

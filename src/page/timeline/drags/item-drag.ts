@@ -6,10 +6,9 @@ import { t } from '#core/language/i18n.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
 import { reorderProjectTrack, sameTrackKind } from '../../session/commands/tracks.ts';
-import { commit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
-import { draw, rebuild } from '../../session/refresh.ts';
 import { playheadTime } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { settleTimelineSpace } from '../space.ts';
@@ -162,8 +161,5 @@ export function dropTrack(id: string, target: Element | null, y: number): void {
     return;
   }
   if (!reorderProjectTrack(id, track.id, track.isAfter)) return;
-  commit();
-  rebuild();
-  draw();
-  status(t('트랙 순서를 변경했습니다. 위쪽 트랙이 화면 앞에 표시됩니다.'));
+  finishEdit(t('트랙 순서를 변경했습니다. 위쪽 트랙이 화면 앞에 표시됩니다.'));
 }

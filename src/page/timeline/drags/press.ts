@@ -17,10 +17,14 @@ import {
   resetTimePick,
   seedTimePick,
   select,
+  selectClip,
+  selectRange,
+  showTall,
   timePickSize,
   toggleEffect,
   toggleIn,
   toggleMulti,
+  unpick,
 } from '../../session/selection.ts';
 import { clipById, withGroup } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
@@ -101,8 +105,7 @@ function pressRow(event: PointerEvent, row: HTMLElement | null): Press | null {
   const { trackId, effectTrackId } = row.dataset;
   if (trackId) {
     session.selectedTrackId = trackId;
-    session.rowSelTrackId = trackId;
-    session.rowSelLayerId = null;
+    showTall(trackId);
     session.selectedEffectTrackId = effectTrackId ?? null;
     syncControls();
   }
@@ -194,8 +197,7 @@ function pressPicked({ id, clip, range }: BarItem): Press | null {
     begin: () => dragTogether(plan, { ...range }),
     click() {
       resetTimePick();
-      session.multiSelection = new Set();
-      session.multiEffects = new Set();
+      unpick();
       if (clip) select(id);
       else pickEffect(id);
     },
@@ -231,20 +233,16 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
     holds: 'bar',
     begin: () => dragClip(id, edge),
     release() {
-      session.rowSelTrackId = clipTrackId(clip);
-      session.rowSelLayerId = id;
+      showTall(clipTrackId(clip), id);
       foldStrayGroups();
     },
   };
 }
 
 /** Selects what a bar stands for, and nothing else. The caller shows it. */
-export function selectItem({ id, clip, range, address }: BarItem): void {
-  session.selectionKind = clip ? 'clip' : 'effect';
-  session.selectedId = clip ? id : ((range as EffectSegment).clipId ?? null);
-  session.selectedTrackId = clip ? clipTrackId(clip) : address.trackId;
-  session.selectedEffectTrackId = clip ? null : address.laneId;
-  session.selectedEffectId = clip ? null : id;
+export function selectItem({ clip, range, address }: BarItem): void {
+  if (clip) selectClip(clip);
+  else selectRange(address.trackId, address.laneId, range as EffectSegment);
 }
 
 function clipTab({ focus, video }: Layer): TabName {

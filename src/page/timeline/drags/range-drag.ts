@@ -11,6 +11,7 @@ import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.
 import { t } from '#core/language/i18n.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectSuits } from '../../session/live-clips.ts';
+import { selectRange } from '../../session/selection.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { status } from '../../session/status.ts';
@@ -135,10 +136,7 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
     const moved = { ...source.range, id, clipId };
     setSpan(moved, start, end);
     target.lane.effects.push(moved);
-    session.selectedTrackId = trackId;
-    session.selectedEffectTrackId = laneId;
-    session.selectedEffectId = id;
-    session.selectedId = clipId;
+    selectRange(trackId, laneId, moved);
     return t('효과를 다른 효과 트랙으로 옮겼습니다.');
   }
 }

@@ -10,6 +10,7 @@ import {
 } from '../../inspector/video/sound-curves.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
+import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { addInnerTrack, innerTrackMenu, makeEmptyGroup } from '../../session/commands/group-commands.ts';
 import {
   addAudioTrack,
@@ -18,10 +19,10 @@ import {
   selectTrack,
   siblingTrackDefinitions,
 } from '../../session/commands/tracks.ts';
-import { commit } from '../../session/history/history.ts';
 import { addEffectLane, selectEffectTrack } from '../../session/live-clips.ts';
 import { panels } from '../../session/panels.ts';
-import { draw, rebuild, syncControls } from '../../session/refresh.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
+import { deselectLane, selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -47,18 +48,11 @@ function targetOf(button: HTMLElement): Target {
   return { button, track, lane, group: clipById(tools?.dataset.layerId ?? button.dataset.groupId) };
 }
 
-/** The common end of an edit that the rows show by themselves. */
-function edited(): void {
-  commit();
-  syncControls();
-  draw();
-}
-
 /** Shown is the state that a record has without the field. */
 function toggleVisible(record: { visible?: boolean } | undefined): void {
   if (!record) return;
   record.visible = record.visible === false;
-  edited();
+  recordEdit();
 }
 
 const actions: Readonly<Record<string, (target: Target) => void>> = {
@@ -135,10 +129,7 @@ function moveByKey(event: KeyboardEvent): void {
   const neighbour = siblings[siblings.indexOf(track) + (isDown ? 1 : -1)];
   if (!neighbour) return;
   reorderProjectTrack(track.id, neighbour.id, isDown);
-  commit();
-  rebuild();
-  syncControls();
-  draw();
+  finishEdit();
 }
 
 function renameTrack({ track, button }: Target): void {
@@ -153,7 +144,7 @@ function renameLane({ lane, button }: Target): void {
 
 function selectLane(track: Track, lane: EffectTrack): void {
   selectEffectTrack(track.id, lane.id);
-  session.selectedEffectId = lane.effects[0]?.id ?? null;
+  selectFirstRange(lane);
   syncControls();
   panels.inspector?.showTab('effect');
   draw();
@@ -161,17 +152,14 @@ function selectLane(track: Track, lane: EffectTrack): void {
 
 function deleteLane(track: Track, lane: EffectTrack): void {
   track.effectTracks = track.effectTracks?.filter((other) => other !== lane);
-  if (session.selectedEffectTrackId === lane.id) {
-    session.selectedEffectTrackId = null;
-    session.selectedEffectId = null;
-  }
-  edited();
+  if (session.selectedEffectTrackId === lane.id) deselectLane();
+  recordEdit();
 }
 
 function toggleGroupSound(group: Layer): void {
   if (group.audioMuted) delete group.audioMuted;
   else group.audioMuted = true;
-  edited();
+  if (!recordEdit()) return;
   status(
     group.audioMuted
       ? t('그룹 “{0}”의 소리를 껐습니다. 화면은 그대로 보입니다.', group.name)

@@ -45,6 +45,7 @@ async function bundleForBrowser(outDir, entries) {
     build: {
       outDir,
       emptyOutDir: false,
+      sourcemap: true,
       target: 'chrome120',
       modulePreload: false,
       cssCodeSplit: false,
@@ -73,6 +74,7 @@ export async function bundleDesktop(outDir) {
     build: {
       outDir,
       emptyOutDir: false,
+      sourcemap: true,
       ssr: true,
       target: 'node20',
       rolldownOptions: {

@@ -33,10 +33,16 @@ export async function writeSite(site, version, loadSource) {
   await writeBuildManifest(site);
 }
 
-/** What the service worker reads to know the files of a build. It names every file but itself. @param {string} site */
+/**
+ * What the service worker reads to know the files of a build. It names every file but itself, and no source maps: only
+ * developers ask for those.
+ * @param {string} site
+ */
 async function writeBuildManifest(site) {
   const entries = await readdir(site, { recursive: true, withFileTypes: true });
-  const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  const paths = entries
+    .filter((entry) => entry.isFile() && !entry.name.endsWith('.map'))
+    .map((entry) => join(entry.parentPath, entry.name));
   const files = await Promise.all(
     paths.sort().map(async (file) => {
       const content = await readFile(file);

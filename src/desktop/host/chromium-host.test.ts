@@ -184,7 +184,7 @@ test('no other page in a window can ask the main process', async () => {
 test('a window that nobody asked for closes, and its keys do nothing', async () => {
   const window = await openPage();
   const { session } = window as ChromiumWindow;
-  const { targetId } = await session.send<{ targetId: string }>('Target.createTarget', {
+  const { targetId } = await session.send('Target.createTarget', {
     url: 'about:blank',
   });
   await eventually(async () => {
@@ -199,11 +199,11 @@ test('a window that nobody asked for closes, and its keys do nothing', async () 
 test('a window that was made too small grows again', async () => {
   const window = await openPage();
   const { session } = window as ChromiumWindow;
-  const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget');
+  const { windowId } = await session.send('Browser.getWindowForTarget');
   for (const _ of ['a drag that rests', 'its end']) {
     await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 780, height: 300 } });
     await eventually(async () => {
-      const { bounds } = await session.send<{ bounds: object }>('Browser.getWindowBounds', { windowId });
+      const { bounds } = await session.send('Browser.getWindowBounds', { windowId });
       expect(bounds).toMatchObject({ width: 780, height: 480 });
     });
   }
@@ -261,7 +261,7 @@ test('a page learns where a dropped file lies', async () => {
     });
     path = null; 0`);
   const data = { items: [], files: [file], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop']) {
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await (window as ChromiumWindow).session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data });
   }
   await eventually(async () => expect(await window.evaluate('path')).toBe(file));

@@ -2,6 +2,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Protocol } from 'devtools-protocol';
 import { isIntegerIn, isRecord } from '#core/base/checks.ts';
 import { errorCode, errorMessage } from '../system/request-error.ts';
 import { type ScreenArea, USUAL_SCREEN, writePreferences } from './browser-preferences.ts';
@@ -35,12 +36,6 @@ const SCREEN =
 /** A browser that has lost its main process takes a moment to end, and holds the profile until then. */
 const START_ATTEMPTS = 20;
 const START_PAUSE_MS = 250;
-
-interface NewTarget {
-  sessionId: string;
-  waitingForDebugger: boolean;
-  targetInfo: { targetId: string; url: string; openerId?: string };
-}
 
 interface PageRequest {
   id: number;
@@ -81,7 +76,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       const started = startChromium({ ...options, profile: options.folder });
       const { devTools } = started;
       try {
-        browserVersion = (await devTools.send<{ product: string }>('Browser.getVersion')).product;
+        browserVersion = (await devTools.send('Browser.getVersion')).product;
       } catch {
         const { isClean, reason } = await started.ended;
         if (!isClean || attempt === START_ATTEMPTS) {
@@ -95,7 +90,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       devTools.on(({ method, params }) => {
         if (method === 'Target.attachedToTarget') {
           // A window that closes while it is being prepared has nobody left to tell.
-          addWindow(started, params as unknown as NewTarget).catch(() => {});
+          addWindow(started, params).catch(() => {});
         } else if (method === 'Target.detachedFromTarget') {
           removeWindow(String(params.targetId));
         }
@@ -116,7 +111,11 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
 
   async function addWindow(
     { devTools }: ChromiumProcess,
-    { sessionId, waitingForDebugger, targetInfo: { targetId, url, openerId } }: NewTarget,
+    {
+      sessionId,
+      waitingForDebugger,
+      targetInfo: { targetId, url, openerId },
+    }: Protocol.Target.AttachedToTargetEvent,
   ): Promise<void> {
     const opener = openerId === undefined ? undefined : windows.get(openerId);
     const isWanted = opener ? !url || url === 'about:blank' : awaited.has(url) || url.startsWith('devtools:');
@@ -137,7 +136,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     });
     windows.set(targetId, window);
     window.session.on(({ method, params }) => {
-      if (method === 'Page.windowOpen') popupNames.push(String(params.windowName));
+      if (method === 'Page.windowOpen') popupNames.push(params.windowName);
     });
     if (opener) {
       // Its document exists already: the page that opened it may be filling it.
@@ -222,9 +221,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       for (const window of windows.values()) window.setTheme(theme);
     },
     async gpu() {
-      const { gpu } = await (await devTools()).send<{ gpu: { devices: unknown[]; featureStatus?: unknown } }>(
-        'SystemInfo.getInfo',
-      );
+      const { gpu } = await (await devTools()).send('SystemInfo.getInfo');
       return { devices: gpu.devices, features: gpu.featureStatus ?? null };
     },
     async stop() {

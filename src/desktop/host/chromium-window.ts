@@ -39,13 +39,6 @@ export interface PageMessage {
   address: string;
 }
 
-/** Where a document's scripts run. */
-interface ScriptContext {
-  id: number;
-  origin: string;
-  auxData: { frameId: string; isDefault: boolean };
-}
-
 export interface ChromiumWindow extends HostWindow {
   readonly session: DevToolsSession;
   setTheme(theme: ThemeChoice): void;
@@ -80,7 +73,7 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
   let loaded: (() => void) | null = null;
 
   /** What the page no longer needs to hear when it is gone. */
-  const send = (method: string, params?: object) => session.send(method, params).catch(() => {});
+  const send: DevToolsSession['send'] = (...request) => session.send(...request).catch(() => {});
   const run = (expression: string) => send('Runtime.evaluate', { expression });
 
   function emit<Name extends keyof WindowEvents>(name: Name, value: WindowEvents[Name]): void {
@@ -103,12 +96,12 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
 
   session.on(({ method, params }) => {
     if (method === 'Runtime.executionContextCreated') {
-      const { id: context, origin, auxData } = params.context as ScriptContext;
+      const { id: context, origin, auxData } = params.context;
       if (auxData.frameId !== targetId || !auxData.isDefault) return;
       ownContext = setup.origins.includes(origin) ? context : null;
     } else if (method === 'Runtime.bindingCalled') {
       if (params.name !== BINDING || params.executionContextId !== ownContext) return;
-      const message = JSON.parse(String(params.payload)) as PageMessage;
+      const message = JSON.parse(params.payload) as PageMessage;
       if (message.kind === 'files') droppedFiles.expect();
       else if (message.kind === 'close') window.destroy();
       else if (message.kind === 'title') setTitle(String(message.value));
@@ -165,7 +158,7 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       // Until the page has a title the browser shows its address, and what follows the "#" may be a secret.
       const [page = '', secret] = setup.toBrowser(address).split(/(?=#)/, 2);
       const addition = secret && (await addFragment(page, secret));
-      const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', { url: page });
+      const { errorText } = await session.send('Page.navigate', { url: page });
       // Another navigation that the page began itself is none of our business.
       if (errorText && errorText !== 'net::ERR_ABORTED')
         throw new Error(`The page did not load: ${errorText}`);
@@ -205,15 +198,16 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       void run(`globalThis[Symbol.for('vimbrel.host')]?.(${JSON.stringify(kind)}, ${JSON.stringify(value)})`),
     notify: (name, value) => window.tell('notice', { name, value }),
     async evaluate(expression) {
-      const { result, exceptionDetails } = await session.send<{
-        result: { value?: unknown };
-        exceptionDetails?: { text: string };
-      }>('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+        expression,
+        awaitPromise: true,
+        returnByValue: true,
+      });
       if (exceptionDetails) throw new Error(exceptionDetails.text);
       return result.value;
     },
     async capture(width, area) {
-      const { data } = await session.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+      const { data } = await session.send('Page.captureScreenshot', { format: 'png' });
       const part = await window.evaluate(`(${scalePicture})(${JSON.stringify({ data, width, area })})`);
       return Buffer.from(String(part), 'base64');
     },
@@ -255,7 +249,7 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
     const isDark = await window
       .evaluate("matchMedia('(prefers-color-scheme: dark)').matches")
       .catch(() => false);
-    const [r, g, b] = [...Buffer.from((isDark ? dark : light).slice(1), 'hex')];
+    const [r = 0, g = 0, b = 0] = [...Buffer.from((isDark ? dark : light).slice(1), 'hex')];
     await send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
   }
 

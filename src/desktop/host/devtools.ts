@@ -3,15 +3,24 @@
  * JSON and ends with a zero byte.
  */
 import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
 
-export interface DevToolsEvent {
-  method: string;
-  params: Record<string, unknown>;
-}
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+
+export type DevToolsEvent = {
+  [Method in keyof Events]: {
+    method: Method;
+    params: Events[Method] extends [infer Params] ? Params : object;
+  };
+}[keyof Events];
 
 export interface DevToolsSession {
   /** Rejects with the browser's reason, also when it ends before it has answered. */
-  send<Result = object>(method: string, params?: object): Promise<Result>;
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']>;
   on(listener: (event: DevToolsEvent) => void): void;
 }
 
@@ -43,8 +52,9 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
   function take(text: string): void {
     const { id, sessionId = '', result, error, method, params = {} } = JSON.parse(text) as Message;
     if (id === undefined) {
-      if (method) for (const listener of listeners.get(sessionId) ?? []) listener({ method, params });
-      if (method === 'Target.detachedFromTarget') listeners.delete(String(params.sessionId));
+      const event = { method, params } as DevToolsEvent;
+      for (const listener of listeners.get(sessionId) ?? []) listener(event);
+      if (event.method === 'Target.detachedFromTarget') listeners.delete(event.params.sessionId);
       return;
     }
     const asked = waiting.get(id);
@@ -72,11 +82,11 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
   toBrowser.on('error', () => {});
 
   const session = (sessionId?: string): DevToolsSession => ({
-    send<Result>(method: string, params: object = {}) {
+    send(method, params: object = {}) {
       if (isClosed) return Promise.reject(new Error('The browser has ended'));
       const id = ++lastId;
       toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
-      return new Promise<Result>((resolve, reject) => {
+      return new Promise((resolve, reject) => {
         waiting.set(id, { resolve, reject });
       });
     },

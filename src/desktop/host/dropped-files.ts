@@ -17,13 +17,10 @@ export function resolveDroppedFiles(session: DevToolsSession): DroppedFiles {
 
   async function answer(callFrameId: string): Promise<void> {
     const evaluate = (expression: string) =>
-      session.send<{ result: { objectId?: string } }>('Debugger.evaluateOnCallFrame', {
-        callFrameId,
-        expression,
-      });
+      session.send('Debugger.evaluateOnCallFrame', { callFrameId, expression });
     try {
       const { result } = await evaluate('file');
-      const { path } = await session.send<{ path: string }>('DOM.getFileInfo', { objectId: result.objectId });
+      const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId! });
       await evaluate(`answer.path = ${JSON.stringify(path)}`);
     } finally {
       await session.send('Debugger.resume');
@@ -32,7 +29,7 @@ export function resolveDroppedFiles(session: DevToolsSession): DroppedFiles {
 
   session.on(({ method, params }) => {
     if (method !== 'Debugger.paused') return;
-    const [frame] = params.callFrames as { callFrameId: string; functionName: string }[];
+    const [frame] = params.callFrames;
     const isQuestion = frame?.functionName === 'bridge.pathForFile';
     // A halt of the page's own means nothing here. A page that is gone needs no answer.
     (isQuestion ? answer(frame.callFrameId) : session.send('Debugger.resume')).catch(() => {});

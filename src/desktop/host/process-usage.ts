@@ -2,17 +2,14 @@
 import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
+import type { Protocol } from 'devtools-protocol';
 import type { DevTools, DevToolsSession } from './devtools.ts';
 import type { ProcessUsage } from './host.ts';
 
 const run = promisify(execFile);
 
-interface BrowserProcess {
-  type: string;
-  id: number;
-  /** Seconds since it began. */
-  cpuTime: number;
-}
+/** Its `cpuTime` is in seconds since it began. */
+type BrowserProcess = Protocol.SystemInfo.ProcessInfo;
 
 export interface ProcessMeter {
   pageUsage(page: DevToolsSession): Promise<ProcessUsage | null>;
@@ -25,7 +22,7 @@ export function createProcessMeter(devTools: () => Promise<DevTools>): ProcessMe
 
   async function processes(): Promise<BrowserProcess[]> {
     const tools = await devTools();
-    return (await tools.send<{ processInfo: BrowserProcess[] }>('SystemInfo.getProcessInfo')).processInfo;
+    return (await tools.send('SystemInfo.getProcessInfo')).processInfo;
   }
 
   async function measure({ id, type, cpuTime }: BrowserProcess): Promise<ProcessUsage> {
@@ -45,9 +42,7 @@ export function createProcessMeter(devTools: () => Promise<DevTools>): ProcessMe
     async pageUsage(page) {
       // No command names a page's process. But both sides count its time, and no two processes have used the same.
       await page.send('Performance.enable');
-      const { metrics } = await page.send<{ metrics: { name: string; value: number }[] }>(
-        'Performance.getMetrics',
-      );
+      const { metrics } = await page.send('Performance.getMetrics');
       const used = metrics.find(({ name }) => name === 'ProcessTime')?.value ?? 0;
       const renderers = (await processes()).filter(({ type }) => type === 'renderer');
       const distance = ({ cpuTime }: BrowserProcess) => Math.abs(cpuTime - used);

@@ -27,9 +27,7 @@ export function createTracing(devTools: () => Promise<DevTools>): Tracing {
 async function* readStream(tools: DevTools, handle: string): AsyncIterable<Buffer> {
   try {
     for (let isEnd = false; !isEnd; ) {
-      const part = await tools.send<{ data: string; base64Encoded?: boolean; eof: boolean }>('IO.read', {
-        handle,
-      });
+      const part = await tools.send('IO.read', { handle });
       yield Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8');
       isEnd = part.eof;
     }

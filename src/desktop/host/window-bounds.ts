@@ -25,9 +25,9 @@ export interface WindowBounds {
 }
 
 export async function windowBounds(devTools: DevTools, targetId: string): Promise<WindowBounds> {
-  const { windowId } = await devTools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
-  const get = async () =>
-    (await devTools.send<{ bounds: Bounds }>('Browser.getWindowBounds', { windowId })).bounds;
+  const { windowId } = await devTools.send('Browser.getWindowForTarget', { targetId });
+  /** An answer names all of them; only a request may leave some out. */
+  const get = async () => (await devTools.send('Browser.getWindowBounds', { windowId })).bounds as Bounds;
   async function set(bounds: Partial<Bounds>): Promise<void> {
     await devTools.send('Browser.setWindowBounds', { windowId, bounds });
   }

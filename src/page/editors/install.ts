@@ -5,6 +5,7 @@
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
+import { installScenes } from './scenes/install.ts';
 import { installTextEditor } from './text/install.ts';
 
 export function installEditors(): void {
@@ -12,4 +13,5 @@ export function installEditors(): void {
   installEnvelopeEditor();
   installMixer();
   installMerge();
+  installScenes();
 }

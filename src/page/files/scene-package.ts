@@ -1,4 +1,4 @@
-/** Saved scenes as projects of their own: one as a package, several joined into a new project. */
+/** Scenes as documents of their own: one as a package or a film, several joined into a new project. */
 import { normalizeProject } from '#core/document/project.ts';
 import {
   importSceneAsset,
@@ -7,11 +7,14 @@ import {
 } from '#core/document/scenes/scene-library.ts';
 import { placeSceneAsset } from '#core/document/scenes/scene-place.ts';
 import type { Project } from '#core/document/types.ts';
+import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { VBRV_MIME } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { openSink, type Sink } from '../export/file-sink.ts';
+import { exportProject } from '../export/exporter.ts';
+import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
@@ -19,14 +22,27 @@ import { writeVbrv } from './pack-project.ts';
 import { mayReplaceProject, openInstead } from './replace-project.ts';
 import { download } from './save.ts';
 
-/** Tells whether it was saved. Anything but the person's own change of mind is on the status line. */
-export async function saveScenePackage(project: Project, name: string): Promise<boolean> {
+export type SceneDocumentKind = 'vbrv' | 'video';
+
+const FORMS = {
+  vbrv: { extension: 'vbrv', type: VBRV_MIME, write: writePackage },
+  video: { extension: 'mp4', type: 'video/mp4', write: writeFilm },
+} as const;
+
+/**
+ * Asks where to save, so it begins in a click or a key press. Tells whether it was saved. Anything but the person's own
+ * change of mind is on the status line.
+ */
+export async function exportSceneDocument(
+  project: Project,
+  name: string,
+  kind: SceneDocumentKind,
+): Promise<boolean> {
+  const { extension, type, write } = FORMS[kind];
   let sink: Sink | null = null;
   try {
-    const opened = await openSink(`${name}.vbrv`, VBRV_MIME, 'vbrv');
-    sink = opened;
-    await writeVbrv(normalizeProject(project), (bytes) => opened.write(bytes));
-    const saved = await opened.close();
+    sink = await openSink(`${name}.${extension}`, type, extension);
+    const saved = await write(normalizeProject(project), sink);
     if ('url' in saved && saved.url) download(saved.url, saved.name);
     status(t('저장했습니다.'));
     return true;
@@ -35,6 +51,23 @@ export async function saveScenePackage(project: Project, name: string): Promise<
     if ((error as Error).name !== 'AbortError') showError(error);
     return false;
   }
+}
+
+async function writePackage(project: Project, sink: Sink): Promise<SinkResult> {
+  await writeVbrv(project, (bytes) => sink.write(bytes));
+  return sink.close();
+}
+
+/** As good, and on the same ground, as the export dialog says. */
+function writeFilm(project: Project, sink: Sink): Promise<SinkResult> {
+  return exportProject(project, {
+    format: 'mp4',
+    sink,
+    mediaUrl,
+    mp4Quality: control<HTMLSelectElement>('mp4Quality').value as Mp4Quality,
+    background: control<HTMLInputElement>('exportBackground').value,
+    onProgress: (done, total) => status(`${Math.round((done / total) * 100)}%`),
+  });
 }
 
 /** Makes a project in which the scenes follow each other, saves it and opens it. */
@@ -53,7 +86,7 @@ export async function connectScenes(scenes: readonly SceneAsset[]): Promise<void
   try {
     const project = joined(scenes, form);
     const name = t('연결된 씬');
-    if (!(await saveScenePackage(project, name)) || !(await mayLeave(windowOf(pane)))) return;
+    if (!(await exportSceneDocument(project, name, 'vbrv')) || !(await mayLeave(windowOf(pane)))) return;
     await openInstead(project);
     Object.assign(session, {
       ...{ projectName: name, projectNameIsDefault: false, savedEntry: null },

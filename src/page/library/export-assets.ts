@@ -6,7 +6,7 @@ import { folderName } from '#core/media/asset-browsing.ts';
 import { safeFileName } from '#core/media/asset-names.ts';
 import { openSink } from '../export/file-sink.ts';
 import { download } from '../files/save.ts';
-import { saveScenePackage } from '../files/scene-package.ts';
+import { exportSceneDocument } from '../files/scene-package.ts';
 import { control } from '../kit/elements.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
@@ -30,7 +30,7 @@ export async function exportAssets(request: ExportRequest = {}): Promise<void> {
   const { assets, isZip } = requested(request);
   const scenes = assets.filter(isSceneAsset);
   for (const scene of scenes) {
-    await saveScenePackage(resolveSceneProject(session.state, scene), scene.name);
+    await exportSceneDocument(resolveSceneProject(session.state, scene), scene.name, 'vbrv');
   }
   const media = assets.filter((asset) => !isSceneAsset(asset));
   if (exporting || (scenes.length && !media.length)) return;

@@ -126,13 +126,13 @@ export interface RowHalves {
 export interface SceneLaneHandle {
   /** The scene that the timeline shows alone. */
   readonly activeId: string | null;
-  readonly dragging: boolean;
   row(): RowHalves;
+  /** What tints the scenes' time behind the tracks. */
+  tint(): View | null;
   /** Selects a scene, or none; the timeline then shows that scene alone. */
   activate(id: string | null): void;
   /** Hides the scene's box; what the timeline shows stays. */
   deselect(): void;
-  drawBox(): void;
 }
 
 /** Merging the clips picked together into one picture. */
@@ -167,8 +167,6 @@ export interface TimelineHandle {
   rememberExpanded(trackId: string): void;
   /** Drops the selection of the scene lane. */
   deselectScene(): void;
-  /** Draws the box of the scene range being edited onto the stage. */
-  drawSceneBox(): void;
   /** Shows where the dragged asset (library/asset-drag.ts) would land; beside the timeline it shows nothing. */
   previewAssetDrop?(point: DropPoint): void;
   /** Hides what shows where something would land. */

@@ -220,7 +220,7 @@ const MARK_INTERVAL = 250;
 let markedAt = -Infinity;
 
 function drawOverlays(scene: FrameScene | null): void {
-  const { overlays, timeline } = panels;
+  const { overlays } = panels;
   if (!session.playing) overlays?.syncToolbar();
   overlays?.drawCanvasHandles();
   const now = performance.now();
@@ -230,7 +230,6 @@ function drawOverlays(scene: FrameScene | null): void {
   }
   overlays?.drawGroupBox(scene);
   overlays?.drawGroupFrame();
-  timeline?.drawSceneBox();
 }
 
 let guidesShown = true;

@@ -72,7 +72,6 @@ export function installTimeline(): void {
     updateOutputMarkers,
     rememberExpanded: rememberExpandedTrack,
     deselectScene: () => panels.sceneLane?.deselect(),
-    drawSceneBox: () => panels.sceneLane?.drawBox(),
     previewAssetDrop,
     clearDrop,
     edgeScroll,

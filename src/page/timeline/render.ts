@@ -83,11 +83,11 @@ function showRowsWith(keep: KeepRow | undefined): boolean {
     rows.map((row) => row.name),
   );
   const playhead = view('div', { class: 'timeline-playhead' });
-  return showIn(body, [...rows.map((row) => row.track), playhead]) || namesChanged;
+  const tint = panels.sceneLane?.tint();
+  return showIn(body, [tint, ...rows.map((row) => row.track), playhead]) || namesChanged;
 }
 
 export function renderTimeline(): void {
-  if (panels.sceneLane?.dragging) return;
   stopTimelineZoom();
   // What is being dragged must stay under the pointer.
   if (curveView.dragging || session.keyframeDrag) return;

@@ -27,6 +27,7 @@ import { mixer } from './mixer.ts';
 import { names } from './names.ts';
 import { panels } from './panels.ts';
 import { scene } from './scene.ts';
+import { sceneLane } from './scene-lane.ts';
 import { search } from './search.ts';
 import { service } from './service.ts';
 import { session } from './session.ts';
@@ -48,6 +49,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   graphics,
   sound,
   scene,
+  sceneLane,
   media,
   mixer,
   curves,

@@ -45,8 +45,14 @@ export function installTimelinePointer(): void {
 
 function begin(event: PointerEvent): void {
   if (event.button !== 0 || !isElement(event.target)) return;
+  const { target } = event;
+  followPress(event, () => pressTimeline(event, target));
+}
+
+/** Runs what a press begins until the pointer lets go. */
+export function followPress(event: PointerEvent, pressed: () => Press | null): void {
   held?.run?.end();
-  const press = pressTimeline(event, event.target);
+  const press = pressed();
   const box = press && measureTimeline();
   if (!box) return;
   const gesture: Held = {
@@ -61,7 +67,7 @@ function begin(event: PointerEvent): void {
   session.timelineDrag = gesture;
   const root = control('effectTimeline');
   // The root takes the pointer, and with it the say over the cursor.
-  const { cursor } = styleOf(event.target);
+  const { cursor } = styleOf(event.target as HTMLElement);
   root.style.cursor = cursor === 'grab' ? 'grabbing' : cursor;
   gesture.run = startDrag(event, {
     holder: root,

@@ -1,0 +1,39 @@
+import type { Texts } from './texts.ts';
+
+export const sceneLane: Texts = {
+  '전역 보기': ['Global view', '全体表示'],
+  '＋ 씬': ['+ Scene', '＋ シーン'],
+  '씬 이름': ['Scene name', 'シーン名'],
+  '씬 색상': ['Scene color', 'シーンの色'],
+  '씬 시작': ['Scene start', 'シーンの開始'],
+  '씬 끝': ['Scene end', 'シーンの終了'],
+  '씬 크기 조절': ['Resize scene', 'シーンのサイズを変更'],
+  '영역 클립 등록': ['Register clips in range', '範囲内のクリップを登録'],
+  '내용에 맞추기': ['Fit to contents', '内容に合わせる'],
+  '씬 에셋으로 저장': ['Save as scene asset', 'シーンアセットとして保存'],
+  '씬 에셋 업데이트': ['Update scene asset', 'シーンアセットを更新'],
+  '씬 영상 내보내기': ['Export scene video', 'シーンの動画を書き出す'],
+  '씬 VBRV 저장': ['Save scene VBRV', 'シーンをVBRVで保存'],
+  '씬 삭제': ['Delete scene', 'シーンを削除'],
+  '씬 경계에 걸친 클립': ['Clips crossing scene boundaries', 'シーンの境界にまたがるクリップ'],
+  '경계에 걸친 항목도 포함할까요? 포함하면 경계 넘기가 허용됩니다.': [
+    'Include items crossing the boundaries? Included items will be allowed to cross.',
+    '境界にまたがる項目も含めますか？含めると境界を越えることが許可されます。',
+  ],
+  '포함해서 등록': ['Include and register', '含めて登録'],
+  '완전히 들어온 항목만 등록': ['Register only fully contained items', '完全に入っている項目だけ登録'],
+  '씬 밖의 클립이 이동을 막고 있습니다': [
+    'Clips outside the scene are blocking the move',
+    'シーンの外のクリップが移動を妨げています',
+  ],
+  '돌출된 클립을 씬 안쪽으로 옮기거나, 씬 경계에 맞춰 자른 뒤 이동할까요?': [
+    'Move the protruding clips inside the scene, or trim them to the scene boundaries before moving?',
+    'はみ出したクリップをシーンの内側に移すか、境界で切ってから移動しますか？',
+  ],
+  '안쪽으로 이동': ['Move inside', '内側へ移動'],
+  '돌출분 자르기': ['Trim protruding parts', 'はみ出しを切る'],
+  '프로젝트가 변경되었습니다. 씬을 다시 이동해 주세요.': [
+    'The project changed. Please move the scene again.',
+    'プロジェクトが変更されました。シーンをもう一度移動してください。',
+  ],
+};

@@ -1,0 +1,57 @@
+/** Scenes that leave the timeline: into the library, as a film or as a project of their own. */
+import { clone } from '#core/base/clone.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { findScene } from '#core/document/scenes/scene-edit.ts';
+import { extractScene, importSceneAsset, isSceneAsset } from '#core/document/scenes/scene-library.ts';
+import type { Project } from '#core/document/types.ts';
+import { exportSceneDocument, type SceneDocumentKind } from '../../files/scene-package.ts';
+import { renderLibrary } from '../../library/render.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { panels } from '../../session/panels.ts';
+import { session } from '../../session/session.ts';
+import { showError } from '../../session/status.ts';
+import { replaceDocument, sceneById } from './lane-state.ts';
+
+export async function exportScene(id: string, kind: SceneDocumentKind): Promise<void> {
+  try {
+    const project = extractScene(session.state, id, { cropCanvas: kind === 'vbrv' });
+    await exportSceneDocument(project, sceneById(id)!.name, kind);
+  } catch (error) {
+    showError(error);
+  }
+}
+
+/** Saves a scene in the library; `update` replaces the one that it was saved as before. One undo step. */
+export async function saveScene(id: string, update: boolean): Promise<void> {
+  try {
+    replaceDocument(withSavedScene(session.state, id, update));
+    if (!recordEdit()) return;
+    renderLibrary();
+    const { link } = panels;
+    if (link?.project) await link.enqueue(() => link.addMedia(session.state.assets ?? []));
+  } catch (error) {
+    showError(error);
+  }
+}
+
+/** An updated scene keeps its id, its folder and its place in the library. */
+export function withSavedScene(project: Project, id: string, update: boolean): Project {
+  const copy = clone(project);
+  const scene = findScene(copy, id);
+  const assets = copy.assets ?? [];
+  const place = update ? assets.findIndex((asset) => asset.id === scene.assetId && isSceneAsset(asset)) : -1;
+  const old = assets[place];
+  if (update && !old) throw new Error('Scene asset is missing');
+  // Its folder is free for the new one.
+  copy.assets = assets.filter((asset) => asset !== old);
+  const asset = importSceneAsset(copy, extractScene(copy, id), scene.name, old && { id: old.id });
+  if (old) {
+    const folder = `${asset.scenePath}/assets`;
+    for (const item of copy.assets) if (item.folder === folder) item.folder = `${old.scenePath}/assets`;
+    Object.assign(asset, { scenePath: old.scenePath, ...(old.folder && { folder: old.folder }) });
+    copy.assets.pop();
+    copy.assets.splice(place, 0, asset);
+  }
+  findScene(copy, id).assetId = asset.id;
+  return normalizeProject(copy);
+}

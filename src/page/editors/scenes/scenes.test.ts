@@ -1,0 +1,117 @@
+import { beforeEach, expect, test } from 'vitest';
+import { savable } from '#core/document/testing.ts';
+import { stepHistory } from '../../session/history/history.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, messages, openProject } from '../../session/testing.ts';
+import { activateScene, activeScene, sceneById, toggleScene } from './lane-state.ts';
+import { withSavedScene } from './scene-documents.ts';
+import { dragScene, stepScene } from './scene-drag.ts';
+import { createScene, deleteScene } from './scene-menu.ts';
+import { sceneTint, textOn } from './scene-row.ts';
+
+const under = {};
+const pointer = (way: number, more = {}) => ({
+  ...{ time: 0, way, reach: 0.1, grid: 0, altKey: false, under },
+  ...more,
+});
+const range = (id: string) => [sceneById(id)!.start, sceneById(id)!.end].map((time) => Math.round(time * 30));
+const steps = () => session.historyIndex;
+
+beforeEach(() => {
+  activateScene(null);
+  openProject(
+    [
+      clip('in', 1, 2, { sceneId: 'one', sceneOverflow: false }),
+      clip('wide', 0, 3, { sceneId: 'one', sceneOverflow: true }),
+      clip('peer', 6, 7, { trackId: 'wide' }),
+      clip('edge', 4.05, 5),
+    ],
+    {
+      scenes: [
+        { id: 'one', name: 'One', start: 0, end: 2 },
+        { id: 'two', name: 'Two', start: 8, end: 10 },
+      ],
+    },
+  );
+});
+
+test('a scene takes its clips along, snaps with either edge, and stops at its neighbour', () => {
+  const before = steps();
+  const drag = dragScene('one', 'move')!;
+  expect(drag.move(pointer(2))).toEqual({ line: 4.05 });
+  expect(range('one')).toEqual([61, 121]);
+  expect(drag.move(pointer(2, { altKey: true }))).toEqual({ line: null });
+  expect([range('one'), layer('in').timing]).toEqual([[60, 120], { start: 3, end: 4 }]);
+  drag.end();
+  expect(steps()).toBe(before + 1);
+  savable(session.state);
+});
+
+test('a move onto another clip is taken back, one that is given up too', () => {
+  const before = structuredClone(session.state);
+  const recorded = steps();
+  const drag = dragScene('one', 'move')!;
+  drag.move(pointer(5, { altKey: true }));
+  expect(messages.at(-1)).toBe('같은 트랙에 씬을 옮길 공간이 부족합니다.');
+  expect(session.state).toEqual(before);
+  drag.end();
+  const other = dragScene('one', 'move')!;
+  other.move(pointer(1));
+  other.revert();
+  expect([session.state, steps()]).toEqual([before, recorded]);
+});
+
+test('an edge stops at the clips that may not reach out', () => {
+  const drag = dragScene('one', 'end')!;
+  drag.move(pointer(-1.5, { altKey: true }));
+  expect(range('one')).toEqual([0, 60]);
+  drag.move(pointer(1, { altKey: true }));
+  drag.end();
+  expect([range('one'), layer('in').timing]).toEqual([[0, 90], { start: 1, end: 2 }]);
+});
+
+test('keys move a scene by a frame, but not past the timeline’s start', () => {
+  const recorded = steps();
+  stepScene('one', -1);
+  expect(steps()).toBe(recorded);
+  stepScene('one', 1);
+  expect([range('one'), steps()]).toEqual([[1, 61], recorded + 1]);
+});
+
+test('a new scene takes the room at the playhead; one that is gone is selected no longer', async () => {
+  createScene();
+  expect(messages.at(-1)).toBe('The playhead is already inside a scene');
+  session.frame = 90;
+  createScene();
+  expect(session.state.scenes.at(-1)).toMatchObject({ name: '씬 3', start: 3, end: 8 });
+  toggleScene(session.state.scenes.at(-1)!.id);
+  expect(activeScene()?.name).toBe('씬 3');
+  stepHistory(-1);
+  await expect.poll(() => session.state.scenes.length).toBe(2);
+  expect(activeScene()).toBeUndefined();
+  deleteScene('one');
+  expect(layer('in')).not.toHaveProperty('sceneId');
+  savable(session.state);
+});
+
+test('an updated scene keeps its id and its place in the library', () => {
+  const first = withSavedScene(session.state, 'one', false);
+  const asset = first.assets!.at(-1)!;
+  expect(asset).toMatchObject({ kind: 'scene', name: 'One', scenePath: 'scene/One' });
+  expect(asset.scene!.output).toEqual({ start: 0, end: 2 });
+  asset.folder = 'mine';
+  Object.assign(first.scenes[0]!, { name: 'Other' });
+  first.layers.find(({ id }) => id === 'in')!.placement.rotation = 45;
+  const second = savable(withSavedScene(first, 'one', true));
+  const updated = second.assets!.filter(({ kind }) => kind === 'scene');
+  expect(updated).toMatchObject([{ id: asset.id, name: 'Other', scenePath: 'scene/One', folder: 'mine' }]);
+  expect(updated[0]!.scene!.layers.some(({ placement }) => placement.rotation === 45)).toBe(true);
+  expect(() => withSavedScene(session.state, 'two', true)).toThrow('Scene asset is missing');
+});
+
+test('colours', () => {
+  expect([textOn('#ffcc33'), textOn('#2233aa')]).toEqual(['#111', '#fff']);
+  expect(sceneTint([], 10)).toBeNull();
+  const background = JSON.stringify(sceneTint(session.state.scenes, 4));
+  expect(background).toContain('0%, color-mix(in srgb, var(--faint) 16%, transparent) 50%');
+});

@@ -1,16 +1,18 @@
 /** Subtitles and cuts by what is said, in the real application: from the download of the model to the timeline. */
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Layer } from '#core/document/types.ts';
+import type { Editor } from '#desktop/app/project-windows.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
-import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
+import { createDesk, type Desk } from './support/application.ts';
 import { filmFolder, testPicture } from './support/films.ts';
 import { type ServedModels, serveMadeModels } from './support/made-models/served.ts';
 
 let desk: Desk;
 let served: ServedModels;
-let started: StartedApplication;
 let window: HostWindow;
+let service: Editor['service'];
 const films = filmFolder();
 
 beforeAll(async () => {
@@ -18,26 +20,27 @@ beforeAll(async () => {
   desk = await createDesk(served);
   const folder = join(desk.folder, 'Speech');
   mkdirSync(folder);
-  // A low sound, which the made model takes for Korean.
-  films.ffmpeg(
-    ...testPicture('30', 6),
+  // A low sound, which the made model takes for Korean, and a long high one, which it takes for English.
+  const tone = (pitch: number, seconds: number) => [
     '-f',
     'lavfi',
     '-i',
-    'sine=200:r=48000:d=6',
-    '-pix_fmt',
-    'yuv420p',
-    'talk.mp4',
-  );
-  writeFileSync(join(folder, 'talk.mp4'), films.read('talk.mp4'));
-  const video = { duration: 6, fps: 30, loop: false, muted: false, hasAudio: true };
-  const layer = { id: 'talk', name: 'Talk', src: 'talk.mp4', video, timing: { start: 1, end: 7 } };
+    `sine=${pitch}:r=48000:d=${seconds}`,
+  ];
+  films.ffmpeg(...testPicture('30', 6), ...tone(200, 6), '-pix_fmt', 'yuv420p', 'talk.mp4');
+  films.ffmpeg(...tone(5000, 70), 'lecture.m4a');
+  const clip = (id: string, src: string, start: number, duration: number) => {
+    writeFileSync(join(folder, src), films.read(src));
+    const video = { duration, fps: 30, loop: false, muted: false, hasAudio: true };
+    return { id, name: id, src, video, timing: { start, end: start + duration } };
+  };
+  const layers = [clip('Talk', 'talk.mp4', 1, 6), clip('Lecture', 'lecture.m4a', 0, 70)];
   writeFileSync(
     join(folder, 'project.vimbrel'),
-    JSON.stringify({ name: 'Speech', duration: 8, fps: 30, layers: [layer] }),
+    JSON.stringify({ name: 'Speech', duration: 70, fps: 30, layers }),
   );
-  started = await desk.start(folder);
-  ({ window } = await started.application.projects.open(folder));
+  const started = await desk.start(folder);
+  ({ window, service } = await started.application.projects.open(folder));
 });
 afterAll(async () => {
   await desk?.close();
@@ -54,15 +57,27 @@ const texts = (selector: string) =>
     `[...document.querySelectorAll('${selector}')].map((part) => part.value || part.innerText)`,
   );
 const bars = '.timeline-bar[data-range-id="display"]';
+/** Selects the sound clip of this name. */
+const select = (name: string) =>
+  inPage(
+    `[...document.querySelectorAll('${bars}')].findLast((bar) => bar.innerText.includes('${name}')).click()`,
+  );
 const enabled = (id: string) =>
   eventually(async () => expect(await inPage(`document.getElementById('${id}').disabled`)).toBe(false));
+
+/** Where the parts of the film and of its sound lie on the timeline, as they were saved. */
+const savedParts = () =>
+  (JSON.parse(readFileSync(service.projectPath, 'utf8')).layers as Layer[])
+    .filter(({ name }) => name.startsWith('Talk'))
+    .map(({ timing }) => [timing?.start, timing?.end].map((time) => Math.round(Number(time) * 10) / 10))
+    .sort(([a = 0], [b = 0]) => a - b);
 
 test('models may run in several threads', async () => {
   expect(await inPage('crossOriginIsolated')).toBe(true);
 });
 
 test('subtitles of a clip: the model is installed, what is said is shown first, and waits for a yes', async () => {
-  await inPage(`[...document.querySelectorAll('${bars}')].at(-1).click()`);
+  await select('Talk');
   await press('autoSubtitle');
   await eventually(async () => expect(await text('autoSubtitleCache')).toContain('not been used yet'));
   const lost = [...served.files].find(
@@ -89,13 +104,17 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
 });
 
 test('a clip is cut by deleting one of its lines, and its picture with it', async () => {
-  const before = (await texts(bars)).length;
   await press('scriptEdit');
   await eventually(async () => expect(await texts('.script-line')).toEqual(['안녕하세요.', '끝.']));
   await inPage(`document.querySelector('.script-line').click()`);
   expect(await text('scriptSummary')).toBe('Sentences to delete: 1 · about 1.5 s');
   await press('scriptApplyPack');
-  await eventually(async () => expect(await texts(bars)).toHaveLength(before + 2));
+  // The line is gone from 0.6 to 2.1 seconds of the clip, and the rest has moved up.
+  const sound = [
+    [1, 1.6],
+    [1.6, 5.5],
+  ];
+  await eventually(() => expect(savedParts()).toEqual([sound[0], sound[0], sound[1], sound[1]]));
   expect(await text('status')).toMatch(/^Deleted the picture and sound of 1 sentences \(1\.5 s\)/);
 
   // What was heard is known for the rest of the clip too.
@@ -103,5 +122,15 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
   expect(await inPage(`document.getElementById('scriptListen').disabled`)).toBe(false);
   await press('scriptClose');
   await press('undo');
-  expect(await texts(bars)).toHaveLength(before);
+  await eventually(() => expect(savedParts()).toHaveLength(2));
+});
+
+test('a long clip is heard to its end, in the language that is spoken', async () => {
+  await select('Lecture');
+  await press('autoSubtitle');
+  await inPage(`document.getElementById('autoSubtitleLanguage').value = 'auto'`);
+  await press('autoSubtitleStart');
+  await enabled('autoSubtitleStart');
+  expect(await text('autoSubtitleError')).toBe('');
+  expect((await texts('#autoSubtitleCues input'))[0]).toBe('Hello.');
 });

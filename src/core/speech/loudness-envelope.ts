@@ -11,8 +11,12 @@ export interface LoudnessEnvelope {
 }
 
 const STEP = 0.01;
+/** Everything below −100 dB is equally silent. */
+const SILENCE = 1e-10;
 
-/** The mean energy of each hundredth of a second. */
+/**
+ * The level of each hundredth of a second, in decibels. Whole ones: a cut needn't move for what nobody hears.
+ */
 export function loudness(samples: Float32Array, { start }: { start: number }): LoudnessEnvelope {
   const width = STEP * WHISPER_RATE;
   const values = new Float32Array(Math.ceil(samples.length / width));
@@ -20,7 +24,7 @@ export function loudness(samples: Float32Array, { start }: { start: number }): L
     const end = Math.min(samples.length, (i + 1) * width);
     let energy = 0;
     for (let at = i * width; at < end; at++) energy += samples[at]! ** 2;
-    values[i] = energy / (end - i * width);
+    values[i] = Math.round(10 * Math.log10(energy / (end - i * width) + SILENCE));
   }
   return { values, start, step: STEP };
 }

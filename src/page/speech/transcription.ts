@@ -129,8 +129,8 @@ function checkCancelled(signal: AbortSignal): void {
   if (signal.aborted) throw new ModelError('cancel');
 }
 
-/** Seconds decoded at a time: the desktop hands over no more than 256 MB at once. */
-const PIECE = 600;
+/** The most seconds that the desktop decodes at once. */
+const PIECE = 60;
 
 /**
  * What the clip plays, at normal speed and pitch: changed speech is harder to understand. Only that part of the file is

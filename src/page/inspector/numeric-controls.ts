@@ -4,14 +4,15 @@
  */
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { preserveSelectionCenter } from '#core/document/placement.ts';
+import type { Layer } from '#core/document/types.ts';
+import type { Effect } from '#core/effects/types.ts';
 import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
-import { recordEdit } from '../session/commands/commands.ts';
+import { bindFields, type NumberField } from '../kit/fields.ts';
 import { setPlacement } from '../session/commands/placements.ts';
-import { basePlacement, editingEffect, effPlacement } from '../session/live-clips.ts';
-import { draw } from '../session/refresh.ts';
-import { active, session } from '../session/session.ts';
-import { status } from '../session/status.ts';
+import { editedClip, editedEffect, editedProject } from '../session/commands/subjects.ts';
+import { basePlacement, effPlacement } from '../session/live-clips.ts';
+import { session } from '../session/session.ts';
 
 interface Setting {
   label: string;
@@ -67,6 +68,22 @@ const PLACES: Readonly<Record<SettingId, string>> = {
 export function installNumericControls(): void {
   const ids = Object.keys(settings) as SettingId[];
   for (const id of ids) control(PLACES[id]).append(createRow(id));
+  bindFields(editedEffect, { numbers: [numberOf('strength', set), numberOf('speed', set)] });
+  bindFields(editedProject, {
+    numbers: [
+      numberOf('duration', (project, _, seconds) => {
+        project.durationInFrames = Math.max(1, Math.round(seconds * project.fps));
+      }),
+    ],
+  });
+  const entry = ({ effect }: Layer, id: 'startDuration' | 'endDuration', seconds: number) =>
+    set(effect, id, seconds);
+  bindFields(editedClip, {
+    numbers: [
+      ...[numberOf('startDuration', entry), numberOf('endDuration', entry)],
+      ...[numberOf('x', place), numberOf('y', place), numberOf('scale', place)],
+    ],
+  });
   onLocaleChange(() => {
     for (const id of ids) labelRow(id);
   });
@@ -89,18 +106,6 @@ function createRow(id: SettingId): HTMLElement {
   }) as [HTMLInputElement, HTMLInputElement];
   number.id = id;
   slider.id = `${id}Range`;
-  for (const [input, other] of [
-    [number, slider],
-    [slider, number],
-  ] as const) {
-    input.addEventListener('input', () => {
-      const wanted = typedValue(input);
-      if (wanted === null) return;
-      other.value = String(wanted);
-      writeSetting(id, wanted);
-    });
-    input.addEventListener('change', () => finishSetting(id, input));
-  }
   row.append(label, slider, number);
   writeLabels(id, label, number, slider);
   return row;
@@ -117,42 +122,34 @@ function writeLabels(id: SettingId, label: HTMLElement, number: HTMLElement, sli
   slider.ariaLabel = spoken + t(' 슬라이더');
 }
 
-/** Null for what is no number, or none within the control's present limits. */
-function typedValue({ value, min, max }: HTMLInputElement): number | null {
-  const number = value.trim() === '' ? Number.NaN : Number(value);
-  return Number.isFinite(number) && number >= Number(min) && number <= Number(max) ? number : null;
+/** A row of two controls whose values the refresh of the inspector shows. */
+function numberOf<T, Id extends SettingId>(
+  id: Id,
+  write: (record: T, id: Id, value: number) => void,
+): NumberField<T> {
+  return {
+    id,
+    slider: `${id}Range`,
+    empty: Number.NaN,
+    refusal: (min, max) => t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, min, max),
+    write(record, value) {
+      write(record, id, value!);
+      session.guides = [];
+    },
+  };
 }
 
-/** Shows a value at once. */
-function writeSetting(id: SettingId, value: number): void {
-  const { state } = session;
-  const clip = active();
-  const effect = editingEffect();
-  if (id === 'duration') {
-    state.durationInFrames = Math.max(1, Math.round(value * state.fps));
-  } else if (id === 'strength' || id === 'speed') {
-    if (effect) effect[id] = value;
-  } else if (!clip) {
-    return;
-  } else if (id === 'startDuration' || id === 'endDuration') {
-    clip.effect[id] = value;
-  } else {
-    // The fields edit what is seen at the playhead; the document stores the placement without its effects.
-    const stored = basePlacement(clip, { ...effPlacement(clip), [id]: value });
-    setPlacement(
-      clip,
-      id === 'scale' ? preserveSelectionCenter(clip, clip.placement, stored, state) : stored,
-    );
-  }
-  session.guides = [];
-  draw();
+function set<Key extends 'strength' | 'speed' | 'startDuration' | 'endDuration'>(
+  effect: Effect,
+  key: Key,
+  value: number,
+): void {
+  effect[key] = value;
 }
 
-function finishSetting(id: SettingId, input: HTMLInputElement): void {
-  if (typedValue(input) === null) {
-    const { min, max } = input;
-    status(t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, min, max));
-  }
-  // What was typed on the way to a refused number is shown already, and must be possible to undo.
-  recordEdit();
+/** The fields edit what is seen at the playhead; the document stores the placement without its effects. */
+function place(clip: Layer, id: 'x' | 'y' | 'scale', value: number): void {
+  const stored = basePlacement(clip, { ...effPlacement(clip), [id]: value });
+  const isScale = id === 'scale';
+  setPlacement(clip, isScale ? preserveSelectionCenter(clip, clip.placement, stored, session.state) : stored);
 }

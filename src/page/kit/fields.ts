@@ -21,8 +21,11 @@ export interface Subject<T> {
 interface Binding<T, V> {
   /** The control's id, without the prefix of the panel. */
   readonly id: string;
-  /** Null leaves the control as it is: what is switched off for now comes back as it was. */
-  read(record: T): V | null;
+  /**
+   * Null leaves the control as it is: what is switched off for now comes back as it was. Left out where the panel's own
+   * refresh shows the value.
+   */
+  read?(record: T): V | null;
   write(record: T, value: V): void;
   /** What else the control shows: whether it can be used, or seen. */
   state?(record: T): ControlState;
@@ -41,9 +44,9 @@ export interface NumberField<T> extends Binding<T, number | undefined> {
   readonly slider?: string;
   /** What a double click on the slider, or on the control itself if it is one, sets. */
   readonly initial?: number;
-  /** An empty field stands for no value; otherwise it is refused. */
+  /** An empty field stands for no value; otherwise it shows the record's again. */
   readonly optional?: boolean;
-  /** The number that an empty field stands for. */
+  /** The number that an empty field stands for. One that is refused, as NaN always is, is told like any other. */
   readonly empty?: number;
   /** Why a value outside the limits can't be taken. Without it the value is brought within them. */
   refusal?(min: number, max: number): string;
@@ -64,7 +67,7 @@ function stateOf<T, V>(
   binding: Binding<T, V>,
   record: T,
 ): ControlState {
-  const value = binding.read(record);
+  const value = binding.read?.(record) ?? null;
   return { ...(value !== null && { [property]: value }), ...binding.state?.(record) };
 }
 
@@ -114,8 +117,8 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   }
 
   /** What was shown on the way to a refused value stays an edit, which must be possible to undo. */
-  function refuse(reason: unknown): void {
-    subject.refuse(reason);
+  function refuse(reason?: unknown): void {
+    if (reason) subject.refuse(reason);
     const record = subject.record();
     if (record) subject.commit(record);
     sync();
@@ -161,10 +164,11 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       const isEmpty = input.value.trim() === '';
       if (isEmpty && field.optional) return { value: undefined };
       const number = isEmpty ? field.empty : Number(input.value);
-      if (number === undefined || !Number.isFinite(number) || input.validity.badInput) return null;
-      const isInside = number >= low && number <= high;
-      if (!isInside && isGiven && field.refusal) throw new RangeError(field.refusal(low, high));
-      if (!isInside && (field.ignoresOutside || !isGiven)) return null;
+      const isNumber = number !== undefined && Number.isFinite(number) && !input.validity.badInput;
+      const isInside = isNumber && number >= low && number <= high;
+      if (!isInside && number !== undefined && isGiven && field.refusal)
+        throw new RangeError(field.refusal(low, high));
+      if (!isNumber || (!isInside && (field.ignoresOutside || !isGiven))) return null;
       return { value: Math.max(low, Math.min(high, number)) / factor };
     }
 
@@ -177,8 +181,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
         return;
       }
       if (!wanted) {
-        // An empty field, or no number: the record's value comes back.
-        if (isGiven) sync();
+        if (isGiven) refuse();
         return;
       }
       const { value } = wanted;
@@ -199,7 +202,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       });
     }
     return (record) => {
-      const value = field.read(record);
+      const value = field.read ? field.read(record) : null;
       const text = value === undefined ? '' : value !== null && shown(value);
       const state = { ...(text !== false && { value: text }), ...field.state?.(record) };
       for (const input of inputs) showControl(input, state);

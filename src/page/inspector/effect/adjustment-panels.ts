@@ -3,15 +3,15 @@
 import { normalizeProject } from '#core/document/project.ts';
 import { KEY_DEFAULTS } from '#core/effects/looks/chroma-key.ts';
 import { lutEntry, parseCube } from '#core/effects/looks/lut.ts';
-import type { Effect } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { FxType } from '#core/sound/audio-fx.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, windowOf } from '../../kit/elements.ts';
+import { bindFields } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { editedEffect } from '../../session/commands/subjects.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
-import { editingEffect, selectedSegment } from '../../session/live-clips.ts';
-import { draw } from '../../session/refresh.ts';
+import { selectedSegment } from '../../session/live-clips.ts';
 import { findSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
@@ -38,17 +38,24 @@ export function installAdjustmentPanels(): void {
 
 function installColor(): void {
   const sliders = createAdjustmentSliders('colorFields', colorFields);
-  const list = control<HTMLSelectElement>('colorLut');
+  const known = (wanted: string | undefined) => session.state.luts?.find(({ id }) => id === wanted)?.id;
+  const lut = bindFields(editedEffect, {
+    texts: [
+      {
+        id: 'colorLut',
+        read: (effect) => known(effect.lut) ?? '',
+        write: (effect, id) => patchEffect(effect, { lut: id || undefined }),
+      },
+    ],
+  });
   addEffectPanel('color', {
     element: 'colorOptions',
     sync(effect) {
       sliders.sync(effect);
-      listLuts(list);
-      const known = session.state.luts?.some(({ id }) => id === effect.lut);
-      showControls({ colorLut: { value: known ? effect.lut! : '' } });
+      listLuts(control('colorLut'));
+      lut.sync();
     },
   });
-  list.addEventListener('change', () => editEffect({ lut: list.value || undefined }));
   const file = control<HTMLInputElement>('colorLutFile');
   control('colorLutImport').addEventListener('click', () => file.click());
   file.addEventListener('change', () => {
@@ -99,21 +106,22 @@ interface EyeDropper {
 
 function installKey(): void {
   const sliders = createAdjustmentSliders('keyFields', keyFields);
+  const color = bindFields(editedEffect, {
+    texts: [
+      {
+        id: 'keyColor',
+        read: ({ keyColor = KEY_DEFAULTS.keyColor }) => keyColor,
+        write: (effect, keyColor) => patchEffect(effect, { keyColor }),
+      },
+    ],
+  });
   addEffectPanel('key', {
     element: 'keyOptions',
     sync(effect) {
       sliders.sync(effect);
-      showControls({ keyColor: { value: effect.keyColor ?? KEY_DEFAULTS.keyColor } });
+      color.sync();
     },
   });
-  const color = control<HTMLInputElement>('keyColor');
-  color.addEventListener('input', () => {
-    const effect = editingEffect();
-    if (!effect) return;
-    effect.keyColor = color.value;
-    draw();
-  });
-  color.addEventListener('change', () => editEffect({ keyColor: color.value }));
 
   const pick = control('keyPick');
   pick.hidden = !('EyeDropper' in window);
@@ -121,17 +129,12 @@ function installKey(): void {
     const { EyeDropper } = windowOf(pick) as unknown as { EyeDropper: new () => EyeDropper };
     try {
       const { sRGBHex } = await new EyeDropper().open();
-      editEffect({ keyColor: sRGBHex.toLowerCase() });
+      const effect = editedEffect.record();
+      if (!effect) return;
+      effect.keyColor = sRGBHex.toLowerCase();
+      recordEdit();
     } catch {
       // The person chose no colour.
     }
   });
-}
-
-/** One undo step on the edited effect; fields without a value go. */
-function editEffect(patch: Partial<Effect>): void {
-  const effect = editingEffect();
-  if (!effect) return;
-  patchEffect(effect, patch);
-  recordEdit();
 }

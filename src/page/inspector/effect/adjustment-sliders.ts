@@ -1,11 +1,9 @@
 /** A column of sliders for the numbers of the edited effect. */
 import type { Effect, NumberChannel } from '#core/effects/types.ts';
 import { locale, t } from '#core/language/i18n.ts';
-import { isBeingTyped, showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
-import { editingEffect } from '../../session/live-clips.ts';
-import { draw } from '../../session/refresh.ts';
+import { bindFields, type Fields, type NumberField } from '../../kit/fields.ts';
+import { editedEffect } from '../../session/commands/subjects.ts';
 import { type AdjustmentField, adjustmentText } from './adjustment-fields.ts';
 
 export interface AdjustmentSliders {
@@ -18,68 +16,49 @@ export function createAdjustmentSliders(
   fieldsOf: (effect: Effect) => AdjustmentField[],
 ): AdjustmentSliders {
   let madeFor = '';
-  let fields: AdjustmentField[] = [];
+  let sliders: Fields | null = null;
   return {
     sync(effect, name = '') {
       const wanted = `${locale} ${name}`;
       if (madeFor !== wanted) {
         madeFor = wanted;
-        fields = fieldsOf(effect);
-        control(holder).replaceChildren(...fields.map(createRow));
+        const fields = fieldsOf(effect);
+        control(holder).replaceChildren(...fields.map((field) => createRow(holder, field)));
+        sliders = bindFields(editedEffect, { numbers: fields.map(bindingOf) }, holder);
       }
-      for (const [index, row] of Array.from(control(holder).children).entries()) {
-        showField(row, fields[index]!, effect);
-      }
+      sliders?.sync();
     },
   };
 }
 
-function shownValue(effect: Effect, { key, value }: AdjustmentField): number {
-  return (effect[key] as number | undefined) ?? value;
-}
-
-function createRow(field: AdjustmentField): HTMLElement {
-  const { label, limits, step, value } = field;
+function createRow(holder: string, { key, label, limits, step }: AdjustmentField): HTMLElement {
   const row = document.createElement('label');
   row.className = 'slider';
   const name = document.createElement('span');
   name.textContent = label;
   const slider = document.createElement('input');
   const [min, max] = limits;
-  Object.assign(slider, { type: 'range', min, max, step });
+  Object.assign(slider, { id: holder + key, type: 'range', min, max, step });
   const text = document.createElement('output');
+  text.id = `${holder}${key}Text`;
   row.append(name, slider, text);
-
-  const write = () => {
-    const effect = editingEffect();
-    if (!effect) return false;
-    Reflect.set(effect, field.key, Number(slider.value));
-    text.textContent = adjustmentText(Number(slider.value), field.unit);
-    return true;
-  };
-  slider.addEventListener('input', () => {
-    if (write()) draw();
-  });
-  slider.addEventListener('change', () => {
-    if (write()) recordEdit();
-  });
-  slider.addEventListener('dblclick', () => {
-    slider.value = String(value);
-    if (write()) recordEdit();
-  });
   return row;
 }
 
-function showField(row: Element, field: AdjustmentField, effect: Effect): void {
-  const slider = row.querySelector('input')!;
-  const value = shownValue(effect, field);
-  const animated = Boolean(effect.animation?.[field.key as NumberChannel]?.length);
-  showControl(slider, {
-    value,
-    disabled: animated,
-    title: animated ? t('키프레임으로 조절 중입니다. 키프레임 값을 수정하세요.') : '',
-  });
-  // While the slider is held its text is that of the hand.
-  if (!isBeingTyped(slider))
-    showControl(row.querySelector('output')!, { text: adjustmentText(value, field.unit) });
+function bindingOf({ key, value, unit }: AdjustmentField): NumberField<Effect> {
+  return {
+    id: key,
+    initial: value,
+    digits: 6,
+    output: { id: `${key}Text`, text: (number) => adjustmentText(number, unit) },
+    read: (effect) => (effect[key] as number | undefined) ?? value,
+    write: (effect, number) => void Reflect.set(effect, key, number),
+    state(effect) {
+      const animated = Boolean(effect.animation?.[key as NumberChannel]?.length);
+      return {
+        disabled: animated,
+        title: animated ? t('키프레임으로 조절 중입니다. 키프레임 값을 수정하세요.') : '',
+      };
+    },
+  };
 }

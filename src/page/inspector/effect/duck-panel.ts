@@ -1,65 +1,55 @@
 /** The panel of ducking ranges: how far, and how gently, a clip gives way to speech. */
 import { clipEnd, clipStart } from '#core/document/clips.ts';
 import type { Project } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { Effect, EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { DUCK_DEFAULTS } from '#core/sound/audio-dsp.ts';
 import { duckable, voiceClips } from '#core/sound/ducking.ts';
 import { showControls } from '../../kit/control-states.ts';
-import { control } from '../../kit/elements.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
-import { editingEffect } from '../../session/live-clips.ts';
+import { bindFields, type FieldTable } from '../../kit/fields.ts';
+import { editedEffect } from '../../session/commands/subjects.ts';
 import { panels } from '../../session/panels.ts';
-import { draw } from '../../session/refresh.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import { addEffectPanel } from './effect-panels.ts';
 
-/** The longest slopes, in seconds. */
-const EASES = { duckAttack: 3, duckRelease: 5 } as const;
+const duckFields: FieldTable<Effect> = {
+  numbers: [
+    {
+      id: 'duckAmount',
+      output: { id: 'duckAmountText', text: (amount) => `${amount} dB` },
+      read: ({ duckAmount = DUCK_DEFAULTS.amount }) => duckAmount,
+      write(effect, amount) {
+        effect.duckAmount = amount!;
+        // The preview follows the hand.
+        void panels.sound?.refreshDucks();
+      },
+    },
+    {
+      ...{ id: 'duckAttack', live: false, empty: 0 },
+      read: ({ duckAttack = DUCK_DEFAULTS.attack }) => duckAttack,
+      write(effect, seconds) {
+        effect.duckAttack = seconds!;
+      },
+    },
+    {
+      ...{ id: 'duckRelease', live: false, empty: 0 },
+      read: ({ duckRelease = DUCK_DEFAULTS.release }) => duckRelease,
+      write(effect, seconds) {
+        effect.duckRelease = seconds!;
+      },
+    },
+  ],
+};
 
 export function installDuckPanel(): void {
+  const fields = bindFields(editedEffect, duckFields);
   addEffectPanel('duck', {
     element: 'duckOptions',
-    sync(effect, range) {
-      const {
-        duckAmount = DUCK_DEFAULTS.amount,
-        duckAttack = DUCK_DEFAULTS.attack,
-        duckRelease = DUCK_DEFAULTS.release,
-      } = effect;
-      showControls({
-        duckAmount: { value: duckAmount },
-        duckAmountText: { text: `${duckAmount} dB` },
-        duckAttack: { value: duckAttack },
-        duckRelease: { value: duckRelease },
-        duckStatus: { text: duckStatus(session.state, range) },
-      });
+    sync(_, range) {
+      fields.sync();
+      showControls({ duckStatus: { text: duckStatus(session.state, range) } });
     },
   });
-
-  const amount = control<HTMLInputElement>('duckAmount');
-  amount.addEventListener('input', () => {
-    const effect = editingEffect();
-    if (!effect) return;
-    effect.duckAmount = Number(amount.value);
-    showControls({ duckAmountText: { text: `${amount.value} dB` } });
-    // The preview follows the hand.
-    void panels.sound?.refreshDucks();
-    draw();
-  });
-  amount.addEventListener('change', () => setDuck('duckAmount', Number(amount.value)));
-  for (const key of ['duckAttack', 'duckRelease'] as const) {
-    const field = control<HTMLInputElement>(key);
-    field.addEventListener('change', () =>
-      setDuck(key, Math.max(0, Math.min(EASES[key], Number(field.value) || 0))),
-    );
-  }
-}
-
-function setDuck(key: 'duckAmount' | 'duckAttack' | 'duckRelease', value: number): void {
-  const effect = editingEffect();
-  if (!effect) return;
-  effect[key] = value;
-  recordEdit();
 }
 
 /** Times are compared to the millisecond to which they are stored. */

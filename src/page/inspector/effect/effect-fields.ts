@@ -1,4 +1,5 @@
 /** The effect tab's own controls, and the entrance and exit of a clip that the page keeps hidden. */
+import type { Layer } from '#core/document/types.ts';
 import { entrySide } from '#core/effects/effect-defaults.ts';
 import { entryMotions, isPreset, presets, transitionDirections } from '#core/effects/effects.ts';
 import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
@@ -13,12 +14,10 @@ import { transitionLabel } from '#core/language/editor-copy.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { bindFields, type FieldTable } from '../../kit/fields.ts';
 import { effectIcon, icon } from '../../kit/icons.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
-import { commit } from '../../session/history/history.ts';
-import { editingEffect } from '../../session/live-clips.ts';
-import { draw } from '../../session/refresh.ts';
+import { editedClip, editedEffect } from '../../session/commands/subjects.ts';
 import { active } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { presetNotes } from './effect-details.ts';
@@ -28,19 +27,8 @@ import { transitionStates } from './effect-values.ts';
 const MOTIONS = ['fade', ...Object.keys(transitionDirections), 'pop'] as readonly TransitionMotion[];
 
 export function installEffectFields(): void {
-  const motion = control<HTMLSelectElement>('transitionMotion');
-  const fade = control<HTMLInputElement>('transitionFade');
-  motion.replaceChildren(...MOTIONS.map((value) => new Option(transitionLabel(value, true), value)));
-  for (const field of [motion, fade]) {
-    field.addEventListener('change', () => {
-      const effect = editingEffect();
-      if (effect?.preset !== 'enter' && effect?.preset !== 'exit') return;
-      effect.transitionMotion = motion.value as TransitionMotion;
-      effect.transitionFade = fade.checked;
-      recordEdit();
-    });
-  }
-
+  const motions = MOTIONS.map((value) => new Option(transitionLabel(value, true), value));
+  control('transitionMotion').replaceChildren(...motions);
   addEffectPanel('transition', {
     element: 'transitionOptions',
     sync(effect) {
@@ -48,53 +36,77 @@ export function installEffectFields(): void {
       showControls(transitionStates(effect));
     },
   });
-
-  editEffect('surfaceMode', ({ value }) => ({ surfaceMode: value as SurfaceMode }));
-  editEffect('randomMotion', ({ checked }) => ({ random: checked }));
-  control('direction').addEventListener('change', () => {
-    const effect = editingEffect();
-    if (!effect) return;
-    effect.direction = control<HTMLSelectElement>('direction').value as LoopDirection;
-    commit();
-    draw();
-  });
-
   for (const side of ['start', 'end'] as const) {
-    const motions = control<HTMLSelectElement>(`${side}Animation`);
     const texts = entryTexts(side);
-    motions.replaceChildren(
-      ...(Object.keys(entryMotions) as EntryMotion[]).map((value) => new Option(texts[value], value)),
-    );
-    motions.addEventListener('change', () => setEntry(side, { motion: motions.value as EntryMotion }));
-    const fades = control<HTMLInputElement>(`${side}Fade`);
-    fades.addEventListener('change', () => setEntry(side, { fade: fades.checked }));
+    const choices = Object.keys(entryMotions) as EntryMotion[];
+    control(`${side}Animation`).replaceChildren(...choices.map((value) => new Option(texts[value], value)));
   }
+  bindFields(editedEffect, effectFields);
+  bindFields(editedClip, entryFields);
   installPresetButtons();
 }
 
-function editEffect(id: string, read: (field: HTMLInputElement) => Partial<Effect>): void {
-  const field = control<HTMLInputElement>(id);
-  field.addEventListener('change', () => {
-    const effect = editingEffect();
-    if (!effect) return;
-    Object.assign(effect, read(field));
-    recordEdit();
-  });
+/** An entrance or exit names both. */
+function setTransition(effect: Effect, patch: Pick<Effect, 'transitionMotion' | 'transitionFade'>): void {
+  const { transitionMotion = 'fade', transitionFade = true } = effect;
+  Object.assign(effect, { transitionMotion, transitionFade, ...patch });
+}
+
+const effectFields: FieldTable<Effect> = {
+  texts: [
+    {
+      id: 'transitionMotion',
+      write: (effect, motion) => setTransition(effect, { transitionMotion: motion as TransitionMotion }),
+    },
+    {
+      id: 'surfaceMode',
+      write(effect, mode) {
+        effect.surfaceMode = mode as SurfaceMode;
+      },
+    },
+    {
+      id: 'direction',
+      write(effect, direction) {
+        effect.direction = direction as LoopDirection;
+      },
+    },
+  ],
+  checks: [
+    { id: 'transitionFade', write: (effect, transitionFade) => setTransition(effect, { transitionFade }) },
+    {
+      id: 'randomMotion',
+      write(effect, random) {
+        effect.random = random;
+      },
+    },
+  ],
+};
+
+/** How the selected clip itself enters and leaves. */
+const entryFields: FieldTable<Layer> = {
+  texts: (['start', 'end'] as const).map((side) => ({
+    id: `${side}Animation`,
+    write: ({ effect }, motion) => setEntry(effect, side, { motion: motion as EntryMotion }),
+  })),
+  checks: (['start', 'end'] as const).map((side) => ({
+    id: `${side}Fade`,
+    write: ({ effect }, fade) => setEntry(effect, side, { fade }),
+  })),
+};
+
+function setEntry(
+  effect: Effect,
+  side: 'start' | 'end',
+  patch: { motion?: EntryMotion; fade?: boolean },
+): void {
+  const { motion, fade } = { ...entrySide(effect, side), ...patch };
+  Object.assign(effect, { [`${side}Animation`]: motion, [`${side}Fade`]: fade });
 }
 
 function entryTexts(side: 'start' | 'end'): Readonly<Record<EntryMotion, string>> {
   return side === 'start'
     ? { none: t('없음'), slide: t('아래에서 올라오기'), pop: t('통통 튀어나오기') }
     : { none: t('없음'), slide: t('아래로 내려가기'), pop: t('통통 사라지기') };
-}
-
-/** Changes how the selected clip itself enters or leaves. */
-function setEntry(side: 'start' | 'end', patch: { motion?: EntryMotion; fade?: boolean }): void {
-  const clip = active();
-  if (!clip) return;
-  const { motion, fade } = { ...entrySide(clip.effect, side), ...patch };
-  Object.assign(clip.effect, { [`${side}Animation`]: motion, [`${side}Fade`]: fade });
-  recordEdit();
 }
 
 /** The motions read differently for an entrance and an exit. */

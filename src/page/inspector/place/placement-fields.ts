@@ -7,8 +7,10 @@ import type { Layer } from '#core/document/types.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { bindFields } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../../session/commands/placements.ts';
+import { editedClip } from '../../session/commands/subjects.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { askEditors } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
@@ -22,15 +24,14 @@ const FIELDS = { mediaWidth: 'width', mediaHeight: 'height', mediaRotation: 'rot
 const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
 
 export function installPlacementFields(): void {
-  for (const [id, name] of Object.entries(FIELDS)) {
-    const field = control<HTMLInputElement>(id);
-    field.addEventListener('input', () => {
-      const clip = active();
-      const value = field.value.trim() === '' ? Number.NaN : Number(field.value);
-      if (clip && Number.isFinite(value)) typeValue(clip, name, value);
-    });
-    field.addEventListener('change', recordEdit);
-  }
+  bindFields(editedClip, {
+    numbers: Object.entries(FIELDS).map(([id, name]) => ({
+      id,
+      // The model knows what fits.
+      limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
+      write: (clip, value) => typeValue(clip, name, value!),
+    })),
+  });
 
   const lock = control<HTMLInputElement>('mediaAspectLock');
   lock.addEventListener('change', () =>

@@ -1,10 +1,10 @@
 /** What the fields of panels edit (kit/fields.ts): the effect or the clip that is selected, whichever it is by then. */
-import type { Layer } from '#core/document/types.ts';
+import type { Layer, Project } from '#core/document/types.ts';
 import type { Effect } from '#core/effects/types.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { editingEffect } from '../live-clips.ts';
 import { draw } from '../refresh.ts';
-import { active } from '../session.ts';
+import { active, session } from '../session.ts';
 import { showError } from '../status.ts';
 import { recordEdit } from './commands.ts';
 
@@ -14,6 +14,7 @@ function liveRecord<T>(record: () => T | null | undefined): Subject<T> {
 
 export const editedEffect: Subject<Effect> = liveRecord(editingEffect);
 export const editedClip: Subject<Layer> = liveRecord(active);
+export const editedProject: Subject<Project> = liveRecord(() => session.state);
 
 /** A text or a shape: a change of it is drawn anew, and may reach other clips too. */
 export interface DrawnRecord<T> {

@@ -2,7 +2,7 @@
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { ModelError } from './model-error.ts';
 import { buffersIn, type ModelAnswer, type ModelFailure, type ModelRequest } from './protocol.ts';
-import { onCpu } from './runtime.ts';
+import { giveUpGpu, onCpu } from './runtime.ts';
 
 export interface ModelWorker<Request extends ModelRequest, Progress, Answer extends ModelAnswer> {
   /** Requests wait for each other. One that fails or is cancelled stops no other. */
@@ -25,7 +25,7 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
   let reject: ((error: unknown) => void) | null = null;
   const queue = createSerialQueue();
   let lastId = 0;
-  /** A GPU that failed once isn't tried again. */
+  /** A GPU that failed once isn't tried again with weights that the CPU runs too. */
   let isGpuBroken = false;
 
   function end(): void {
@@ -77,6 +77,7 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
       return await attempt({ ...request, runtime: known }, onProgress).catch(
         async (failure: ModelFailure) => {
           const runtime = failure.request && onCpu(failure.request.runtime);
+          if (!runtime && failure.code === 'model' && known.webgpu) giveUpGpu();
           if (!runtime) throw failure;
           const answer = await attempt({ ...(failure.request as Request), runtime }, onProgress);
           isGpuBroken = true;

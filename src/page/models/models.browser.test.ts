@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { AI_COMPONENTS } from '#desktop/models/components.ts';
 import { embedding } from './embedding.ts';
 import type { EmbeddingProgress, EmbeddingRequest, SpeechProgress } from './protocol.ts';
-import { modelRuntime } from './runtime.ts';
+import { findDevice, modelRuntime } from './runtime.ts';
 import { speech } from './speech.ts';
 
 const runtime = modelRuntime(AI_COMPONENTS.search, { webgpu: false, dtype: 'q4' as const });
@@ -86,6 +86,14 @@ test('where the GPU fails, the same weights run on the CPU', async () => {
   });
   expect(webgpu).toBe(false);
   expect(chunks[0]!.text).toBe(' 안녕하세요.');
+
+  // Weights for GPUs alone can't: the next choice is for the CPU.
+  const gpu = { requestAdapter: async () => ({ features: new Set(['shader-f16']) }) };
+  Object.defineProperty(navigator, 'gpu', { value: gpu, configurable: true });
+  expect(await findDevice()).toEqual({ webgpu: true, f16: true });
+  const half = { encoder_model: 'fp16', decoder_model_merged: 'q4' };
+  await expect(hear(tone(200), { webgpu: true, dtype: half })).rejects.toMatchObject({ code: 'model' });
+  expect(await findDevice()).toEqual({ webgpu: false, f16: false });
 });
 
 test('a failure says what failed, and the next request begins anew', async () => {

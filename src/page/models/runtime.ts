@@ -10,7 +10,21 @@ interface Gpu {
   } | null>;
 }
 
-export async function findDevice(): Promise<ModelDevice> {
+const CPU: ModelDevice = { webgpu: false, f16: false };
+let device: Promise<ModelDevice> | null = null;
+
+/** Asks the browser once, until `giveUpGpu`. */
+export function findDevice(): Promise<ModelDevice> {
+  device ??= askForGpu();
+  return device;
+}
+
+/** The GPU can't load the weights that were chosen for it: the next choice is for the CPU. */
+export function giveUpGpu(): void {
+  device = Promise.resolve(CPU);
+}
+
+async function askForGpu(): Promise<ModelDevice> {
   try {
     const adapter = await (navigator as { gpu?: Gpu }).gpu?.requestAdapter();
     // One in software is slower than the processor itself.
@@ -19,7 +33,7 @@ export async function findDevice(): Promise<ModelDevice> {
   } catch {
     // A browser may have WebGPU and still refuse it.
   }
-  return { webgpu: false, f16: false };
+  return CPU;
 }
 
 /** The runtime of an installed component. The one for GPUs lacks operations that the CPU needs, and the other way round. */

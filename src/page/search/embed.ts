@@ -23,7 +23,6 @@ type Input = Parameters<typeof embedding.ask>[0] extends infer Request
     : never
   : never;
 
-let device: ReturnType<typeof findDevice> | null = null;
 let batch = 4;
 /** The GPU may refuse the model, which then runs on the CPU. */
 let runsOnGpu = true;
@@ -48,8 +47,7 @@ export async function prepareModel(
   { hears = false } = {},
 ): Promise<EmbeddingRuntime> {
   if (signal?.aborted) throw cancelled();
-  device ??= findDevice();
-  const { webgpu, f16 } = await device;
+  const { webgpu, f16 } = await findDevice();
   const dtype = embeddingDtype({ webgpu, f16 });
   const variant = hears ? `audio-${dtype}` : dtype;
   const known = installed.get(variant);

@@ -33,6 +33,13 @@ const project = {
   durationInFrames: 300,
   layers: [
     clip('green', 'green.png', 0, 4, { sceneId: 'opening' }),
+    {
+      id: 'title',
+      name: 'Title',
+      text: { content: 'Hello' },
+      timing: { start: 0, end: 4 },
+      sceneId: 'opening',
+    },
     clip('low', 'low.wav', 0, 4, { ...sound, sceneId: 'opening' }),
     { id: 'group', name: 'Group', group: true, groupOrigin: 4, timing: { start: 4, end: 10 } },
     clip('film', 'film.mp4', 4, 10, { groupId: 'group', video: { duration: 6, loop: false } }),

@@ -14,26 +14,32 @@ const axe = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 const roots = ['/', '/en/', '/ja/'];
 const pages = roots.flatMap((root) => ['', 'download/', 'guide/'].map((section) => root + section));
 
+/** A copy, since somebody may build again meanwhile. */
+async function copySite(): Promise<string> {
+  const copy = await mkdtemp(join(tmpdir(), 'site-'));
+  await cp(join(defaultOutput, 'site'), copy, { recursive: true });
+  return copy;
+}
+
 let folder = '';
 let server: PageServer;
 let browser: Browser;
 let context: BrowserContext;
 
 beforeAll(async () => {
+  folder = await copySite();
+  server = await servePages(folder);
   browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
 });
-afterAll(() => browser?.close());
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'site-'));
-  await cp(join(defaultOutput, 'site'), folder, { recursive: true });
-  server = await servePages(folder);
-  context = await browser.newContext({ locale: 'ko-KR', reducedMotion: 'reduce' });
-});
-afterEach(async () => {
-  await context.close();
-  await server.close().catch(() => {});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
   await rm(folder, { recursive: true, force: true });
 });
+beforeEach(async () => {
+  context = await browser.newContext({ locale: 'ko-KR', reducedMotion: 'reduce' });
+});
+afterEach(() => context.close());
 
 async function installed(page: Page): Promise<void> {
   await page.evaluate(async () => {
@@ -45,6 +51,7 @@ async function installed(page: Page): Promise<void> {
 const cacheNames = (page: Page) => page.evaluate(() => caches.keys());
 
 test('after one visit the editor starts without a network, in each language', async () => {
+  const server = await servePages(folder);
   const page = await context.newPage();
   await page.goto(`${server.address}/edit/`);
   await installed(page);
@@ -67,6 +74,8 @@ test('after one visit the editor starts without a network, in each language', as
 });
 
 test('an update leaves the page that is open whole, and its files go with the next visit', async () => {
+  const folder = await copySite();
+  const server = await servePages(folder);
   const page = await context.newPage();
   await page.goto(`${server.address}/edit/`);
   await installed(page);
@@ -98,6 +107,61 @@ test('an update leaves the page that is open whole, and its files go with the ne
   await visit.goto(`${server.address}/edit/`);
   await expect.poll(() => cacheNames(visit)).not.toContain(`vimbrel-runtime-${old}`);
   expect(await cacheNames(visit)).toContain(`vimbrel-runtime-${next}`);
+  await server.close();
+  await rm(folder, { recursive: true });
+});
+
+test.each([
+  { locale: 'ja-JP', from: '/?a=1#templates', to: '/ja/?a=1#templates' },
+  { locale: 'fr-FR', from: '/download/', to: '/en/download/' },
+  // There are no Chinese pages.
+  { locale: 'zh-TW', from: '/guide/', to: '/en/guide/' },
+  { locale: 'ko-KR', from: '/en/', to: '/en/' },
+  { locale: 'ko-KR', saved: 'ja', from: '/edit/?new', to: '/ja/edit/' },
+  { locale: 'ko-KR', saved: 'fr', from: '/', to: '/' },
+])('a browser in $locale that chose $saved comes from $from to $to', async ({ locale, saved, from, to }) => {
+  const visitor = await browser.newContext({ locale, serviceWorkers: 'block' });
+  if (saved) await visitor.addInitScript((code) => localStorage.setItem('vimbrel.lang', code), saved);
+  const page = await visitor.newPage();
+  await page.goto(server.address + from);
+  await page.waitForURL(server.address + to);
+  await visitor.close();
+});
+
+test('the home page offers to go on with work, and opens projects that its address brings', async () => {
+  const page = await context.newPage();
+  await page.goto(server.address);
+  const keep = (ids: string[]) =>
+    page.evaluate(
+      (ids) =>
+        new Promise<void>((done) => {
+          const opening = indexedDB.open('vimbrel-editor', 2);
+          opening.onsuccess = () => {
+            const change = opening.result.transaction('backup', 'readwrite');
+            const project = { layers: ids.map((id) => ({ id })) };
+            change
+              .objectStore('backup')
+              .put({ project, savedAt: 0, fileName: 'Trip', dirty: true }, 'current');
+            change.oncomplete = () => {
+              opening.result.close();
+              done();
+            };
+          };
+        }),
+      ids,
+    );
+  await keep(['demo-cat']);
+  await page.reload({ waitUntil: 'networkidle' });
+  expect(await page.locator('#resume').isVisible()).toBe(false);
+  await keep(['demo-cat', 'layer-1']);
+  await page.reload();
+  await page.locator('#resume').waitFor();
+  expect(await page.locator('#resumeInfo').textContent()).toMatch(
+    /^Trip · 자동 저장 .* · 파일에 저장하지 않은/,
+  );
+
+  await page.goto(`${server.address}/#json=%7B%7D`);
+  await page.waitForURL(`${server.address}/edit/**`);
 });
 
 test('the browser finds nothing that keeps an editor from being installed', async () => {

@@ -70,7 +70,11 @@ async function install(): Promise<void> {
   const manifest = await fetch('/build-manifest.json', { cache: 'no-store' });
   const { files } = (await manifest.json()) as { files: { path: string }[] };
   const folder = `image-effects/${VERSION}/`;
-  const build = files.filter(({ path }) => path.startsWith(folder)).map(({ path }) => `/${path}`);
+  // Source maps are for whoever looks for a fault.
+  const paths = files
+    .map(({ path }) => path)
+    .filter((path) => path.startsWith(folder) && !path.endsWith('.map'));
+  const build = paths.map((path) => `/${path}`);
   await (await caches.open(RUNTIME + VERSION)).addAll(build);
   await (await caches.open(PAGES)).addAll([...PRECACHE]);
 }

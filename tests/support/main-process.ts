@@ -1,13 +1,12 @@
 /** The built application in a process of its own, which can be killed, over a browser without a screen that tests look into. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, vi } from 'vitest';
-import { defaultOutput, projectRoot } from '../../tools/build.mjs';
-import { browserArguments, findChromium } from '../../tools/chromium.mjs';
+import { installHeadless } from '../../tools/headless-application.mjs';
 
 export interface MainProcess {
   /** The editor, with its project on screen. */
@@ -20,41 +19,21 @@ export interface MainProcess {
 
 const PATIENCE = { timeout: 90_000, interval: 100 };
 
-/** Without a screen a second call of the browser can't hand over a window's address, so its debugging port takes it. */
-const browserScript = (portFile: string) => `#!/bin/sh
-for last; do :; done
-case "$last" in --app=*)
-  exec '${process.execPath}' -e 'fetch(process.argv[1] + encodeURIComponent(process.argv[2]), { method: "PUT" })' \\
-    "http://127.0.0.1:$(head -1 '${portFile}')/json/new?" "\${last#--app=}"
-esac
-exec '${findChromium()}' --headless --window-size=1440,1000 --remote-debugging-port=0 ${browserArguments.join(' ')} "$@"
-`;
-
 export function builtApplication() {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'main-')));
-  const portFile = join(folder, 'user/browser/DevToolsActivePort');
-  const env = {
-    ...process.env,
-    ...{ HOME: folder, CHROMIUM: join(folder, 'browser.sh'), VIMBREL_USER_DATA: join(folder, 'user') },
-    ...{ VIMBREL_CACHE: join(folder, 'cache'), VIMBREL_SOCKET: join(folder, 'control.sock') },
-  };
+  let installed: ReturnType<typeof installHeadless>;
   const running = new Set<() => Promise<void>>();
 
-  beforeAll(async () => {
-    // A copy, since somebody may build again meanwhile.
-    cpSync(defaultOutput, join(folder, 'built'), { recursive: true });
-    cpSync(join(projectRoot, 'package.json'), join(folder, 'package.json'));
-    writeFileSync(env.CHROMIUM, browserScript(portFile), { mode: 0o755 });
+  beforeAll(() => {
+    installed = installHeadless(folder);
   });
   afterEach(() => Promise.all([...running].map((kill) => kill())));
   afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
 
   async function start(target: string): Promise<MainProcess> {
+    const { env, main, portFile } = installed;
     rmSync(portFile, { force: true });
-    const child = spawn(process.execPath, [join(folder, 'built/desktop/main.js'), target], {
-      env,
-      stdio: 'inherit',
-    });
+    const child = spawn(process.execPath, [main, target], { env, stdio: 'inherit' });
     const exited = once(child, 'exit');
     let browser: Browser | undefined;
     async function signal(name: NodeJS.Signals): Promise<void> {

@@ -4,6 +4,7 @@
  */
 import './styles.ts';
 import { installAgentPanel } from './agent/agent-panel.ts';
+import { installAgentProjects } from './agent/agent-projects.ts';
 import { installEditors } from './editors/install.ts';
 import { installExportDialog } from './export/export-dialog.ts';
 import { installDesktopHeader } from './files/desktop-header.ts';
@@ -75,6 +76,7 @@ installAboutDialog();
 installFiles();
 installLink();
 installAgentPanel();
+installAgentProjects();
 installExportDialog();
 installTimeline();
 installSearch();

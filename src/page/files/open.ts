@@ -113,7 +113,7 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
 
 async function openDocument(file: File, files: readonly File[]): Promise<void> {
   const document = JSON.parse(await file.text()) as StoredProject;
-  if (namesFiles(document) && panels.agentProjects) {
+  if (isShortForm(document) && panels.agentProjects) {
     const fallbackName = file.name.replace(/\.json$/i, '');
     await panels.agentProjects.open(document, { files, fallbackName });
     return;
@@ -126,12 +126,11 @@ async function openDocument(file: File, files: readonly File[]): Promise<void> {
   status(t('{0}을(를) 열었습니다.', file.name));
 }
 
-/** Whether clips name their media by file names, as projects do that an agent wrote. */
-function namesFiles({ layers }: StoredProject): boolean {
+/** Whether an agent wrote the project: clips name their media by file, or have no picture yet. */
+function isShortForm({ layers, durationInFrames }: StoredProject): boolean {
   if (!Array.isArray(layers)) return false;
-  return layers.some(
-    (clip) => clip && !clip.text && typeof clip.src === 'string' && !/^(?:data|blob):/.test(clip.src),
-  );
+  if (durationInFrames === undefined) return true;
+  return layers.some((clip) => !/^(?:data|blob):/.test(`${clip?.src}`));
 }
 
 /** The oldest documents hold one medium and no clips. */

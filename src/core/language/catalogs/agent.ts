@@ -107,6 +107,27 @@ export const agent: Texts = {
     'エージェントの開始案内をコピーしました。作業フォルダーでエージェントを開いて貼り付けてください。',
   ],
 
+  // Projects that an agent has written, and the files that they need.
+  '프로젝트에 쓸 파일 연결': ['Connect the files of this project', 'プロジェクトで使うファイルを接続'],
+  '이 프로젝트가 아래 파일을 사용합니다. 파일을 선택하거나 편집기에 끌어 놓으면 이름으로 연결합니다.': [
+    'This project uses the files below. Choose them or drop them on the editor: they are matched by name.',
+    'このプロジェクトは次のファイルを使います。ファイルを選択するか、エディターにドロップすると、名前で接続します。',
+  ],
+  연결됨: ['Connected', '接続済み'],
+  '파일 필요': ['File needed', 'ファイルが必要'],
+  '불러오지 못함 · 파일 필요': ['Could not load · file needed', '読み込めません · ファイルが必要'],
+  '{0} 불러오는 중…': ['Loading {0}…', '{0}を読み込み中…'],
+  '{0} 읽는 중…': ['Reading {0}…', '{0}を読み取り中…'],
+  '이름이 맞지 않는 파일: ': ['Files with other names: ', '名前が一致しないファイル: '],
+  '프로젝트에 쓸 파일을 연결하세요.': [
+    'Connect the files that the project uses.',
+    'プロジェクトで使うファイルを接続してください。',
+  ],
+  '"{0}" 프로젝트를 열었습니다. ⌘/Ctrl+S로 .vbrv 파일에 저장하세요.': [
+    'Opened “{0}”. Save it as a .vbrv file with ⌘/Ctrl+S.',
+    '「{0}」を開きました。⌘/Ctrl+Sで.vbrvファイルに保存してください。',
+  ],
+
   // Deletions that an agent asks for.
   '에이전트 삭제 요청': ['Agent deletion requests', 'エージェントの削除要求'],
   '에이전트 삭제 요청 {0}개': ['Agent deletion requests: {0}', 'エージェントの削除要求: {0}件'],

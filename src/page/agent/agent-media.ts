@@ -1,0 +1,126 @@
+/** Asks the person for the files that an agent's project names. */
+import type { MediaRequest } from '#core/agent/agent-form.ts';
+import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { t } from '#core/language/i18n.ts';
+import { mediaExtension } from '#core/media/asset-names.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { control } from '../kit/elements.ts';
+import { importMedia } from '../media/import-media.ts';
+import { session } from '../session/session.ts';
+
+/** What there is for each request, by the source that the project names. */
+export type LoadedMedia = Map<string, ImportedSource>;
+
+/** While the dialog asks: takes what is dropped anywhere on the editor. */
+let takeBatch: ((files: readonly File[]) => void) | null = null;
+
+export function takeAgentFiles(files: readonly File[]): boolean {
+  takeBatch?.(files);
+  return takeBatch !== null;
+}
+
+export function fileFor({ name }: MediaRequest, files: readonly File[]): File | undefined {
+  return files.find((file) => file.name.toLowerCase() === name.toLowerCase());
+}
+
+export async function takeFile(request: MediaRequest, file: File, media: LoadedMedia): Promise<void> {
+  const { src, font } = request;
+  if (font) {
+    media.set(src, { src: registerMedia(file) });
+    return;
+  }
+  // Browsers go by the ending, which a file from elsewhere may lack.
+  const ending = mediaExtension(file.name, file.type);
+  const hasEnding = ending === '' || file.name.toLowerCase().endsWith(`.${ending}`);
+  const named = hasEnding ? file : new File([file], `${file.name}.${ending}`, { type: file.type });
+  media.set(src, await importMedia(named, { fps: session.state.fps }));
+}
+
+/** Fills `media` as files arrive. Resolves to false when the person gives up; never rejects. */
+export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMedia): Promise<boolean> {
+  const dialog = control<HTMLDialogElement>('agentMediaDialog');
+  const chooser = control<HTMLInputElement>('agentMediaFiles');
+  const pick = control<HTMLButtonElement>('agentMediaPick');
+  const missing = () => requests.filter(({ src }) => !media.has(src));
+
+  return new Promise((resolve) => {
+    function end(isComplete: boolean): void {
+      takeBatch = null;
+      dialog.close();
+      resolve(isComplete);
+    }
+
+    async function take(files: readonly File[]): Promise<void> {
+      if (pick.disabled) return;
+      pick.disabled = true;
+      say('');
+      try {
+        const left = await connect(files);
+        say(left.length ? t('이름이 맞지 않는 파일: ') + left.map(({ name }) => name).join(', ') : '');
+      } catch (error) {
+        say((error as Error).message);
+      } finally {
+        pick.disabled = false;
+      }
+      showRequests(requests, media);
+      if (takeBatch && !missing().length) end(true);
+    }
+
+    /** Gives the files that nothing asks for. */
+    async function connect(files: readonly File[]): Promise<File[]> {
+      const left = new Set(files);
+      const use = async (request: MediaRequest, file: File) => {
+        left.delete(file);
+        say(t('{0} 읽는 중…', file.name));
+        await takeFile(request, file, media);
+        showRequests(requests, media);
+      };
+      for (const request of missing()) {
+        const file = fileFor(request, [...left]);
+        if (file) await use(request, file);
+      }
+      const [last, ...others] = missing();
+      const [only, ...more] = left;
+      // The one file that the person picked for the one that is missing, whatever its name.
+      if (last && only && !others.length && !more.length) await use(last, only);
+      return [...left];
+    }
+
+    takeBatch = (files) => void take(files);
+    pick.disabled = false;
+    pick.onclick = () => {
+      chooser.value = '';
+      chooser.click();
+    };
+    chooser.onchange = () => void take([...(chooser.files ?? [])]);
+    control('agentMediaCancel').onclick = () => end(false);
+    dialog.oncancel = (event) => {
+      event.preventDefault();
+      end(false);
+    };
+    say('');
+    showRequests(requests, media);
+    dialog.showModal();
+  });
+}
+
+function say(text: string): void {
+  control('agentMediaError').textContent = text;
+}
+
+function showRequests(requests: readonly MediaRequest[], media: LoadedMedia): void {
+  const lines = requests.map(({ src, name, kind }) => {
+    const line = document.createElement('li');
+    const isReady = media.has(src);
+    line.dataset.state = isReady ? 'ready' : 'missing';
+    const title = document.createElement('strong');
+    title.textContent = name;
+    const state = document.createElement('span');
+    state.className = 'agent-media-state';
+    const wanted = kind === 'file' ? t('파일 필요') : t('불러오지 못함 · 파일 필요');
+    state.textContent = isReady ? t('연결됨') : wanted;
+    line.append(title, state);
+    return line;
+  });
+  control('agentMediaList').replaceChildren(...lines);
+}

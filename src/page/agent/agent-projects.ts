@@ -1,0 +1,82 @@
+/** Opens projects that an agent has written in the short form: from a link, or from a file. */
+import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
+import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { t } from '#core/language/i18n.ts';
+import { registerFonts } from '../draw/fonts.ts';
+import { openInstead } from '../files/replace-project.ts';
+import { fetchAgentMedia } from '../link/fetch-media.ts';
+import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
+import { markSaved } from '../session/history/history.ts';
+import { panels } from '../session/panels.ts';
+import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
+import { askAgentMedia, fileFor, type LoadedMedia, takeAgentFiles, takeFile } from './agent-media.ts';
+
+const NAME_LENGTH = 120;
+
+interface OpenOptions {
+  /** They may hold what the project names. */
+  files: readonly File[];
+  /** For a project without a name. */
+  fallbackName: string;
+}
+
+/** Never rejects: the status line tells how it ended. */
+async function openAgentProject(spec: object, { files, fallbackName }: OpenOptions): Promise<void> {
+  try {
+    const media = await gatherMedia(mediaRequests(spec), files);
+    if (!media) {
+      status(t('프로젝트 열기를 취소했습니다.'));
+      return;
+    }
+    await openInstead(await expand(spec as AgentProject, media));
+    const { name } = spec as { name?: unknown };
+    const own = typeof name === 'string' ? name.trim().slice(0, NAME_LENGTH) : '';
+    nameProject(own || fallbackName);
+    // It lives in the browser's backup only, until it is saved.
+    markSaved(null);
+    status(t('"{0}" 프로젝트를 열었습니다. ⌘/Ctrl+S로 .vbrv 파일에 저장하세요.', session.projectName));
+  } catch (error) {
+    status(t('프로젝트를 열지 못했습니다: ') + (error as Error).message);
+  }
+}
+
+/** Null when the person gives up. */
+async function gatherMedia(
+  requests: readonly MediaRequest[],
+  files: readonly File[],
+): Promise<LoadedMedia | null> {
+  const media: LoadedMedia = new Map();
+  for (const request of requests) {
+    if (request.kind === 'file') continue;
+    status(t('{0} 불러오는 중…', request.name));
+    // The person can still give what can't be fetched.
+    const found = await fetchAgentMedia(request).catch(() => null);
+    if (found) media.set(request.src, found);
+  }
+  for (const request of requests) {
+    const file = media.has(request.src) ? undefined : fileFor(request, files);
+    if (file) await takeFile(request, file, media);
+  }
+  if (requests.every(({ src }) => media.has(src))) return media;
+  status(t('프로젝트에 쓸 파일을 연결하세요.'));
+  return (await askAgentMedia(requests, media)) ? media : null;
+}
+
+async function expand(spec: AgentProject, media: LoadedMedia) {
+  const resolve = (source: string) => media.get(source)?.src ?? source;
+  await registerFonts(spec.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
+  const texts = await drawTexts(spec, (clip, width) => renderAgentText(clip, width, resolve));
+  return expandAgentProject(spec, { media, texts });
+}
+
+function nameProject(name: string): void {
+  Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
+  session.projectName = name;
+  session.projectNameIsDefault = false;
+  panels.library?.showTopLevel();
+}
+
+export function installAgentProjects(): void {
+  panels.agentProjects = { open: openAgentProject, takeFiles: takeAgentFiles };
+}

@@ -1,0 +1,143 @@
+/** A chat assistant hands a person a project inside a link. */
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { afterAll, expect, test } from 'vitest';
+import { examples, link } from '#core/agent/documents/examples.ts';
+import { encodeProjectHash } from '#core/agent/project-link.ts';
+import { picture } from '#desktop/service/testing/served-project.ts';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+
+const editor = serveEditor();
+const films = filmFolder();
+afterAll(films.dispose);
+
+const says = (text: string) => (page: Page) => page.locator('#status', { hasText: text }).waitFor();
+const opened = says('프로젝트를 열었습니다');
+const fragment = (project: object) => `#json=${encodeURIComponent(JSON.stringify(project))}`;
+
+/** A colour of the stage's picture, by its place from 0 to 1. */
+async function colorAt(page: Page, x: number, y: number): Promise<number[]> {
+  const shot = await page.locator('#stage').screenshot();
+  return page.evaluate(
+    async ([data, left, top]) => {
+      const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob());
+      const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      return [...context.getImageData(image.width * left, image.height * top, 1, 1).data].slice(0, 3);
+    },
+    [shot.toString('base64'), x, y] as const,
+  );
+}
+
+test('a project with all it needs opens from its link, once, and is still to be saved', async () => {
+  const color = films.path('red.png');
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=c=red:s=64x36', '-frames:v', '1', color);
+  const project = {
+    name: '  링크  ',
+    duration: 2,
+    layers: [
+      {
+        id: 'red',
+        src: `data:image/png;base64,${readFileSync(color, 'base64')}`,
+        placement: { scale: 1.25 },
+      },
+      { id: 'title', text: { content: '안녕', fontSize: 90 } },
+      { id: 'star', shape: { type: 'star', fill: '#00ff00' }, placement: { x: -400, y: 0, scale: 0.3 } },
+    ],
+  };
+  const page = await editor.open({ address: await encodeProjectHash(project), started: opened });
+  expect(await page.textContent('#projectName')).toContain('링크');
+  expect(new URL(page.url()).hash).toBe('');
+  expect(await page.locator('.placement').count()).toBe(3);
+  const [red, green] = await colorAt(page, 0.5, 0.2);
+  expect([red! > 200, green! < 60]).toEqual([true, true]);
+
+  // The same page takes another link, and asks first, since nothing was saved.
+  const questions: string[] = [];
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.message());
+    void dialog.dismiss();
+  });
+  await page.evaluate(
+    (hash) => {
+      location.hash = hash;
+    },
+    fragment({ layers: [{ text: { content: 'Other' } }] }),
+  );
+  await says('프로젝트 열기를 취소했습니다.')(page);
+  expect(questions).toHaveLength(1);
+  expect(await page.locator('.placement').count()).toBe(3);
+});
+
+test('files that a project names are matched by name, or given by hand, and may be refused', async () => {
+  const asks = (page: Page) => page.locator('#agentMediaDialog[open]').waitFor();
+  const address = new URL(link(examples['shake-and-vanish-ending']), editor.address).hash;
+  const page = await editor.open({ address, started: asks });
+  const before = await page.locator('.placement').count();
+  const list = page.locator('#agentMediaList li');
+  expect(await list.allTextContents()).toEqual(['A.png파일 필요']);
+  await page.keyboard.press('Escape');
+  await says('프로젝트 열기를 취소했습니다.')(page);
+  expect(await page.locator('.placement').count()).toBe(before);
+
+  films.ffmpeg(...testPicture('30', 2), ...testTone(2), '-pix_fmt', 'yuv420p', '-shortest', 'film.mp4');
+  const project = { layers: [{ src: 'media/Photo.PNG' }, { id: 'v', src: 'film.mp4' }, { src: 'b.png' }] };
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, fragment(project));
+  await asks(page);
+  const file = (name: string, mark = name) => ({ name, mimeType: 'image/png', buffer: picture(mark) });
+  await page.setInputFiles('#agentMediaFiles', [file('x.png'), file('y.png')]);
+  await page.locator('#agentMediaError', { hasText: '이름이 맞지 않는 파일: x.png, y.png' }).waitFor();
+  await page.setInputFiles('#agentMediaFiles', [file('photo.png')]);
+  await page.locator('#agentMediaList [data-state="ready"]').waitFor();
+  await page.setInputFiles('#agentMediaFiles', films.path('film.mp4'));
+  await page.locator('#agentMediaList [data-state="ready"]').nth(1).waitFor();
+  // The only one that is missing takes whatever the person picks.
+  await page.setInputFiles('#agentMediaFiles', [file('z.png')]);
+  await opened(page);
+  // The film has brought its sound.
+  expect(await page.locator('.placement').count()).toBe(4);
+});
+
+test.each<[name: string, address: () => string | Promise<string>, message: string]>([
+  [
+    'cut',
+    async () => (await encodeProjectHash(examples['zoom-and-pan'])).slice(0, -40),
+    '링크의 프로젝트를 읽지 못했습니다',
+  ],
+  ['no project', () => fragment([1]), '링크의 프로젝트를 읽지 못했습니다'],
+  [
+    'larger than any project, once it is unpacked',
+    () => encodeProjectHash({ layers: [], name: 'a'.repeat(3 * 2 ** 20) }),
+    '링크의 프로젝트를 읽지 못했습니다',
+  ],
+  ['damaged inside', () => fragment({ layers: [{ text: { content: 'A' }, timing: 1 }] }), 'layers.0.timing'],
+  [
+    'hostile',
+    () =>
+      fragment({
+        name: '<img src=x onerror=alert(1)>',
+        layers: [{ src: 'data:text/html,<script>alert(1)</script>' }],
+      }),
+    '프로젝트에 쓸 파일을 연결하세요.',
+  ],
+  [
+    'endless',
+    () => fragment({ fps: 240, duration: 1e12, layers: [{ text: { content: 'A' } }] }),
+    '프로젝트를 열지 못했습니다',
+  ],
+])('a link that is %s says so, and the open project stays', async (_, address, message) => {
+  const page = await editor.open({ address: await address(), started: says(message) });
+  expect(await page.locator('.placement').count()).toBeGreaterThan(0);
+  expect(await page.textContent('#projectName')).not.toContain('img');
+});
+
+test('a file with nothing but texts opens too', async () => {
+  const page = await editor.open();
+  const buffer = Buffer.from(JSON.stringify({ layers: [{ text: { content: 'Only words' } }] }));
+  await page.setInputFiles('#load', { name: 'words.json', mimeType: 'application/json', buffer });
+  await opened(page);
+  expect(await page.textContent('#projectName')).toContain('words');
+});

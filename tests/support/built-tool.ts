@@ -10,7 +10,11 @@ import { defaultOutput } from '../../tools/build.mjs';
 export type ToolAnswer = ReturnType<typeof JSON.parse>;
 
 /** Runs the tool and gives what it prints, failures too. */
-export type RunTool = (...args: string[]) => Promise<ToolAnswer>;
+export interface RunTool {
+  (...args: string[]): Promise<ToolAnswer>;
+  /** Where the program lies. */
+  path(): string;
+}
 
 export function builtTool(): RunTool {
   let folder = '';
@@ -20,10 +24,12 @@ export function builtTool(): RunTool {
     await cp(join(defaultOutput, 'desktop'), folder, { recursive: true });
   });
   afterAll(() => rm(folder, { recursive: true, force: true }));
-  return async (...args) => {
+  const path = () => join(folder, 'vimbrel.js');
+  const runTool = async (...args: string[]) => {
     const env = { ...process.env, VIMBREL_CLI_LOG: join(folder, 'cli.jsonl') };
-    const run = promisify(execFile)(process.execPath, [join(folder, 'vimbrel.js'), ...args], { env });
+    const run = promisify(execFile)(process.execPath, [path(), ...args], { env });
     const { stdout } = await run.catch((error: { stdout: string }) => error);
     return JSON.parse(stdout);
   };
+  return Object.assign(runTool, { path });
 }

@@ -81,7 +81,42 @@ describe('every run ends with one JSON object', () => {
   });
 });
 
+describe('the schema', () => {
+  test.each([
+    [[], 'project', 'layers'],
+    [['clip'], 'clip', 'placement'],
+    [['track'], 'track', 'effectTracks'],
+  ])('schema %j', async (part, name, field) => {
+    const { result, exitCode } = await run(['schema', ...part]);
+    expect([exitCode, result.part, field in result.schema.properties]).toEqual([0, name, true]);
+  });
+
+  test('of an unknown part names the parts', async () => {
+    expect((await run(['schema', 'clips'])).result).toEqual({
+      error: 'No schema part "clips". Parts: project, clip, effect, text, shape, placement, track',
+      code: 'UNKNOWN_SCHEMA_PART',
+      next: 'vimbrel schema clip (or effect, text, shape, placement, track, project)',
+    });
+  });
+});
+
 describe('help', () => {
+  test('lists the fields of a preset, with what they take', async () => {
+    const { notes, text, exitCode } = await run(['help', 'effects', 'zoom']);
+    expect([exitCode, text]).toEqual([0, '']);
+    const lines = notes[0]!.split('\n');
+    expect(lines[1]).toBe('{"effect":{"preset":"zoom", …}} fields:');
+    expect(lines.slice(2, 4)).toEqual(['  zoomFrom: number 0.1…10', '  zoomTo: number 0.1…10 (default 1.2)']);
+    const [camera] = (await run(['help', 'effects', 'frameZoom'])).notes;
+    expect(camera).toMatch(/^ {2}viewFromX: .*\n {2}viewFromY: /m);
+    expect(camera).toContain('\nAs documented: viewFromZoom');
+    // Sounds have no row in the guides.
+    expect((await run(['help', 'effects', 'gate'])).notes[0]).toContain(
+      '\n  gateThreshold: number (default -50)\n',
+    );
+    expect((await run(['help', 'effects', 'nope'])).error).toBe('UNKNOWN_PRESET');
+  });
+
   test('never counts as a result', async () => {
     const frame = HELP_TOPICS.get('frame');
     for (const args of [

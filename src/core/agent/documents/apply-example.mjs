@@ -21,7 +21,7 @@ check(hash === diskRevision, 'The project changed meanwhile: start again');
 
 const proposal = join(folder, 'proposal.json');
 const project = JSON.parse(text);
-project.name = 'New name'; // Your edit.
+project.layers[0].name = 'New name'; // Your edit.
 writeFileSync(proposal, JSON.stringify(project, null, 2), { flag: 'wx' }); // Fails when the file exists.
 
 const target = ['--project-id', projectId, '--folder', folder];

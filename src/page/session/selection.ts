@@ -103,6 +103,13 @@ function firstOnTrack(trackId: string | null): string | null {
   return session.state.layers.find((clip) => clipTrackId(clip) === trackId)?.id ?? null;
 }
 
+/** The row on which a paste goes: a track's own or that of a lane. The clip stays selected. */
+export function selectRow(trackId: string, laneId: string | null = null): void {
+  session.selectedTrackId = trackId;
+  session.selectedEffectTrackId = laneId;
+  showTall(trackId);
+}
+
 export function selectNothing(): void {
   session.selectedId = null;
   session.selectedTrackId = null;

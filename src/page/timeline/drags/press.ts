@@ -19,6 +19,7 @@ import {
   select,
   selectClip,
   selectRange,
+  selectRow,
   showTall,
   timePickSize,
   toggleEffect,
@@ -104,9 +105,7 @@ function pressRow(event: PointerEvent, row: HTMLElement | null): Press | null {
   finishTyping(row);
   const { trackId, effectTrackId } = row.dataset;
   if (trackId) {
-    session.selectedTrackId = trackId;
-    showTall(trackId);
-    session.selectedEffectTrackId = effectTrackId ?? null;
+    selectRow(trackId, effectTrackId);
     syncControls();
   }
   return { holds: 'playhead', begin: scrub };

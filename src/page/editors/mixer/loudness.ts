@@ -58,7 +58,7 @@ async function matchMix(): Promise<void> {
     const wanted = target - measured.integrated;
     const gain = Math.max(-MAX_MASTER_GAIN, Math.min(MAX_MASTER_GAIN, wanted));
     setMaster(session.state, { gain });
-    recordEdit();
+    if (!recordEdit()) return;
     say(mixResult(measured, wanted, masterSettings(session.state).limiter));
     status(t('마스터 음량을 {0} LUFS에 맞췄습니다.', target));
   } catch (error) {

@@ -62,8 +62,7 @@ export function alignEffectTarget(mode: AlignMode): boolean {
 }
 
 function finish(message: string): void {
-  recordEdit();
-  status(message);
+  if (recordEdit()) status(message);
 }
 
 /** The anchor on the side that the mode names; the centre is stored as none. */

@@ -101,8 +101,7 @@ function showWholeGroup(): void {
   const { placement } = restoreGroupFrame({ placement: clip.placement, frame: clip.frame }, session.state);
   delete clip.frame;
   setPlacement(clip, placement);
-  recordEdit();
-  status(t('그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.'));
+  if (recordEdit()) status(t('그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.'));
 }
 
 /** A shadow, a focus area or an effect that is being edited is aligned in place of the clip. */

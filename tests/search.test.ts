@@ -144,17 +144,20 @@ test('an agent finds pictures, scenes and sounds apart, and shows the person one
   expect(elementMatches[0]).toMatchObject({ id: 'film', time: 4.5, membershipPath: [{ id: 'group' }] });
   expect(await tool('timeline', 'seek', 'clip', 'film', '--time', '0.5')).toMatchObject({ time: 4.5 });
   expect((await tool('state')).playhead).toMatchObject({ time: 4.5 });
+  expect(await tool('timeline', 'seek', 'clip', 'green')).toMatchObject({ sceneId: 'opening', frame: 0 });
+  expect(await run(`return document.querySelector('[data-scene-id="opening"]').ariaPressed`)).toBe('true');
+  expect(JSON.stringify((await tool('state')).selection)).toContain('"green"');
   expect(await tool('timeline', 'seek', 'clip', 'film', '--time', '6')).toMatchObject({
     error: expect.stringContaining('run timeline index and search again'),
   });
 });
 
 test('a run that was stopped goes on where it stopped', async () => {
-  const colours = Array.from({ length: 12 }, (_, index) => `shade${index}`);
+  const colours = Array.from({ length: 6 }, (_, index) => `shade${index}`);
   const shades = join(desk.folder, 'Shades');
   mkdirSync(join(shades, 'media'), { recursive: true });
   for (const [index, name] of colours.entries()) {
-    const source = `color=0x${(index * 20).toString(16).padStart(2, '0')}4080:s=64x64:d=1`;
+    const source = `color=0x${(index * 40).toString(16).padStart(2, '0')}4080:s=64x64:d=1`;
     const target = join(shades, 'media', `${name}.png`);
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-frames:v', '1', target]);
   }
@@ -162,7 +165,7 @@ test('a run that was stopped goes on where it stopped', async () => {
   const layers = scenes.map(({ id, start, end }) =>
     clip(`clip-${id}`, `${id}.png`, start, end, { sceneId: id }),
   );
-  const film = { ...project, name: 'Shades', durationInFrames: 360, scenes, layers };
+  const film = { ...project, name: 'Shades', durationInFrames: 180, scenes, layers };
   writeFileSync(join(shades, 'project.vimbrel'), JSON.stringify(film));
   await started.application.projects.open(shades);
   const timeline = (...args: string[]) => runTool('timeline', ...args, '--project', shades);

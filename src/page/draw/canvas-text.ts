@@ -84,3 +84,16 @@ export function drawCanvasTexts(context: RasterContext, texts: readonly CanvasTe
     }
   });
 }
+
+/**
+ * How far below the place in a line of a page, in parts of the font's size, a canvas draws the same letters: it centres
+ * them by the font's em square, a page by its ascent and descent.
+ */
+export function canvasLineShift(face: TextFace): number {
+  measuring ??= contextOf(blankCanvas());
+  setFace(measuring, { ...face, fontSize: 100 });
+  const middle = measuring.measureText('x').fontBoundingBoxAscent;
+  measuring.textBaseline = 'alphabetic';
+  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = measuring.measureText('x');
+  return (ascent - middle - (ascent - descent) / 2) / 100;
+}

@@ -14,7 +14,7 @@ import {
   textRenderItems,
 } from '#core/graphics/text/text-layout.ts';
 import { countedText } from '#core/graphics/text/text-reveal.ts';
-import type { Gradient, TextRecord } from '#core/graphics/types.ts';
+import type { Gradient, RunStyle, TextRecord } from '#core/graphics/types.ts';
 import {
   borrowCanvas,
   contextOf,
@@ -32,7 +32,7 @@ import { type CanvasText, drawCanvasTexts, measureCanvasText, type TextFace } fr
 
 const DEFAULT_WIDTH = 1280;
 
-function faceOf(style: TextRecord, letterSpacing: number): TextFace {
+export function faceOf(style: RunStyle, letterSpacing: number): TextFace {
   return {
     fontFamily: fontCss(style.fontFamily),
     fontSize: style.fontSize,

@@ -44,7 +44,7 @@ function takeFiles(files: readonly File[], target?: DropTarget): void {
     return;
   }
   const subtitles = files.filter(isSrtFile);
-  if (subtitles.length) void panels.textEditor?.importSrtFiles(subtitles);
+  if (subtitles.length) panels.textEditor?.importSrtFiles(subtitles);
   const media = files.filter((file) => !subtitles.includes(file));
   if (media.length) panels.library?.importFiles(media, target);
 }

@@ -59,7 +59,7 @@ function importMenu(doors: { chooseFiles(): void; chooseFolder(): void }): MenuE
 function importChosen(files: readonly File[]): void {
   const subtitles = files.filter(isSrtFile);
   const media = files.filter((file) => !subtitles.includes(file));
-  if (subtitles.length) void panels.textEditor?.importSrtFiles(subtitles);
+  if (subtitles.length) panels.textEditor?.importSrtFiles(subtitles);
   void importFiles(media);
 }
 

@@ -14,7 +14,8 @@ export interface TextEditor {
   /** Starts typing into a text clip on the canvas. */
   open(clip: Layer): void;
   addSubtitles(cues: readonly Cue[]): Promise<void>;
-  importSrtFiles(files: readonly File[]): Promise<void>;
+  /** Asks for the times of SRT files. Tells whether there were any. */
+  importSrtFiles(files: readonly File[]): boolean;
   exportSelected(): void;
 }
 

@@ -129,39 +129,47 @@ function widenToGraphemes(content: string, start: number, end: number): [from: n
 
 type Words = Pick<TextRecord, 'content' | 'runs' | 'paragraphAligns' | 'align'>;
 
+type Rewritten<T> = T & Pick<Words, 'content' | 'runs' | 'paragraphAligns'>;
+
 /**
  * Gives a text new words. Styles outside the changed part stay with their characters; the new part has none.
  * The result isn't checked, since an empty text is fine while somebody types.
  */
-export function editTextContent<T extends Partial<Words>>(
-  value: T,
-  content: string,
-): T & Pick<Words, 'content' | 'runs' | 'paragraphAligns'> {
+export function editTextContent<T extends Partial<Words>>(value: T, content: string): Rewritten<T> {
   const old = value.content ?? '';
-  const runs = normalizeTextRuns(value.runs ?? [], old);
-  const aligns = normalizeParagraphAligns(value.paragraphAligns, old, value.align);
   if (typeof content !== 'string') throw new Error(t('텍스트 내용·설정을 확인하세요.'));
-  if (content === old) return { ...value, content, runs, paragraphAligns: aligns };
   const shorter = Math.min(old.length, content.length);
   let prefix = 0;
   while (prefix < shorter && old[prefix] === content[prefix]) prefix += 1;
   let suffix = 0;
   while (suffix < shorter - prefix && old.at(-1 - suffix) === content.at(-1 - suffix)) suffix += 1;
+  return replaceWords(value, prefix, old.length - suffix, content.slice(prefix, content.length - suffix));
+}
+
+/** The same for words that take the place of those from `start` up to `end`. */
+export function replaceWords<T extends Partial<Words>>(
+  value: T,
+  start: number,
+  end: number,
+  words: string,
+): Rewritten<T> {
+  const old = value.content ?? '';
+  const content = old.slice(0, start) + words + old.slice(end);
   const shift = content.length - old.length;
-  const tail = old.length - suffix;
-  const kept = runs.flatMap((run) => {
-    const before = { ...run, end: Math.min(prefix, run.end) };
-    const after = { ...run, start: Math.max(tail, run.start) + shift, end: run.end + shift };
+  const aligns = normalizeParagraphAligns(value.paragraphAligns, old, value.align);
+  const runs = normalizeTextRuns(value.runs ?? [], old).flatMap((run) => {
+    const before = { ...run, end: Math.min(start, run.end) };
+    const after = { ...run, start: Math.max(end, run.start) + shift, end: run.end + shift };
     return [before, after].filter((part) => part.end > part.start);
   });
   const paragraphs = paragraphStarts(old);
   const paragraphAligns = paragraphStarts(content).map((offset) => {
-    let origin = prefix;
-    if (offset <= prefix) origin = offset;
-    else if (offset >= content.length - suffix) origin = offset - shift;
+    let origin = start;
+    if (offset <= start) origin = offset;
+    else if (offset >= end + shift) origin = offset - shift;
     return aligns[paragraphAt(paragraphs, origin)] ?? value.align ?? 'center';
   });
-  return { ...value, content, runs: kept, paragraphAligns };
+  return { ...value, content, runs, paragraphAligns };
 }
 
 function paragraphStarts(content: string): number[] {

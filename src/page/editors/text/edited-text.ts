@@ -2,6 +2,7 @@
  * What the text panel edits: the selected text clips. The lead fills the controls, and what they write reaches all of them.
  */
 import type { Layer } from '#core/document/types.ts';
+import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import { patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
@@ -9,29 +10,50 @@ import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';
 import { changeTexts, newestText } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
+import { typedText } from './typing.ts';
 
-/** The selected text clips in the document's order, but the active one first. */
+/** The selected text clips in the document's order, but the active one first; the one that is typed into alone. */
 export function textTargets(): Layer[] {
+  const lead = active();
+  const typedId = typedText()?.id;
+  if (typedId) return session.state.layers.filter(({ id }) => id === typedId);
   const picked = new Set(selectedClipIds());
   const targets = session.state.layers.filter(({ id, text }) => text && picked.has(id));
-  const lead = active();
   return lead?.text ? [lead, ...targets.filter((clip) => clip !== lead)] : targets;
 }
 
-/** The lead's text with all changes that aren't live yet. */
+/** The lead's text with all changes that aren't live yet, and while somebody types with the style at the caret. */
 export function leadText(): TextRecord | null {
-  const lead = textTargets()[0];
-  return lead ? newestText(lead) : null;
+  const [lead] = textTargets();
+  if (!lead) return null;
+  const text = newestText(lead);
+  const rich = typedText()?.rich;
+  if (!rich) return text;
+  return { ...text, ...rich.text.typingStyle(), paragraphAligns: [rich.text.typingAlign()] };
 }
 
 /** Restyles every target. What a patch sets, no single character keeps to itself. */
-export function restyleTexts(patch: StylePatch): Promise<void> {
+export async function restyleTexts(patch: StylePatch): Promise<void> {
+  const rest = typedText() ? restyleTyped(patch) : patch;
   const ids = textTargets().map(({ id }) => id);
-  return changeTexts({ ids, build: (text) => patchTextStyle(text, patch) });
+  if (Object.keys(rest).length) await changeTexts({ ids, build: (text) => patchTextStyle(text, rest) });
+}
+
+/** The letters' part of a patch goes to those that are selected while somebody types. Returns the rest. */
+function restyleTyped({ align, clear, ...patch }: StylePatch): StylePatch {
+  const { rich } = typedText()!;
+  const isOfLetters = (key: string) => (RUN_STYLE_KEYS as readonly string[]).includes(key);
+  const entries = Object.entries(patch);
+  const style = Object.fromEntries(entries.filter(([key]) => isOfLetters(key)));
+  if (clear || Object.keys(style).length) {
+    rich.style({ ...style, ...(clear && { clear }) }, { wholeIfCollapsed: true });
+  }
+  if (align) rich.align(align);
+  return Object.fromEntries(entries.filter(([key]) => !isOfLetters(key)));
 }
 
 export const editedText = drawnSubject<TextRecord>({
   record: leadText,
-  change: (patch) => void restyleTexts(patch),
+  change: (patch) => void restyleTexts(patch).catch(showTextError),
   refuse: showTextError,
 });

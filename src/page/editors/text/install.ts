@@ -1,26 +1,97 @@
 /** Puts the text editor into the page. */
+import type { Layer } from '#core/document/types.ts';
+import type { Cue } from '#core/graphics/text/subtitles.ts';
+import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
+import { seekTo, setPlaying } from '../../session/clock.ts';
+import { addEffectToClip } from '../../session/commands/add-effect.ts';
+import { selectedClipIds } from '../../session/commands/commands.ts';
 import { addEditor } from '../../session/editors.ts';
-import { showError } from '../../session/status.ts';
+import { flushTextCommit } from '../../session/history/history.ts';
+import { panels } from '../../session/panels.ts';
+import { draw } from '../../session/refresh.ts';
+import { active, session } from '../../session/session.ts';
+import { showError, status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
-import { runAlone } from './long-job.ts';
+import { isBusy, runAlone } from './long-job.ts';
 import { addTextBox } from './new-texts.ts';
+import { installStyleSharing, showSharing } from './share-style.ts';
+import { installSrtDialog, openSrtDialog } from './srt-dialog.ts';
+import { exportSubtitles, placeSubtitles } from './subtitles.ts';
 import { flushTexts } from './text-changes.ts';
 import { installTextPanel } from './text-panel.ts';
+import { checkTyping, endTyping, installTyping, isOnStage, placeTyping, startTyping } from './typing.ts';
 
 export function installTextEditor(): void {
-  const refresh = installTextPanel();
+  const showPanel = installTextPanel();
+  installTyping(showPanel);
   addEditor({
     name: 'textEditor',
     tab: { name: 'text', isOffered: () => textTargets().length > 0 },
-    refresh,
+    refresh() {
+      checkTyping(selectedClipIds());
+      showPanel();
+      showSharing();
+    },
+    boxPlaced: (clip, _view, bounds) => placeTyping(clip, bounds),
     flush: flushTexts,
   });
+  panels.textEditor = {
+    add,
+    open,
+    addSubtitles,
+    importSrtFiles: openSrtDialog,
+    exportSelected: () => exportSubtitles(pickedClips()),
+  };
+  installSrtDialog();
+  installStyleSharing();
   control('addText').addEventListener('click', add);
+  control('exportSrt').addEventListener('click', () => {
+    const texts = pickedClips().filter(({ text }) => text);
+    exportSubtitles(texts.length > 1 ? texts : []);
+  });
+  control('textStyleAnimate').addEventListener('click', () => void animateStyle().catch(showError));
+  control('textTypeHere').addEventListener('click', () => {
+    const [lead] = textTargets();
+    if (lead) open(lead);
+  });
+  control('editText').addEventListener('click', () => {
+    const clip = active();
+    if (clip?.text) open(clip);
+    else status(t('편집할 텍스트 박스를 선택하세요.'));
+  });
+}
+
+function pickedClips(): Layer[] {
+  const ids = selectedClipIds();
+  return session.state.layers.filter(({ id }) => ids.includes(id));
+}
+
+/** For cues that were made of speech. Whoever made them tells the person why they can't be placed. */
+async function addSubtitles(cues: readonly Cue[]): Promise<void> {
+  if (isBusy()) throw new Error(t('자막을 가져오는 중입니다. 잠시 후 다시 시도하세요.'));
+  await runAlone(() => placeSubtitles(cues));
+}
+
+async function animateStyle(): Promise<void> {
+  await endTyping();
+  await flushTextCommit();
+  addEffectToClip(active(), 'textStyle');
 }
 
 function add(): void {
-  void runAlone(async () => {
-    await addTextBox();
-  }).catch(showError);
+  void runAlone(async () => open(await addTextBox())).catch(showError);
+}
+
+/** Shows the clip with its panel, and lets the person type into it. */
+function open(clip: Layer): void {
+  panels.inspector?.showTab('text');
+  if (!clip.text) return;
+  setPlaying(false);
+  if (!isOnStage(clip)) {
+    seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
+    draw();
+  }
+  // Its words only say what it is.
+  if (isOnStage(clip)) startTyping(clip, { selectAll: clip.text.content === t('텍스트') });
 }

@@ -15,7 +15,7 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { drawTextLater, drawTextPictures, hasUndrawnTexts } from '../../session/undrawn-texts.ts';
-import { showTextError } from './text-error.ts';
+import { clearTextError, showTextError } from './text-error.ts';
 
 export interface TextChange {
   readonly ids: readonly string[];
@@ -27,28 +27,31 @@ export interface TextChange {
 
 /** Those that aren't live yet. */
 const queue: TextChange[] = [];
-let running: Promise<void> = Promise.resolve();
+let last: Promise<unknown> = Promise.resolve();
 
-/** Settles when the change is live or refused. */
-export function changeTexts(change: TextChange): Promise<void> {
+/** Settles when the change is live, or refused: false. */
+export function changeTexts(change: TextChange): Promise<boolean> {
+  const isFirst = queue.length === 0;
   queue.push(change);
-  if (queue.length === 1) running = runChanges();
-  return running;
+  const done = isFirst ? run(change) : last.then(() => run(change));
+  last = done;
+  return done;
 }
 
-async function runChanges(): Promise<void> {
-  for (let change = queue[0]; change; change = queue[0]) {
-    try {
-      const texts = changedTexts(change).map(({ text }) => text);
-      if (!texts.every(canBeDrawn)) await prepareTexts(texts);
-      makeLive(change);
-      queue.shift();
-    } catch (error) {
-      queue.shift();
-      showTextError(error);
-      // Controls show what the clips really have.
-      syncControls();
-    }
+/** Runs through without a pause where nothing has to be loaded. */
+async function run(change: TextChange): Promise<boolean> {
+  try {
+    const texts = changedTexts(change).map(({ text }) => text);
+    if (!texts.every(canBeDrawn)) await prepareTexts(texts);
+    makeLive(change);
+    return true;
+  } catch (error) {
+    showTextError(error);
+    return false;
+  } finally {
+    queue.shift();
+    // Controls show what the clips really have.
+    syncControls();
   }
 }
 
@@ -79,8 +82,8 @@ function makeLive(change: TextChange): void {
   });
   if (!drawn.length) return;
   for (const { clip, changed } of drawn) drawTextLater(Object.assign(clip, changed));
+  clearTextError();
   commitLater();
-  syncControls();
   draw();
 }
 
@@ -109,7 +112,7 @@ export function newestText(clip: Layer): TextRecord {
 
 /** Settles when every change is live and has its picture. */
 export async function flushTexts(): Promise<void> {
-  while (queue.length) await running;
+  while (queue.length) await last;
   while (hasUndrawnTexts()) {
     drawTextPictures(10);
     await new Promise((resolve) => setTimeout(resolve));

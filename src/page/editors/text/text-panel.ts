@@ -14,6 +14,7 @@ import { installFontList, showFonts } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 import { forgetOutline, styleFields } from './style-fields.ts';
 import { clearTextError } from './text-error.ts';
+import { typedText } from './typing.ts';
 
 let shownId: string | undefined;
 
@@ -29,6 +30,9 @@ export function installTextPanel(): () => void {
     bindPaintFields(editedText, 'text'),
   ];
   installFontList();
+  for (const id of ['textFont', 'textRangeBold', 'textItalic']) {
+    control(id).addEventListener('change', () => typedText()?.rich.returnFocus());
+  }
   control('textLabelIcon').addEventListener('focus', listIcons);
   control('textRangeClear').addEventListener('click', () => void restyleTexts({ clear: true }));
   control('textBoxPreset').addEventListener('click', () => {
@@ -58,6 +62,7 @@ function showHints(text: TextRecord): void {
   const isRevealed = text.reveal !== 'all';
   const overflows = Boolean(text.box && layoutText(text, session.state.width).overflow);
   showControls({
+    textSelectionHint: { text: selectionHint() },
     textTargetHint: {
       hidden: length < 2,
       text: t('텍스트 박스 {0}개를 선택했습니다. 바꾸는 서식이 모두에 적용됩니다.', length),
@@ -77,6 +82,16 @@ function showHints(text: TextRecord): void {
   ] as const) {
     control(id).closest<HTMLElement>('.field')!.hidden = !isCustom;
   }
+}
+
+function selectionHint(): string {
+  const selection = typedText()?.rich.text.selection;
+  if (!selection) {
+    return t('뷰포트에서 텍스트 박스를 더블클릭해 바로 입력합니다. Enter로 줄을 바꾸고 Esc로 마칩니다.');
+  }
+  return selection.start < selection.end
+    ? t('선택한 글자에 서식이 적용됩니다.')
+    : t('글자를 선택하면 선택한 글자에, 선택하지 않으면 전체 문구에 서식이 적용됩니다.');
 }
 
 /** The pictures of the library. */

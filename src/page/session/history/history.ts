@@ -141,6 +141,11 @@ export function goToStep(index: number, entry: Snapshot): void {
 /** Undoes and saves see what was typed last: an edit of a text or shape that is no step yet becomes one. */
 export async function flushTextCommit(): Promise<void> {
   for (const editor of editors()) await editor.flush?.();
+  commitNow();
+}
+
+/** Ends a burst of changes to texts and shapes. */
+export function commitNow(): void {
   if (!session.textCommitTimer) return;
   cancelTextCommit();
   commit();

@@ -1,0 +1,259 @@
+/**
+ * An element that people type styled words into. The words live in rich-text.ts, and every edit is made there: the browser
+ * only says what it would do. Input methods alone write into the element themselves, and are read back.
+ */
+import { graphemes } from '#core/graphics/text/graphemes.ts';
+import type { RangePatch } from '#core/graphics/text/text-edit.ts';
+import type { RunStyle, TextAlign, TextRecord } from '#core/graphics/types.ts';
+import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
+import { faceOf } from '../../draw/text-canvas.ts';
+import { windowOf } from '../../kit/elements.ts';
+import { createRichText, type Paragraph, type RichText, type Selection, type Words } from './rich-text.ts';
+
+export interface RichTextBox {
+  readonly text: Pick<RichText, 'words' | 'selection' | 'typingStyle' | 'typingAlign'>;
+  readonly isComposing: boolean;
+  style(patch: RangePatch, options?: { wholeIfCollapsed?: boolean }): void;
+  align(value: TextAlign): void;
+  /** Gives it the focus back, with the characters selected that were. */
+  returnFocus(): void;
+  /** Gives it the focus, with all characters selected or the caret at the end. */
+  focus(all?: boolean): void;
+  /** Ends what it does outside of the element. */
+  dispose(): void;
+}
+
+export interface RichTextBoxOptions {
+  /** The words with their base style. Lengths are pixels of the element. */
+  text: TextRecord;
+  onChange(words: Words): void;
+  onSelection(): void;
+}
+
+export function createRichTextBox(
+  element: HTMLElement,
+  { text: base, onChange, onSelection }: RichTextBoxOptions,
+): RichTextBox {
+  const text = createRichText(base, base);
+  const page = element.ownerDocument;
+  let isComposing = false;
+
+  function show({ focus = false } = {}): void {
+    const wanted = text.paragraphs().map((paragraph) => paragraphElement(paragraph, base));
+    // The browser keeps its caret and its input method in what stays.
+    for (const [index, paragraph] of wanted.entries()) {
+      const shown = element.childNodes[index];
+      if (!shown) element.append(paragraph);
+      else if (!shown.isEqualNode(paragraph)) shown.replaceWith(paragraph);
+    }
+    while (element.childNodes.length > wanted.length) element.lastChild!.remove();
+    if (focus || page.activeElement === element) select(text.selection);
+  }
+
+  function edit(change: () => void, options?: { focus: boolean }): void {
+    const before = JSON.stringify(text.words);
+    change();
+    show(options);
+    if (JSON.stringify(text.words) !== before) onChange(text.words);
+    onSelection();
+  }
+
+  function select({ start, end }: Selection): void {
+    if (page.activeElement !== element) element.focus({ preventScroll: true });
+    const from = placeAt(element, start);
+    const to = start === end ? from : placeAt(element, end);
+    windowOf(element).getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
+  }
+
+  function readSelection(): void {
+    const selection = windowOf(element).getSelection();
+    if (isComposing || page.activeElement !== element || !selection?.rangeCount) return;
+    const range = selection.getRangeAt(0);
+    if (!element.contains(range.startContainer) || !element.contains(range.endContainer)) return;
+    const next = rangeOffsets(element, range);
+    if (next.start === text.selection.start && next.end === text.selection.end) return;
+    text.selection = next;
+    onSelection();
+  }
+
+  element.addEventListener('beforeinput', (event) => {
+    // An input method's changes can't be taken over, only followed.
+    if (isComposing || event.inputType === 'insertCompositionText') return;
+    event.preventDefault();
+    readSelection();
+    if (event.inputType === 'historyUndo') edit(text.undo);
+    else if (event.inputType === 'historyRedo') edit(text.redo);
+    else if (/^(insert|delete)/.test(event.inputType)) {
+      const words = insertedText(event);
+      edit(() => text.insert(words, editedPlace(event, element, text)));
+    }
+  });
+
+  element.addEventListener('compositionstart', () => {
+    readSelection();
+    isComposing = true;
+    text.compose();
+  });
+  element.addEventListener('input', () => {
+    if (!isComposing) return;
+    text.composed(readWords(element));
+    onChange(text.words);
+  });
+  element.addEventListener('compositionend', () => {
+    isComposing = false;
+    edit(() => text.endComposition(readWords(element)));
+  });
+
+  element.addEventListener('keydown', (event) => {
+    if (event.isComposing || !(event.ctrlKey || event.metaKey) || event.altKey) return;
+    const key = event.key.toLowerCase();
+    if (key !== 'b' && key !== 'z') return;
+    event.preventDefault();
+    readSelection();
+    if (key === 'b') edit(() => text.toggleBold());
+    else edit(event.shiftKey ? text.redo : text.undo);
+  });
+  for (const name of ['dragover', 'drop'] as const) {
+    element.addEventListener(name, (event) => event.preventDefault());
+  }
+  page.addEventListener('selectionchange', readSelection);
+  show();
+
+  return {
+    text,
+    get isComposing() {
+      return isComposing;
+    },
+    style: (patch, options) => edit(() => text.style(patch, options)),
+    align: (value) => edit(() => text.align(value)),
+    returnFocus: () => select(text.selection),
+    focus(all = false) {
+      const end = text.words.content.length;
+      text.selection = { start: all ? 0 : end, end };
+      select(text.selection);
+      onSelection();
+    },
+    dispose: () => page.removeEventListener('selectionchange', readSelection),
+  };
+}
+
+/** Plain words only, whatever a paste brings. */
+function insertedText({ inputType, data, dataTransfer }: InputEvent): string {
+  if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') return '\n';
+  if (!inputType.startsWith('insert')) return '';
+  return (data ?? dataTransfer?.getData('text/plain') ?? '').replace(/\r\n?/g, '\n');
+}
+
+/** What an edit replaces: the selection, or around a caret what the browser would delete. */
+function editedPlace(event: InputEvent, element: HTMLElement, { selection }: RichText): Selection {
+  if (selection.start !== selection.end) return selection;
+  const [range] = event.getTargetRanges();
+  return range ? rangeOffsets(element, range) : selection;
+}
+
+function paragraphElement({ align, pieces }: Paragraph, base: TextRecord): HTMLElement {
+  const paragraph = document.createElement('div');
+  paragraph.style.textAlign = align;
+  const share = ALIGN_SHARE[align];
+  paragraph.style.left = `calc(${tightness(pieces, base) * share}px + ${1 - 2 * share} * var(--slack))`;
+  if (!pieces.length) {
+    const height = lineHeight(base, base);
+    Object.assign(paragraph.style, { fontSize: `${base.fontSize}px`, lineHeight: height });
+    // An empty line has a place for the caret.
+    paragraph.append(document.createElement('br'));
+  }
+  for (const { text, style } of pieces) {
+    const piece = document.createElement('span');
+    piece.textContent = text;
+    Object.assign(piece.style, pieceStyle(style, base));
+    paragraph.append(piece);
+  }
+  return paragraph;
+}
+
+const ALIGN_SHARE = { left: 0, center: 0.5, right: 1 };
+
+/**
+ * How much wider a line is than its letters one by one, in pixels: the canvas aligns lines by the sum of their letters,
+ * and then draws them as close together as the font wants.
+ */
+function tightness(pieces: Paragraph['pieces'], base: TextRecord): number {
+  return pieces.reduce((sum, { text, style }) => {
+    const face = faceOf(style, base.letterSpacing);
+    const widthOf = (part: string) => measureCanvasText({ text: part, ...face });
+    const apart = graphemes(text).reduce((width, { segment }) => width + widthOf(segment), 0);
+    return sum + widthOf(text) - apart;
+  }, 0);
+}
+
+/** A line is as tall as its largest letters need, and no less than the text's own. */
+function lineHeight({ fontSize }: RunStyle, base: TextRecord): string {
+  return `${Math.ceil(base.lineHeight * Math.max(fontSize, base.fontSize))}px`;
+}
+
+/** The letters stand where the canvas draws them. */
+function pieceStyle(style: RunStyle, base: TextRecord): Partial<CSSStyleDeclaration> {
+  const face = faceOf(style, base.letterSpacing);
+  return {
+    fontFamily: face.fontFamily,
+    fontSize: `${face.fontSize}px`,
+    fontWeight: String(face.fontWeight),
+    fontStyle: face.italic ? 'italic' : 'normal',
+    letterSpacing: `${face.letterSpacing}px`,
+    lineHeight: lineHeight(style, base),
+    top: `${canvasLineShift(face).toFixed(4)}em`,
+    color: style.color,
+    webkitTextStroke: `${2 * style.outlineWidth}px ${style.outlineColor}`,
+  };
+}
+
+/** The words that the element shows. Input methods may have put some beside the paragraphs. */
+function readWords(element: HTMLElement): string {
+  return Array.from(element.childNodes, (paragraph) => paragraph.textContent ?? '').join('\n');
+}
+
+type Place = { readonly node: Node; readonly offset: number };
+
+function rangeOffsets(element: HTMLElement, range: AbstractRange): Selection {
+  return {
+    start: offsetAt(element, { node: range.startContainer, offset: range.startOffset }),
+    end: offsetAt(element, { node: range.endContainer, offset: range.endOffset }),
+  };
+}
+
+function offsetAt(element: HTMLElement, { node, offset }: Place): number {
+  const paragraphs = [...element.childNodes];
+  const lengthOf = (parts: readonly Node[]) =>
+    parts.reduce((sum, part) => sum + (part.textContent?.length ?? 0) + 1, 0);
+  if (node === element) {
+    const all = lengthOf(paragraphs) - 1;
+    return Math.max(0, Math.min(all, lengthOf(paragraphs.slice(0, offset))));
+  }
+  const index = paragraphs.findIndex((paragraph) => paragraph.contains(node));
+  const before = element.ownerDocument.createRange();
+  before.setStart(paragraphs[index]!, 0);
+  before.setEnd(node, offset);
+  return lengthOf(paragraphs.slice(0, index)) + before.toString().length;
+}
+
+function placeAt(element: HTMLElement, offset: number): Place {
+  let left = offset;
+  for (const paragraph of element.childNodes) {
+    const { length } = paragraph.textContent ?? '';
+    if (left <= length || paragraph === element.lastChild)
+      return placeInside(paragraph, Math.min(left, length));
+    left -= length + 1;
+  }
+  return { node: element, offset: 0 };
+}
+
+function placeInside(paragraph: Node, offset: number): Place {
+  const texts = paragraph.ownerDocument!.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT);
+  let left = offset;
+  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+    const { length } = node.textContent!;
+    if (left <= length) return { node, offset: left };
+    left -= length;
+  }
+  return { node: paragraph, offset: 0 };
+}

@@ -1,0 +1,205 @@
+/**
+ * The words that somebody is typing, with the styles of single characters, the selection, and an undo history of its own.
+ * Knows nothing of the page: rich-text-box.ts shows it and reads keys and input methods.
+ */
+import { clone } from '#core/base/clone.ts';
+import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
+import {
+  applyParagraphAlignment,
+  applyTextRange,
+  editTextContent,
+  type RangePatch,
+  replaceWords,
+} from '#core/graphics/text/text-edit.ts';
+import type { RunStyle, TextAlign, TextRecord } from '#core/graphics/types.ts';
+
+export type Words = Pick<TextRecord, 'content' | 'runs' | 'paragraphAligns'>;
+export type BaseStyle = RunStyle & Pick<TextRecord, 'align'>;
+
+/** UTF-16 offsets into the words; the caret where both are the same. */
+export interface Selection {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Stretches of a paragraph in one style. */
+export interface Paragraph {
+  readonly align: TextAlign;
+  readonly pieces: readonly { readonly text: string; readonly style: RunStyle }[];
+}
+
+export interface RichText {
+  readonly words: Words;
+  selection: Selection;
+  /** The style that the next typed character gets. */
+  typingStyle(): RunStyle;
+  /** The alignment of the paragraph where the selection begins. */
+  typingAlign(): TextAlign;
+  paragraphs(): Paragraph[];
+  /** Puts words in the place of the selection, or of other ones. */
+  insert(text: string, place?: Selection): void;
+  /**
+   * Styles the selected characters. Without any, the next ones that are typed get the style, or all characters with
+   * `wholeIfCollapsed`.
+   */
+  style(patch: RangePatch, options?: { wholeIfCollapsed?: boolean }): void;
+  toggleBold(): void;
+  align(value: TextAlign): void;
+  /** An input method starts to put characters together at the selection, shows what it has, and is done. */
+  compose(): void;
+  composed(content: string): void;
+  endComposition(content: string): void;
+  undo(): void;
+  redo(): void;
+}
+
+const MOST_STEPS = 100;
+
+export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichText {
+  let words = wordsOf(clone(initial));
+  let selection: Selection = { start: 0, end: 0 };
+  let pending: Partial<RunStyle> = {};
+  let composition: { words: Words; selection: Selection } | null = null;
+  let steps: Words[] = [clone(words)];
+  let step = 0;
+
+  /** The style that characters have of their own at an offset. */
+  function ownStyle(offset: number): Partial<RunStyle> {
+    const run = words.runs.find(({ start, end }) => start <= offset && offset < end);
+    if (!run) return {};
+    const { start: _start, end: _end, ...style } = run;
+    return style;
+  }
+
+  /** Typed characters continue what stands before the caret, and replace what is selected in its style. */
+  function continuedStyle({ start, end }: Selection = selection): Partial<RunStyle> {
+    return { ...ownStyle(start === end && start > 0 ? start - 1 : start), ...pending };
+  }
+
+  function restyle({ start, end }: Selection, patch: RangePatch): void {
+    if (start === end || !words.content.trim() || !Object.keys(patch).length) return;
+    words = { ...words, runs: applyTextRange({ ...words }, start, end, patch).runs };
+  }
+
+  function replace(place: Selection, text: string): void {
+    const style = continuedStyle(place);
+    words = wordsOf(replaceWords({ ...words, align: base.align }, place.start, place.end, text));
+    const end = place.start + text.length;
+    restyle({ start: place.start, end }, style);
+    selection = { start: end, end };
+  }
+
+  function record(): void {
+    if (JSON.stringify(words) === JSON.stringify(steps[step])) return;
+    steps = [...steps.slice(0, step + 1), clone(words)].slice(-MOST_STEPS);
+    step = steps.length - 1;
+  }
+
+  function goTo(target: number): void {
+    const found = steps[target];
+    if (!found) return;
+    step = target;
+    words = clone(found);
+    const { length } = words.content;
+    selection = { start: Math.min(selection.start, length), end: Math.min(selection.end, length) };
+  }
+
+  /** What an input method has made of the words that were there when it started. */
+  function compose(content: string): void {
+    if (!composition) return;
+    const { start, end } = composition.selection;
+    words = composition.words;
+    const { length } = content;
+    const after = words.content.slice(end);
+    const isInPlace = content.startsWith(words.content.slice(0, start)) && content.endsWith(after);
+    if (isInPlace && length - after.length >= start) {
+      replace({ start, end }, content.slice(start, length - after.length));
+    } else {
+      words = wordsOf(editTextContent({ ...words, align: base.align }, content));
+    }
+  }
+
+  return {
+    get words() {
+      return clone(words);
+    },
+    get selection() {
+      return selection;
+    },
+    set selection(next) {
+      selection = next;
+    },
+    typingStyle: () => ({ ...styleOf(base), ...continuedStyle() }),
+    typingAlign() {
+      const paragraph = words.content.slice(0, selection.start).split('\n').length - 1;
+      return words.paragraphAligns[paragraph] ?? base.align;
+    },
+    paragraphs: () => paragraphsOf(words, base),
+    insert(text, place = selection) {
+      replace(place, text);
+      record();
+    },
+    style(patch, { wholeIfCollapsed = false } = {}) {
+      const isWhole = selection.start === selection.end;
+      if (isWhole && !wholeIfCollapsed) {
+        const { clear, ...style } = patch;
+        pending = clear ? styleOf(base) : { ...pending, ...style };
+        return;
+      }
+      restyle(isWhole ? { start: 0, end: words.content.length } : selection, patch);
+      if (isWhole) {
+        const keys = patch.clear ? RUN_STYLE_KEYS : (Object.keys(patch) as (keyof RunStyle)[]);
+        for (const key of keys) delete pending[key];
+      }
+      record();
+    },
+    toggleBold() {
+      const { start } = selection;
+      const bold = pending.bold ?? (start === selection.end ? continuedStyle() : ownStyle(start)).bold;
+      this.style({ bold: !(bold ?? base.bold) });
+    },
+    align(value) {
+      const { start, end } = selection;
+      words = wordsOf(applyParagraphAlignment({ ...words, align: base.align }, start, end, value));
+      record();
+    },
+    compose() {
+      composition = { words, selection };
+    },
+    composed: compose,
+    endComposition(content) {
+      compose(content);
+      composition = null;
+      record();
+    },
+    undo: () => goTo(step - 1),
+    redo: () => goTo(step + 1),
+  };
+}
+
+function wordsOf({ content, runs, paragraphAligns }: Words): Words {
+  return { content, runs, paragraphAligns };
+}
+
+function styleOf(base: RunStyle): RunStyle {
+  return Object.fromEntries(RUN_STYLE_KEYS.map((key) => [key, base[key]])) as unknown as RunStyle;
+}
+
+function paragraphsOf({ content, runs, paragraphAligns }: Words, base: BaseStyle): Paragraph[] {
+  const plain = styleOf(base);
+  let offset = 0;
+  return content.split('\n').map((line, index) => {
+    const from = offset;
+    const to = from + line.length;
+    offset = to + 1;
+    const cuts = [from, to, ...runs.flatMap(({ start, end }) => [start, end])];
+    const inside = [...new Set(cuts)].filter((cut) => cut >= from && cut <= to).sort((a, b) => a - b);
+    const pieces = inside.slice(1).map((end, piece) => {
+      const start = inside[piece]!;
+      const run = runs.find((other) => other.start <= start && end <= other.end);
+      const { start: _start, end: _end, ...style } = run ?? { start, end };
+      return { text: content.slice(start, end), style: { ...plain, ...style } };
+    });
+    return { align: paragraphAligns[index] ?? base.align, pieces };
+  });
+}

@@ -1,0 +1,116 @@
+/** Subtitles come in from SRT files and from speech, and go out as an SRT file. */
+import { MAX_SECONDS } from '#core/base/limits.ts';
+import { automaticName } from '#core/document/names.ts';
+import { projectSeconds } from '#core/document/time-span.ts';
+import type { Layer } from '#core/document/types.ts';
+import { type Cue, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { textPlacement } from '#core/graphics/text/text-placement.ts';
+import { t } from '#core/language/i18n.ts';
+import { download } from '../../files/save.ts';
+import { watchForEdits } from '../../session/commands/create-clip.ts';
+import { session } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
+import { acceptTexts, newTextClip, newTrack } from './new-texts.ts';
+import { prepareTexts } from './text-changes.ts';
+
+/** Canvas pixels between subtitles that show at the same time. */
+const GAP = 8;
+/** Milliseconds of drawing before the page gets a turn. */
+const TURN = 12;
+
+export interface Retiming {
+  speed: number;
+  /** Seconds. */
+  offset: number;
+}
+
+export async function importSrt(file: File, retiming: Retiming): Promise<void> {
+  const cues = parseSrt(await file.text());
+  await placeSubtitles(retimeCues(cues, retiming, session.state.fps));
+  status(t('SRT 자막을 가져왔습니다. 자막을 선택하면 오른쪽 “텍스트 박스” 패널에서 편집할 수 있습니다.'));
+}
+
+/** Gives cues the times of a video that was sped up and moved, on whole frames. Throws for one before 0 seconds. */
+export function retimeCues(cues: readonly Cue[], { speed, offset }: Retiming, fps: number): Cue[] {
+  const frameOf = (time: number) => Math.round((time / speed + offset) * fps);
+  return cues.map((cue) => {
+    const start = frameOf(cue.start);
+    if (start < 0) {
+      throw new Error(t('이동 시간 때문에 0초보다 앞에 놓이는 자막이 있습니다. 이동 시간을 확인하세요.'));
+    }
+    return { ...cue, start: start / fps, end: Math.max(start + 1, frameOf(cue.end)) / fps };
+  });
+}
+
+/** Adds a clip for each cue. Those that overlap stand on tracks of their own, one above the other. */
+export async function placeSubtitles(cues: readonly Cue[]): Promise<void> {
+  const checkEdits = watchForEdits();
+  const { state } = session;
+  const { fps } = state;
+  const laid = subtitleLanes(cues);
+  const laneCount = Math.max(...laid.map(({ lane }) => lane)) + 1;
+  const tracks = Array.from({ length: laneCount }, (_, lane) =>
+    newTrack(laneCount === 1 ? automaticName('subtitles') : automaticName('subtitleLane', lane + 1)),
+  );
+  const texts = cues.map(({ content }) => normalizeText({ content, role: 'subtitle' }));
+  await prepareTexts(texts);
+  const clips: Layer[] = [];
+  let turnEnd = performance.now() + TURN;
+  for (const [index, { start, end, lane }] of laid.entries()) {
+    const first = Math.round(start * fps);
+    const timing = { start: first / fps, end: Math.max(first + 1, Math.round(end * fps)) / fps };
+    if (timing.end > MAX_SECONDS) throw new Error(t('SRT 구간·문구를 확인하세요.'));
+    const place = (size: Layer['dimensions']) => textPlacement(size, state, { subtitle: true });
+    clips.push(newTextClip(texts[index]!, tracks[lane]!, timing, place));
+    if (performance.now() < turnEnd) continue;
+    await new Promise((resolve) => setTimeout(resolve));
+    turnEnd = performance.now() + TURN;
+  }
+  stackLanes(
+    clips,
+    tracks.map(({ id }) => id),
+    state.height,
+  );
+  checkEdits();
+  acceptTexts(clips, tracks);
+}
+
+/** Moves each lane above the tallest subtitles of those before it, but none out of the canvas. */
+export function stackLanes(
+  clips: readonly Pick<Layer, 'trackId' | 'placement' | 'dimensions'>[],
+  lanes: readonly string[],
+  canvasHeight: number,
+): void {
+  let rise = 0;
+  for (const lane of lanes) {
+    const inLane = clips.filter(({ trackId }) => trackId === lane);
+    for (const { placement, dimensions } of inLane) {
+      placement.y = Math.max(placement.y - rise, (dimensions.height - canvasHeight) / 2);
+    }
+    rise += Math.max(...inLane.map(({ dimensions }) => dimensions.height)) + GAP;
+  }
+}
+
+/** Saves the given text clips, or all subtitles of the project. */
+export function exportSubtitles(picked: readonly Layer[] = []): void {
+  const clips = picked.filter(({ text }) => text);
+  const { state } = session;
+  const seconds = projectSeconds(state);
+  const srt = exportSrt(clips.length ? clips : state.layers, { subtitlesOnly: !clips.length, seconds });
+  if (!srt) {
+    status(
+      t(
+        'SRT에 포함할 자막이 없습니다. 텍스트 박스를 선택하거나 “텍스트 박스” 패널에서 자막으로 사용을 선택하세요.',
+      ),
+    );
+    return;
+  }
+  const file = new Blob(['\uFEFF', srt], { type: 'application/x-subrip;charset=utf-8' });
+  download(URL.createObjectURL(file), 'subtitles.srt');
+  status(
+    clips.length
+      ? t('선택한 텍스트 박스 {0}개를 SRT로 내보냈습니다. 문구와 시간만 저장됩니다.', clips.length)
+      : t('SRT에는 문구와 시간만 저장됩니다. 스타일·효과는 프로젝트에 저장하세요.'),
+  );
+}

@@ -1,0 +1,202 @@
+/**
+ * Typing right on the picture: an editable element lies in the clip's box, in the pixels of the clip's own picture, and the
+ * preview leaves the clip out. Every key changes the live text; the end makes it an undo step.
+ */
+import type { Layer, Rect } from '#core/document/types.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { editTextContent, foldTextRuns } from '#core/graphics/text/text-edit.ts';
+import { textContentInsets, textLabelIconBox, textPadding } from '#core/graphics/text/text-layout.ts';
+import type { TextRecord } from '#core/graphics/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { canvasImageUrl } from '../../draw/canvas-images.ts';
+import { isElement, listen, qs } from '../../kit/elements.ts';
+import { setInlineEditing } from '../../session/commands/live-edits.ts';
+import { commitNow } from '../../session/history/history.ts';
+import { syncControls } from '../../session/refresh.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import type { Words } from './rich-text.ts';
+import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
+import { changeTexts, newestText } from './text-changes.ts';
+
+interface Typing {
+  readonly id: string;
+  /** Lies over the clip's picture, and gives the words their place in it. */
+  readonly overlay: HTMLElement;
+  readonly rich: RichTextBox;
+  /** What the clip said before. */
+  readonly before: string;
+}
+
+let typing: Typing | null = null;
+let showStyle = () => {};
+
+/** The text that somebody is typing into. */
+export function typedText(): Typing | null {
+  return typing;
+}
+
+/** `onCaret` shows the style at the caret in the panel. */
+export function installTyping(onCaret: () => void): void {
+  showStyle = onCaret;
+  listen(document, 'pointerdown', leaveByPress, true);
+  listen(document, 'focusout', leaveByFocus);
+  // The caret stays in the text while its panel's buttons are pressed.
+  qs('[data-panel="text"]')?.addEventListener('mousedown', (event) => {
+    const { target } = event;
+    if (typing && isElement(target) && !target.closest('input, select, textarea, label, summary')) {
+      event.preventDefault();
+    }
+  });
+}
+
+export function startTyping(clip: Layer, { selectAll = false } = {}): void {
+  void endTyping();
+  const view = session.views.get(clip.id);
+  if (!view || !clip.text) return;
+  const text = normalizeText(newestText(clip));
+  const overlay = document.createElement('div');
+  overlay.className = 'inline-text';
+  // Generic fonts depend on the language, which a canvas doesn't know.
+  overlay.lang = '';
+  const element = document.createElement('div');
+  element.className = 'inline-text-edit';
+  element.contentEditable = 'true';
+  element.spellcheck = false;
+  element.role = 'textbox';
+  element.ariaMultiLine = 'true';
+  element.ariaLabel = t('문구');
+  overlay.append(element);
+  view.image.after(overlay);
+  const rich = createRichTextBox(element, { text, onChange: takeWords, onSelection: () => showStyle() });
+  typing = { id: clip.id, overlay, rich, before: text.content };
+  overlay.addEventListener('pointerdown', (event) => event.stopPropagation());
+  overlay.addEventListener('mousedown', (event) => {
+    if (isElement(event.target) && element.contains(event.target)) return;
+    event.preventDefault();
+    element.focus({ preventScroll: true });
+  });
+  element.addEventListener('keydown', (event) => {
+    const isEnd = event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey));
+    if (!isEnd || event.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void endTyping();
+  });
+  setInlineEditing(clip.id);
+  syncControls();
+  rich.focus(selectAll);
+}
+
+/** The words on their way. A text is never without any, so blank ones wait for more. */
+function takeWords(words: Words): void {
+  if (!typing || !words.content.trim()) return;
+  void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
+}
+
+/** Settles when the typed words are an undo step. */
+export async function endTyping(): Promise<void> {
+  if (!typing) return;
+  const { id, overlay, rich, before } = typing;
+  const { words } = rich.text;
+  typing = null;
+  rich.dispose();
+  overlay.remove();
+  setInlineEditing(null);
+  const isBlank = !words.content.trim();
+  await changeTexts({
+    ids: [id],
+    build: (text) =>
+      isBlank
+        ? normalizeText({ ...text, ...editTextContent({ ...words, align: text.align }, before) })
+        : foldTextRuns({ ...text, ...words }),
+  });
+  commitNow();
+  syncControls();
+}
+
+/** Another selection, or new boxes for all clips, end the typing. */
+export function checkTyping(selected: readonly string[]): void {
+  if (!typing) return;
+  const isAlone = selected.length === 1 && selected[0] === typing.id;
+  if (!isAlone || !typing.overlay.isConnected) void endTyping();
+}
+
+function isAtWork(target: EventTarget | null): boolean {
+  return isElement(target) && target.closest('.inline-text, [data-panel="text"]') !== null;
+}
+
+/** Watched before any other handler: presses on the stage and the timeline leave the focus where it is. */
+function leaveByPress({ target }: PointerEvent): void {
+  if (typing && !isAtWork(target)) void endTyping();
+}
+
+function leaveByFocus({ target, relatedTarget }: FocusEvent): void {
+  if (!typing || !isAtWork(target) || isAtWork(relatedTarget)) return;
+  // A window that goes to the back keeps its focus for later.
+  if (isElement(target) && target.ownerDocument.activeElement === target) return;
+  void endTyping();
+}
+
+/** Lays the words out in the clip's box as the canvas does in its picture. */
+export function placeTyping(clip: Layer, { width }: Rect): void {
+  if (typing?.id !== clip.id || !clip.text) return;
+  const { text, dimensions } = clip;
+  const { overlay } = typing;
+  const { top, right, bottom, left } = textContentInsets(text, textPadding(text));
+  Object.assign(overlay.style, {
+    width: `${dimensions.width}px`,
+    height: `${dimensions.height}px`,
+    scale: String(width / dimensions.width),
+    padding: `${top}px ${right}px ${bottom}px ${left}px`,
+    borderRadius: `${text.label?.radius ?? 0}px`,
+    background: text.background ? text.background + alpha(text.backgroundOpacity) : 'none',
+  });
+  overlay.dataset.vertical = text.box?.verticalAlign ?? 'middle';
+  const room = roomOf(text, left + right);
+  overlay.style.setProperty('--room', `${room}px`);
+  // Lines are aligned within the widest one.
+  overlay.style.setProperty('--slack', `${(room - dimensions.width + left + right) / 2}px`);
+  placeIcon(overlay, text, dimensions);
+}
+
+function alpha(opacity: number): string {
+  return Math.round(opacity * 255)
+    .toString(16)
+    .padStart(2, '0');
+}
+
+/** How wide a line can be before it breaks. */
+function roomOf({ box, layoutWidth, maxWidth }: TextRecord, insets: number): number {
+  return Math.max(1, (box?.width ?? (layoutWidth ?? session.state.width) * maxWidth) - insets);
+}
+
+function placeIcon(overlay: HTMLElement, text: TextRecord, { width, height }: Layer['dimensions']): void {
+  const box = textLabelIconBox(text, width, height, textPadding(text));
+  let icon = overlay.querySelector('img');
+  if (!box) {
+    icon?.remove();
+    return;
+  }
+  if (!icon) {
+    icon = document.createElement('img');
+    icon.className = 'inline-label-icon';
+    icon.alt = '';
+    icon.ariaHidden = 'true';
+    overlay.append(icon);
+  }
+  const source = text.label!.icon!;
+  const address = canvasImageUrl(source) ?? source;
+  if (icon.getAttribute('src') !== address) icon.src = address;
+  Object.assign(icon.style, {
+    left: `${box.x}px`,
+    top: `${box.y}px`,
+    width: `${box.width}px`,
+    height: `${box.height}px`,
+  });
+}
+
+/** Whether a clip can be seen, so that somebody can type into it. */
+export function isOnStage(clip: Layer): boolean {
+  return clipById(clip.id) !== undefined && session.views.get(clip.id)?.box.style.display !== 'none';
+}

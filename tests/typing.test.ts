@@ -1,90 +1,165 @@
-import { afterAll, expect, test } from 'vitest';
-import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+/** People type straight onto the picture: what they type, where it stands, and what stays of it. */
+import { readFileSync } from 'node:fs';
+import type { CDPSession, Page } from 'playwright';
+import { afterAll, expect, test, vi } from 'vitest';
+import { createWorkshop, type Served } from '#desktop/service/testing/served-project.ts';
 import { serveEditor } from './support/editor.ts';
-import { inkOnStage } from './support/ink.ts';
-import { openServed } from './support/served-editor.ts';
+import { type Ink, inkIn, inkOnStage } from './support/ink.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
 
+vi.setConfig({ testTimeout: 300_000 });
 const editor = serveEditor();
 const workshop = createWorkshop();
 afterAll(workshop.close);
 
+type Clip = { id: string; text?: object } & Record<string, unknown>;
+
+async function openWith(name: string, layers: readonly Clip[]): Promise<{ page: Page; service: Served }> {
+  const root = workshop.write({ 'project.vimbrel': { width: 1280, height: 720, layers } }, name);
+  const service = await workshop.serve(root, { origins: [editor.address] });
+  return { page: await openServed(editor, service), service };
+}
+
+async function typeInto(page: Page, id: string): Promise<void> {
+  const { x, y, width, height } = (await page.locator(`[data-layer-id="${id}"].placement`).boundingBox())!;
+  await page.mouse.dblclick(x + width / 2, y + height / 2);
+  await page.locator('.inline-text-edit:focus').waitFor({timeout:5000}).catch(async (e) => { await page.screenshot({path:'/tmp/w/text.tmp/fail.png'}); console.log(await page.textContent('#status')); throw e; });
+}
+
+const typed = (page: Page) =>
+  page.locator('.inline-text-edit > div').evaluateAll((lines) => lines.map((line) => line.textContent));
+
+const textOnDisk = (service: Served, id: string) =>
+  onDisk(service).layers!.find((clip) => clip.id === id)!.text!;
+
+/** What input methods do: they show what they have, and then put it in. */
+async function composing(page: Page): Promise<(steps: readonly string[], result?: string) => Promise<void>> {
+  const session: CDPSession = await page.context().newCDPSession(page);
+  return async (steps, result = steps.at(-1)!) => {
+    for (const text of steps) {
+      const caret = { selectionStart: text.length, selectionEnd: text.length };
+      await session.send('Input.imeSetComposition', { text, ...caret });
+    }
+    await session.send('Input.insertText', { text: result });
+  };
+}
+
+/** One pixel of the screen is more than two of the canvas. */
+function expectSamePlace(name: string, seen: Ink, wanted: Ink): void {
+  const apart = [...seen.center, ...seen.edges].map(
+    (value, at) => value - [...wanted.center, ...wanted.edges][at]!,
+  );
+  expect(Math.max(...apart.map(Math.abs)), `${name}: ${apart.map((way) => way.toFixed(1))}`).toBeLessThan(
+    5.5,
+  );
+}
+
 const red = { color: '#ff0000', outlineWidth: 0 };
-const places = {
+const box = { width: 700, height: 300, padding: 20 };
+const turn = { rotation: 30, scaleX: 1.5, scale: 0.9, x: 100, y: 60 };
+const places: Readonly<Record<string, object>> = {
   plain: { text: { content: 'Hello AVATAR' } },
   lines: {
     text: { content: 'Hello AVATAR\n둘째 줄 second\nx', paragraphAligns: ['left', 'right', 'center'] },
   },
-  wrapped: {
-    text: {
-      content:
-        'The quick brown fox jumps over the lazy dog and goes on until the line is full. 동해물과 백두산이 마르고 닳도록',
-      fontSize: 60,
-    },
-  },
-  'top of a box': {
-    text: {
-      content: 'Top left\nAV',
-      align: 'left',
-      box: { width: 700, height: 300, padding: 20, verticalAlign: 'top' },
-    },
-  },
-  'bottom of a box': {
-    text: {
-      content: 'bottom right',
-      lineHeight: 2,
-      letterSpacing: 12,
-      align: 'right',
-      box: { width: 700, height: 300, padding: 20, verticalAlign: 'bottom' },
-    },
-  },
+  wrapped: { text: { content: 'The quick brown fox jumps over 게으른 개. '.repeat(3), fontSize: 60 } },
+  top: { text: { content: 'Top left\nAV', align: 'left', box: { ...box, verticalAlign: 'top' } } },
+  spaced: { text: { content: 'right', lineHeight: 2, letterSpacing: 12, align: 'right', box } },
   sizes: { text: { content: 'Big small', fontSize: 40, runs: [{ start: 0, end: 3, fontSize: 120 }] } },
-  serif: { text: { content: 'Serif gyp', fontFamily: 'serif', italic: true, bold: false, fontSize: 100 } },
-  noto: { text: { content: '본고딕 Noto', fontFamily: 'noto-sans-kr', fontSize: 100 } },
-  pen: { text: { content: '나눔손글씨 Pen', fontFamily: 'nanum-pen', fontSize: 100 } },
-  jua: { text: { content: '주아 Jua AV', fontFamily: 'jua', fontSize: 100 } },
-  pretendard: { text: { content: 'Pretendard AVATAR', fontFamily: 'pretendard', fontSize: 100 } },
-  turned: {
-    text: { content: 'Turned AV', fontSize: 80 },
-    placement: { rotation: 30, scaleX: 1.5, scale: 0.9, x: 100, y: 60 },
-  },
-  label: { text: { content: 'Name', background: '#ffffff', label: { paddingX: 40, paddingY: 12 } } },
+  font: { text: { content: '본고딕 Noto', fontFamily: 'noto-sans-kr', fontSize: 100 } },
+  member: { text: { content: 'Turned AV', fontSize: 80 }, placement: turn, groupId: 'group' },
 };
 
-test('what is typed stands where the picture shows it', async () => {
-  const layers = Object.entries(places).map(([id, clip], second) => ({
-    ...clip,
-    id: id.replaceAll(' ', '-'),
-    text: { ...red, ...clip.text },
-    timing: { start: second, end: second + 1 },
-  }));
-  const service = await workshop.serve(
-    workshop.write({ 'project.vimbrel': { width: 1280, height: 720, layers } }),
-    {
-      origins: [editor.address],
-    },
-  );
-  const page = await openServed(editor, service);
-  await page.addStyleTag({
-    content: '.placement::after, .placement > button, .stage-toolbar { display: none !important }',
+test('what is typed stands where the stage and the exported frame show it, also turned in a group', async () => {
+  const clips = Object.entries(places).map(([id, clip], second): Clip => {
+    const { text, ...more } = clip as { text: object };
+    return { ...more, id, text: { ...red, ...text }, timing: { start: second, end: second + 1 } };
   });
-  for (const [second, { id }] of layers.entries()) {
+  const group = { id: 'group', group: true, placement: { x: -80, y: 30, scale: 0.8, rotation: -50 } };
+  const { page } = await openWith('places', [...clips, { ...group, timing: clips.at(-1)!.timing }]);
+  await page.addStyleTag({
+    content:
+      '.placement::after, .placement > *:not(.inline-text), .stage-toolbar { visibility: hidden !important }',
+  });
+  for (const [second, { id }] of clips.entries()) {
     await page.fill('#frameNumber', String(second * 30 + 5));
-    const box = page.locator(`[data-layer-id="${id}"].placement`);
-    await page.waitForTimeout(400);
-    const shown = await inkOnStage(page); if (id === 'lines') await page.locator('#stage').screenshot({path:'/tmp/w/text.tmp/lines0.png'});
-    const { x, y, width, height } = (await box.boundingBox())!;
-    await page.mouse.dblclick(x + width / 2, y + height / 2);
-    await page.locator('.inline-text-edit:focus').waitFor();
-    await page.keyboard.press('ArrowRight');
-    await page.waitForTimeout(200);
-    const typed = await inkOnStage(page); if (id === 'lines') await page.locator('#stage').screenshot({path:'/tmp/w/text.tmp/lines1.png'});
-    console.log(
-      id,
-      typed.center.map((v, i) => (v - shown.center[i]!).toFixed(1)).join(),
-      typed.edges.map((v, i) => (v - shown.edges[i]!).toFixed(1)).join(),
-      shown.edges.join(),
-    );
+    await page.keyboard.press('Enter');
+    if (id === 'member') await page.locator('[data-layer-id="group"].placement').dblclick();
+    await page.waitForTimeout(500);
+    const shown = await inkOnStage(page);
+    await typeInto(page, id);
+    await page.keyboard.press('End');
+    expectSamePlace(id, await inkOnStage(page), shown);
     await page.keyboard.press('Escape');
   }
-  expect(1).toBe(1);
+  await page.click('#render');
+  await page.check('input[value=frame-png]');
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#exportStart')]);
+  const picture = readFileSync(await download.path());
+  await page.keyboard.press('Escape');
+  expectSamePlace('export', await inkIn(page, picture), await inkOnStage(page));
+});
+
+test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {
+  const { page, service } = await openWith('words', [
+    { id: 'old', text: { content: 'old' }, placement: { y: 250 } },
+  ]);
+  const compose = await composing(page);
+  await page.click('[data-asset-tab="more"]');
+  await page.click('#addText');
+  await page.locator('.inline-text-edit:focus').waitFor();
+  await compose(['ㅎ', '하', '한']);
+  await compose(['ㄱ', '그', '글']);
+  await page.keyboard.press('Enter');
+  await compose(['に', 'にほ', 'にほん'], '日本');
+  await page.keyboard.type(' ok');
+  expect(await typed(page)).toEqual(['한글', '日本 ok']);
+
+  // A word of its own colour, which an input method then writes over.
+  await page.keyboard.press('Shift+Control+ArrowLeft');
+  await page.fill('#textRangeColor', '#00ff00');
+  await page.click('#textRangeBold');
+  await compose(['ㄴ', '네']);
+  expect(await typed(page)).toEqual(['한글', '日本 네']);
+  await page.keyboard.press('Control+z');
+  expect(await typed(page)).toEqual(['한글', '日本 ok']);
+  await page.keyboard.press('Control+Shift+Z');
+  await page.keyboard.press('Escape');
+
+  const clip = () => onDisk(service).layers!.find(({ id }) => id !== 'old')!;
+  await vi.waitFor(() => expect(clip()?.text?.content).toBe('한글\n日本 네'), { timeout: 30_000 });
+  expect(clip().text!.runs).toEqual([{ start: 6, end: 7, color: '#00ff00', bold: false }]);
+  expect(clip().name).toBe('한글 日本 네');
+
+  await page.reload();
+  await page.waitForFunction(() => window.loading.some(({ phase }) => phase === 'ready'));
+  await page.locator('.layer-range', { hasText: '한글' }).dblclick();
+  await page.locator('.inline-text-edit:focus').waitFor();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Delete');
+  await page.fill('#textRangeColor', '#0000ff');
+  await page.locator('#stage').click({ position: { x: 5, y: 5 } });
+  // A text without words would be gone.
+  await vi.waitFor(() => expect(clip().text!.content).toBe('한글\n日本 네'), { timeout: 30_000 });
+});
+
+test('fast changes all stay, the last one too, and are one step', async () => {
+  const { page, service } = await openWith('fast', [{ id: 'a', text: { content: 'a' } }]);
+  await typeInto(page, 'a');
+  await page.keyboard.press('Control+A');
+  const words = 'the quick brown fox jumps over the lazy dog 0123456789';
+  await page.keyboard.type(words);
+  await page.click('#stage', { position: { x: 5, y: 5 } });
+  await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toBe(words), { timeout: 30_000 });
+
+  await page.locator('[data-layer-id="a"].placement').click();
+  for (let size = 20; size <= 90; size++) await page.fill('#textRangeSize', String(size));
+  await page.fill('#textLetterSpacing', '7');
+  await page.click('#undo');
+  await vi.waitFor(() => expect(textOnDisk(service, 'a')).toMatchObject({ fontSize: 48 }), {
+    timeout: 30_000,
+  });
+  await page.click('#redo');
+  const last = { fontSize: 90, letterSpacing: 7, content: words };
+  await vi.waitFor(() => expect(textOnDisk(service, 'a')).toMatchObject(last), { timeout: 30_000 });
 });

@@ -10,6 +10,9 @@ import { faceOf } from '../../draw/text-canvas.ts';
 import { windowOf } from '../../kit/elements.ts';
 import { createRichText, type Paragraph, type RichText, type Selection, type Words } from './rich-text.ts';
 
+/** The name under which the page's styles mark letters. */
+const MARK = 'typed-selection';
+
 export interface RichTextBox {
   readonly text: Pick<RichText, 'words' | 'selection' | 'typingStyle' | 'typingAlign'>;
   readonly isComposing: boolean;
@@ -48,6 +51,20 @@ export function createRichTextBox(
     }
     while (element.childNodes.length > wanted.length) element.lastChild!.remove();
     if (focus || page.activeElement === element) select(text.selection);
+    else markSelection();
+  }
+
+  /** The selected letters stay marked while a field of the panel has the focus. */
+  function markSelection(): void {
+    const { highlights } = windowOf(element).CSS;
+    highlights.delete(MARK);
+    const { start, end } = text.selection;
+    if (start === end || page.activeElement === element || !element.isConnected) return;
+    const [from, to] = [placeAt(element, start), placeAt(element, end)];
+    const range = page.createRange();
+    range.setStart(from.node, from.offset);
+    range.setEnd(to.node, to.offset);
+    highlights.set(MARK, new Highlight(range));
   }
 
   function edit(change: () => void, options?: { focus: boolean }): void {
@@ -67,13 +84,17 @@ export function createRichTextBox(
 
   function readSelection(): void {
     const selection = windowOf(element).getSelection();
-    if (isComposing || page.activeElement !== element || !selection?.rangeCount) return;
+    if (isComposing || !selection?.rangeCount) return;
     const range = selection.getRangeAt(0);
     if (!element.contains(range.startContainer) || !element.contains(range.endContainer)) return;
     const next = rangeOffsets(element, range);
     if (next.start === text.selection.start && next.end === text.selection.end) return;
     text.selection = next;
     onSelection();
+  }
+
+  function followSelection(): void {
+    if (page.activeElement === element) readSelection();
   }
 
   element.addEventListener('beforeinput', (event) => {
@@ -116,7 +137,13 @@ export function createRichTextBox(
   for (const name of ['dragover', 'drop'] as const) {
     element.addEventListener(name, (event) => event.preventDefault());
   }
-  page.addEventListener('selectionchange', readSelection);
+  // The page tells of a selection late. By then the focus may be in the panel, whose fields style what was selected.
+  element.addEventListener('blur', () => {
+    readSelection();
+    markSelection();
+  });
+  element.addEventListener('focus', markSelection);
+  page.addEventListener('selectionchange', followSelection);
   show();
 
   return {
@@ -133,7 +160,10 @@ export function createRichTextBox(
       select(text.selection);
       onSelection();
     },
-    dispose: () => page.removeEventListener('selectionchange', readSelection),
+    dispose() {
+      page.removeEventListener('selectionchange', followSelection);
+      windowOf(element).CSS.highlights.delete(MARK);
+    },
   };
 }
 

@@ -12,7 +12,7 @@ import { canvasImageUrl } from '../../draw/canvas-images.ts';
 import { isElement, listen, qs } from '../../kit/elements.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { commitNow } from '../../session/history/history.ts';
-import { syncControls } from '../../session/refresh.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { Words } from './rich-text.ts';
@@ -85,6 +85,8 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   });
   setInlineEditing(clip.id);
   syncControls();
+  // Puts the overlay into its place.
+  draw();
   rich.focus(selectAll);
 }
 

@@ -23,7 +23,7 @@ async function openWith(name: string, layers: readonly Clip[]): Promise<{ page: 
 async function typeInto(page: Page, id: string): Promise<void> {
   const { x, y, width, height } = (await page.locator(`[data-layer-id="${id}"].placement`).boundingBox())!;
   await page.mouse.dblclick(x + width / 2, y + height / 2);
-  await page.locator('.inline-text-edit:focus').waitFor({timeout:5000}).catch(async (e) => { await page.screenshot({path:'/tmp/w/text.tmp/fail.png'}); console.log(await page.textContent('#status')); throw e; });
+  await page.locator('.inline-text-edit:focus').waitFor();
 }
 
 const typed = (page: Page) =>

@@ -64,8 +64,9 @@ export function gestureFor(press: PointerEvent): StageGesture | null {
     return rotateClip(press, boxClip, box);
   }
   const handle = target.closest<HTMLElement>('[data-corner]')?.dataset.corner as ResizeHandle | undefined;
-  const clip = handle ? boxClip : clipToDrag(press, boxClip);
-  pressed = clip?.id ?? null;
+  const found = handle ? boxClip : clipUnder(press, boxClip);
+  pressed = found?.id ?? null;
+  const clip = handle ? found : clipToDrag(press, found);
   return clip ? pressClip(press, clip, handle) : panView(press);
 }
 
@@ -88,8 +89,7 @@ function clipUnder(press: PointerEvent, boxClip: Layer | undefined): Layer | und
  * While a clip is selected, a plain press on another one drags the selected one, so that it can be moved from under
  * others. One that can't be seen now would move unnoticed: it gives way.
  */
-function clipToDrag(press: PointerEvent, boxClip: Layer | undefined): Layer | undefined {
-  const found = clipUnder(press, boxClip);
+function clipToDrag(press: PointerEvent, found: Layer | undefined): Layer | undefined {
   const selected = active();
   if (!found || !selected || press.metaKey || press.ctrlKey) return found;
   const isSeen = session.views.get(selected.id)?.box.style.display !== 'none';

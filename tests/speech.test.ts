@@ -65,9 +65,10 @@ const select = (name: string) =>
 const enabled = (id: string) =>
   eventually(async () => expect(await inPage(`document.getElementById('${id}').disabled`)).toBe(false));
 
+const savedClips = (): Layer[] => JSON.parse(readFileSync(service.projectPath, 'utf8')).layers;
 /** Where the parts of the film and of its sound lie on the timeline, as they were saved. */
 const savedParts = () =>
-  (JSON.parse(readFileSync(service.projectPath, 'utf8')).layers as Layer[])
+  savedClips()
     .filter(({ name }) => name.startsWith('Talk'))
     .map(({ timing }) => [timing?.start, timing?.end].map((time) => Math.round(Number(time) * 10) / 10))
     .sort(([a = 0], [b = 0]) => a - b);
@@ -100,10 +101,28 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
   expect(await texts('#autoSubtitleCues .cue-time')).toEqual(['0:01.6', '0:03.6']);
   await eventually(async () => expect(await text('autoSubtitleCache')).toContain('is installed in the app'));
   await press('autoSubtitleCancel');
+
+  // Closed or not, they wait to be corrected and added.
+  await press('autoSubtitle');
+  await inPage(`{
+    const [first] = document.querySelectorAll('#autoSubtitleCues input');
+    first.value = '반갑습니다.';
+    first.dispatchEvent(new Event('input'));
+  }`);
+  await press('autoSubtitleAdd');
+  await eventually(() => {
+    const subtitles = savedClips().filter(({ text }) => text);
+    expect(subtitles.map(({ text, timing }) => [text?.content, timing?.start])).toEqual([
+      ['반갑습니다.', 1.6],
+      ['끝.', 3.6],
+    ]);
+  });
   expect(await inPage(`document.getElementById('autoSubtitleDialog').open`)).toBe(false);
+  expect(await text('status')).toMatch(/^Added 2 automatic subtitles/);
 });
 
 test('a clip is cut by deleting one of its lines, and its picture with it', async () => {
+  await select('Talk');
   await press('scriptEdit');
   await eventually(async () => expect(await texts('.script-line')).toEqual(['안녕하세요.', '끝.']));
   await inPage(`document.querySelector('.script-line').click()`);

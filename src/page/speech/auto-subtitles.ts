@@ -87,7 +87,7 @@ export function installAutoSubtitles(): ClipDialog {
     start.disabled = isRunning;
     start.textContent = review ? t('다시 만들기') : t('자막 만들기');
     start.classList.toggle('main', !review);
-    add.hidden = !review || !panels.textEditor;
+    add.hidden = !review;
     add.disabled = isRunning || !count;
     add.textContent = t('타임라인에 추가 ({0}개)', count);
   }
@@ -138,7 +138,7 @@ export function installAutoSubtitles(): ClipDialog {
       .filter(({ content }) => content);
     if (!placed.length) throw new Error(t('추가할 자막이 없습니다.'));
     add.disabled = true;
-    await panels.textEditor!.addSubtitles(placed);
+    await panels.textEditor?.addSubtitles(placed);
     review = null;
     listening.dialog.close();
     status(t('자동 자막 {0}개를 타임라인에 추가했습니다. 되돌리려면 ⌘/Ctrl+Z.', placed.length));

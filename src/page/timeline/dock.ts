@@ -12,14 +12,16 @@ const AUDIO_KEY = 'vimbrel.audio-h';
 const TOP_KEY = 'vimbrel.audio-top';
 const COLLAPSED_KEY = 'vimbrel.audio-collapsed';
 
-/** In pixels; the most is a share of the timeline's height. */
-const HEIGHT = { first: 110, least: 72, most: 0.5 };
+/** In pixels; the most is a share of the timeline's height. With `curve` the row of a curve is seen whole. */
+const HEIGHT = { first: 110, least: 72, most: 0.5, curve: 148 };
 /** Dragged lower than this, the section folds. */
 const FOLDS_BELOW = 48;
 
 const dock = {
   onTop: readPreference(TOP_KEY) === '1',
   collapsed: readPreference(COLLAPSED_KEY) === '1',
+  /** How many of its tracks show a curve. */
+  curves: 0,
 };
 
 export function audioOnTop(): boolean {
@@ -58,11 +60,14 @@ function setAudioHeight(pixels: number, save = false): void {
   if (save) storePreference(AUDIO_KEY, String(height));
 }
 
-/** The height as it was left, within what the timeline's present height allows. */
+/** The height as it was left, within what the timeline's present height allows. A curve that just appeared makes room. */
 export function fitAudioHeight(): void {
   const now = Number.parseFloat(split().style.getPropertyValue('--audio-h'));
   const stored = Number(readPreference(AUDIO_KEY));
-  setAudioHeight(now || (Number.isFinite(stored) && stored > 0 ? stored : HEIGHT.first));
+  const height = now || (Number.isFinite(stored) && stored > 0 ? stored : HEIGHT.first);
+  const curves = split().querySelectorAll('.timeline-names .dock .envelope-on').length;
+  setAudioHeight(curves > dock.curves ? Math.max(height, HEIGHT.curve) : height);
+  dock.curves = curves;
 }
 
 interface Docks {

@@ -68,21 +68,20 @@ export function sceneMenu({ id, name, color, start, end, assetId }: Scene): Menu
   ];
 }
 
-/** Opens the system's own picker. */
+/** Opens the system's own picker. It tells of no cancelling, so the last one's field goes when the next one comes. */
 function pickColor(value: string, take: (color: string) => void): void {
   const page = timelinePage();
-  const picker = Object.assign(page.createElement('input'), {
+  page.querySelector('.scene-picker')?.remove();
+  const picker = page.createElement('input');
+  Object.assign(picker, {
     type: 'color',
     value,
     className: 'scene-picker',
+    tabIndex: -1,
+    ariaHidden: 'true',
   });
-  picker.addEventListener('change', () => {
-    take(picker.value);
-    picker.remove();
-  });
-  picker.addEventListener('blur', () => picker.remove());
+  picker.addEventListener('change', () => take(picker.value));
   page.body.append(picker);
-  picker.focus();
   picker.click();
 }
 

@@ -1,5 +1,6 @@
 /** The script time of one step of a drag on the timeline: the rows, the stage's boxes and the inspector follow it. */
 import { normalizeProject } from '#core/document/project.ts';
+import { dragScene } from '#page/editors/scenes/scene-drag.ts';
 import { installInspector } from '#page/inspector/install.ts';
 import { themeStyles } from '#page/kit/theme-colors.ts';
 import { apply } from '#page/session/history/apply.ts';
@@ -85,6 +86,13 @@ session.timePick.clips = new Set(session.state.layers.slice(0, 100).map(({ id })
 const plan = timeGroup();
 const many = measureDrag('300 clips: a hundred of them', dragTogether(plan, plan.clips[0]!.original.timing!));
 ratio('a hundred against one', many, one);
+session.timePick.clips = new Set(session.state.layers.map(({ id }) => id));
+const all = timeGroup();
+const whole = measureDrag('300 clips: all of them', dragTogether(all, all.clips[0]!.original.timing!));
+session.state.scenes = [{ id: 'scene', name: 'scene', start: 0, end: 90 }];
+for (const clip of session.state.layers) clip.sceneId = 'scene';
+const scene = measureDrag('300 clips: the scene of all', dragScene('scene', 'move')!);
+ratio('the scene of all against all', scene, whole);
 open(30);
 const few = measureDrag('30 clips: one of them', dragClip('clip-5', 'move')!);
 ratio('ten times the clips', one, few);

@@ -145,4 +145,6 @@ test('a volume curve that is drawn on the clip is the level of the file', async 
   // One undo step for each gesture.
   await page.click('#undo');
   await expect.poll(() => page.locator('.envelope-point').count()).toBe(1);
+  await page.mouse.dblclick(...place(1, line));
+  await expect.poll(() => page.locator('.envelope-point').count()).toBe(0);
 });

@@ -148,7 +148,10 @@ function finish(held: Held, points: readonly CurvePoint[]): void {
 
 /** A double click, or the other button, removes a point and makes a segment straight. */
 function react(type: 'click' | 'dblclick' | 'contextmenu', event: MouseEvent): void {
-  const held = heldBy(event.target);
+  const { target, clientX, clientY } = event;
+  // A pointer that was captured clicks on what held it.
+  const layer = isElement(target) && target.matches('.envelope');
+  const held = heldBy(layer ? target.ownerDocument.elementFromPoint(clientX, clientY) : target);
   if (!held) return;
   const { part, clip, kind, index } = held;
   if (part === 'curve' && type === 'contextmenu') return;

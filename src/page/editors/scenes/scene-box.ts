@@ -60,6 +60,7 @@ function dragArea(press: PointerEvent, scene: Scene, isCorner: boolean): StageGe
   const { x, y, width, height } = areaOf(scene);
   return {
     pointerId: press.pointerId,
+    endings: { cancel: 'restore' },
     move(pointer) {
       const at = toCanvasPoint(pointer);
       const wide = Math.max(MIN_WIDTH, width + at.x - from.x);

@@ -65,6 +65,8 @@ export function dragScene(id: string, edge: DragEdge): TimelineDrag | null {
       draw();
       if (blocked.overflowOnly) void offerRepair(id, blocked);
     },
+    // Without a release nobody has let go of it there.
+    lose: restore,
     revert: restore,
   };
 }

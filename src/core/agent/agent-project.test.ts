@@ -70,6 +70,16 @@ test('a picture needs nothing but its name', () => {
   expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
 });
 
+test('a film that a program put into the library has its sound there, as one has that a person imported', () => {
+  const film = { id: 'film', name: 'Film', src: 'v.mp4', folder: 'Sea' };
+  const { assets } = open({ layers: [{ src: 'A.png' }], assets: [film] }, ['A.png', 'v.mp4']);
+  expect(assets).toMatchObject([
+    { id: 'film-audio', folder: 'Sea', video: { muted: false, hasAudio: true } },
+    { id: 'film', audioAssetId: 'film-audio', video: { muted: true, hasAudio: false } },
+    { name: 'A.png' },
+  ]);
+});
+
 test('a camera moves, though the editor starts its own ranges at their end', () => {
   const effects = [
     { effect: 'frameZoom' },

@@ -10,7 +10,7 @@ import { automaticName } from '../document/names.ts';
 import { projectError } from '../document/project-diagnostics.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { NameFields, Project, Size, Track } from '../document/types.ts';
+import type { Project, Size, Track } from '../document/types.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
@@ -329,9 +329,14 @@ function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
 /** The form's library, and the files that only clips use. */
 function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSource>, sources: Sources) {
   const written = spec.assets ?? [];
+  const sounds = new Set(written.map((asset) => asset.src).filter((src) => src?.endsWith(SOUND)));
   const listed: AgentAsset[] = written.flatMap((asset) => {
     const medium = sources.get(asset.src);
-    return medium ? [expandAsset(asset, medium, sources)] : [];
+    if (!medium) return [];
+    // An entry that says nothing of its film was written by a program. The editor's own imports have their sound.
+    const isBare = !asset.video && !sounds.has(asset.src + SOUND);
+    const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, sources) };
+    return withSound(film, isBare ? sources.soundOf(asset.src) : null);
   });
   const known = new Set<unknown>([
     ...written.map((asset) => asset.src),
@@ -347,19 +352,21 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
     const id = freeAssetId(name, ids);
     ids.add(id);
     const sound = known.has(source + SOUND) ? null : sources.soundOf(source);
-    const asset: AgentAsset = { id, name, ...importedFields(medium) };
-    if (sound) {
-      const audioId = soundId(id, 70);
-      library.push({ id: audioId, ...soundName(name), ...sound });
-      asset.audioAssetId = audioId;
-      asset.video = { ...asset.video, muted: true, hasAudio: false };
-    }
-    library.push(asset);
+    library.push(...withSound({ id, name, ...importedFields(medium) }, sound));
   }
   return library;
 }
 
-const soundName = (name: string): NameFields => automaticName('audioFrom', name);
+/** A film in the library, and before it its sound as an entry of its own. */
+function withSound(film: AgentAsset, sound: ImportedSource | null): AgentAsset[] {
+  if (!sound) return [film];
+  const { id, name, folder, video } = film;
+  const audioAssetId = soundId(id!, 70);
+  return [
+    { id: audioAssetId, ...automaticName('audioFrom', name!), ...sound, ...(folder && { folder }) },
+    { ...film, audioAssetId, video: { ...video, muted: true, hasAudio: false } },
+  ];
+}
 
 function importedFields({ src, dimensions, video, poster, originalSrc }: ImportedSource): AgentAsset {
   return {

@@ -39,10 +39,7 @@ describe('a change and whether it can be seen', () => {
           },
         ],
       },
-      [
-        'effect e (zoom) on cat-id: effect.zoomTo 1.2 → 1.5',
-        '+ effect f (exit) on cat-id from 1s of the clip for 1s',
-      ],
+      ['effect e (zoom) on cat-id: effect.zoomTo 1.2 → 1.5', '+ effect f (exit) on cat-id 1–2s'],
       true,
     ],
     [

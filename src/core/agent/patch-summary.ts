@@ -2,10 +2,10 @@
 import { isFiniteNumber, isRecord } from '../base/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
+import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { Layer, Track } from '../document/types.ts';
 import type { EffectSegment } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
-import type { WrittenRange } from './patch-records.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {
@@ -107,9 +107,11 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   const [oldClips, newClips] = [byId(before.layers), byId(after.layers)];
   // A clip that is new or gone says so itself, with all that lies on it.
   const isKept = (clip: Layer) => oldClips.has(clip.id) && newClips.has(clip.id);
-  const old = effectRanges(before, isKept);
-  const now = effectRanges(after, isKept);
+  // The same range may count from its clip's start on one side, and from the project's on the other.
+  const old = effectRanges(absoluteEffectRanges(before), isKept);
+  const now = effectRanges(absoluteEffectRanges(after), isKept);
   const clips = new Map([...oldClips, ...newClips]);
+  const startOf = ({ clipId }: EffectSegment) => clips.get(clipId ?? '')?.timing?.start ?? 0;
   const isSeen = ({ clipId }: EffectSegment) => {
     const clip = clips.get(clipId ?? '');
     return !clip || !soundOnly(clip);
@@ -117,7 +119,7 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   for (const range of now.values()) {
     const previous = old.get(range.id);
     if (!previous) {
-      report(`+ ${rangeLabel(range)} ${rangeSpan(range)}`, isSeen(range));
+      report(`+ ${rangeLabel(range)} ${range.start ?? startOf(range)}–${range.end ?? 'end'}s`, isSeen(range));
       continue;
     }
     for (const difference of leafDifferences(previous, range)) {
@@ -142,15 +144,9 @@ function effectRanges(
   return byId([...lanes.flatMap((lane) => lane.effects ?? []), ...onClips]);
 }
 
-/** Agents may count a range from its clip's start. */
-function rangeSpan(range: EffectSegment): string {
-  const { at = 0, duration } = range as WrittenRange;
-  if (range.start !== undefined) return `${range.start}–${range.end ?? 'end'}s`;
-  return `from ${at}s of the clip${duration === undefined ? '' : ` for ${duration}s`}`;
-}
-
 function rangeLabel({ id, effect, clipId }: EffectSegment): string {
-  return `effect ${id} (${effect?.preset ?? '?'}) on ${clipId}`;
+  const preset = typeof effect === 'string' ? effect : effect?.preset;
+  return `effect ${id} (${preset ?? '?'}) on ${clipId}`;
 }
 
 type TrackRecord = Record<string, unknown> & { id: string; name?: string };

@@ -16,7 +16,7 @@ Operations, by id on the current revision (a JSON array):
   {"op":"add","marker":{"time":2,"name":"Beat"}}   {"op":"set","marker":"m1","value":{"time":3}}   {"op":"remove","marker":"m1"}
   {"op":"move","clip":"id","toMarker":"m1"}
   {"op":"transition","from":"id","to":"id","type":"dissolve","duration":0.5}   slide-left|right|up|down, push-left|right|up|down;
-    the later clip moves earlier so that both overlap, and nothing after it follows;
+    the later clip moves earlier so that both overlap; neither its sound nor what comes after it follows;
     {"op":"transition","to":"id","clear":true} removes it
   {"op":"freeze","clip":"id","at":2,"duration":1}   splits a video at that second and holds its frame
   {"op":"set","clip":"id","value":{"video":{"reverse":true}}}   plays backwards; "freeze": source second holds one frame

@@ -82,7 +82,16 @@ test('the library is searched by what it shows and says, once the person has tur
   expect(await tool('assets', 'search', 'red')).toMatchObject({ code: 'SEMANTIC_SEARCH_OFF' });
   expect(served.requests).toEqual([]);
 
+  const files = new Map(served.files);
+  served.files.clear();
   await run(`get('semanticMode').click()`);
+  const line = () => run<string>(`return get('assetSemanticText').textContent`);
+  await eventually(async () =>
+    expect(await line()).toMatch(/Check your internet connection .*config\.json\)$/),
+  );
+  for (const [path, data] of files) served.files.set(path, data);
+  await run(`get('semanticStart').click()`);
+
   // It waits for the pass under way.
   const found = await tool('assets', 'search', 'blue');
   expect(found).toMatchObject({ searched: 4, remaining: 0, complete: true });

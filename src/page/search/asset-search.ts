@@ -7,7 +7,7 @@ import { EMBEDDING_MODEL } from '#core/search/embedding-model.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 import { type AssetSearchHandle, type FoundAsset, panels } from '../session/panels.ts';
-import { type ModelProgress, setEmbeddingBatch } from './embed.ts';
+import { isModelBroken, type ModelProgress, setEmbeddingBatch } from './embed.ts';
 import { searchErrorText } from './error-text.ts';
 import { createLibraryIndex, type IndexState, searchableAssets } from './library-index.ts';
 import { rankLibrary, searchForAgent } from './library-search.ts';
@@ -138,7 +138,8 @@ export function installAssetSearch(): AssetSearchHandle & {
     control('semanticStatus').textContent = running
       ? (progress?.text ?? PREPARING())
       : error || (isOn ? summaryText(summary) : offText(component));
-    control('semanticStart').hidden = !isOn || running !== null || !(isUnfinished || summary?.remaining);
+    const isOffered = isUnfinished || summary?.remaining || isModelBroken();
+    control('semanticStart').hidden = !isOn || running !== null || !isOffered;
     control('semanticStop').hidden = !running;
   }
 

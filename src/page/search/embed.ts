@@ -26,6 +26,7 @@ type Input = Parameters<typeof embedding.ask>[0] extends infer Request
 let batch = 4;
 /** The GPU may refuse the model, which then runs on the CPU. */
 let runsOnGpu = true;
+let isBroken = false;
 /** By variant, as long as nothing fails. */
 const installed = new Map<string, EmbeddingRuntime>();
 
@@ -67,10 +68,14 @@ export async function prepareModel(
   }
 }
 
-/** Removes a component whose files turned out to be damaged, so that it is downloaded anew. */
-export async function removeModel(): Promise<void> {
-  installed.clear();
+/** Whether the installed files turned out to be unusable. */
+export const isModelBroken = (): boolean => isBroken;
+
+/** Removes unusable files, so that they are downloaded anew when they are next needed. */
+export async function removeBrokenModel(): Promise<void> {
+  if (!isBroken) return;
   await desktop?.aiModel?.remove('search');
+  isBroken = false;
 }
 
 async function ask(input: Input, options: EmbedOptions = {}): Promise<Vector[]> {
@@ -85,6 +90,7 @@ async function ask(input: Input, options: EmbedOptions = {}): Promise<Vector[]> 
   } catch (error) {
     // Somebody may have removed the component.
     installed.clear();
+    isBroken ||= error instanceof ModelError && error.code === 'model';
     throw error;
   }
 }

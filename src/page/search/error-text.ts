@@ -4,7 +4,8 @@ import type { ModelErrorCode } from '../models/protocol.ts';
 /** What a person is told of a failure of the AI search. */
 export function searchErrorText(error: unknown): string {
   const { code, message = '' } = error as { code?: ModelErrorCode; message?: string };
-  const detail = message && ` (${message})`;
+  // A failed download goes on to list every address that was tried.
+  const detail = message && ` (${message.split('\n', 1)[0]})`;
   switch (code) {
     // Both are part of the application, which may have been updated.
     case 'start':

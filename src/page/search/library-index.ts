@@ -7,7 +7,7 @@ import type { ModelErrorCode } from '../models/protocol.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import type { SoundItem } from './asset-sounds.ts';
-import { cancelEmbedding, prepareModel, removeModel } from './embed.ts';
+import { cancelEmbedding, prepareModel, removeBrokenModel } from './embed.ts';
 import { assetSounds } from './engines.ts';
 import { searchErrorText } from './error-text.ts';
 import { fingerprintOf, mediumSource } from './fingerprints.ts';
@@ -75,8 +75,6 @@ export function createLibraryIndex(onChange: () => void) {
   const attempted = new Set<string>();
   let controller = new AbortController();
   let timer = 0;
-  /** The installed model couldn't be loaded. */
-  let isModelBroken = false;
   /** Somebody asked for a pass while a stopped one was ending. */
   let isWanted = false;
 
@@ -127,7 +125,6 @@ export function createLibraryIndex(onChange: () => void) {
         const { code } = error as { code?: ModelErrorCode };
         state.isUnfinished = true;
         if (signal.aborted || code === 'cancel') return;
-        isModelBroken = code === 'model';
         state.error = searchErrorText(error);
         status(state.error);
       })
@@ -154,11 +151,9 @@ export function createLibraryIndex(onChange: () => void) {
       attempted.clear();
       start();
     },
-    /** The same, once a model that couldn't be loaded has gone: it is installed anew. */
+    /** The same, with a model that is installed anew if the present one can't be loaded. */
     async repair(): Promise<void> {
-      const isBroken = isModelBroken;
-      isModelBroken = false;
-      if (isBroken) await removeModel().catch(() => {});
+      await removeBrokenModel().catch(() => {});
       attempted.clear();
       start();
     },

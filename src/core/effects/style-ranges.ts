@@ -93,7 +93,7 @@ function styledBy(e: Effect, moment: Moment, style: Style): Style {
 function moveGradient(e: Effect, { time, span }: Moment, paint: GradientPaint, lines: Lines): void {
   if (!gradientChannels.some((channel) => e.animation?.[channel]?.length)) return;
   const target = e.gradientFillId ?? OWN;
-  const line = lines.get(target) ?? lineOf(paint, target);
+  const line = lines.get(target) ?? gradientLine(paint, target);
   if (!line) return;
   const at = (channel: GradientChannel, now: number) => animatedValue(e, channel, time, now, span);
   lines.set(target, {
@@ -102,7 +102,8 @@ function moveGradient(e: Effect, { time, span }: Moment, paint: GradientPaint, l
   });
 }
 
-function lineOf(paint: GradientPaint, target: string): Line | undefined {
+/** The end points of the paint's own gradient, or of the one of its fills that has the id. */
+export function gradientLine(paint: GradientPaint, target: string = OWN): Line | undefined {
   const line = (from: Point | null = null, to: Point | null = null): Line => ({
     from: from ?? { x: 0, y: 0.5 },
     to: to ?? { x: 1, y: 0.5 },

@@ -5,11 +5,13 @@
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
+import { installMotionEditor } from './motion/install.ts';
 import { installScenes } from './scenes/install.ts';
 import { installTextEditor } from './text/install.ts';
 
 export function installEditors(): void {
   installTextEditor();
+  installMotionEditor();
   installEnvelopeEditor();
   installMixer();
   installMerge();

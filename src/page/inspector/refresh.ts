@@ -143,7 +143,7 @@ function syncEffect(): void {
   if (effect) setIcon(control('effectTitle'), effectIcon(effect.preset));
   showControls(loopStates(effect));
   const { options = [], strength } = (effect && effectDetails[effect.preset]) || {};
-  const adjusts = showEffectPanels(options, motion) || strength !== undefined || hasEditor('motionEditor');
+  const adjusts = showEffectPanels(options, motion) || strength !== undefined || hasEditor('motionPanel');
   showControls({ effectAdjust: { hidden: !adjusts } });
 }
 

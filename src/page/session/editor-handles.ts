@@ -3,7 +3,7 @@
  * editor does by itself while the page draws and refreshes is in editors.ts.
  */
 import type { Layer } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { AnimationChannel, EffectSegment } from '#core/effects/types.ts';
 import type { Cue } from '#core/graphics/text/subtitles.ts';
 
 export type AlignMode = 'left' | 'centerX' | 'right' | 'top' | 'centerY' | 'bottom' | 'center';
@@ -20,8 +20,19 @@ export interface TextEditor {
 }
 
 export interface MotionEditor {
-  /** Sets a key at a time, in seconds from the range's start. */
-  addKeyAt(range: EffectSegment, time: number, value: number, select: boolean): void;
+  /**
+   * Sets a key at a time, in seconds from the range's start, by default on the range's current channel and with the value
+   * that it has there. A `live` one only shows: the gesture that sets it records the edit when it ends.
+   */
+  addKeyAt(
+    range: EffectSegment,
+    time: number,
+    value?: number | string,
+    live?: boolean,
+    channel?: AnimationChannel,
+  ): void;
+  /** The channel whose keys the effect tab shows. Nothing where the effect has none. */
+  channelOf(range: EffectSegment): AnimationChannel | undefined;
 }
 
 export interface KeyframeStrip {

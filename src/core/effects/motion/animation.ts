@@ -15,7 +15,7 @@ import type {
 } from '../types.ts';
 import { extraChannels, type Limits, phase, VISUAL_LIMITS } from './extended-motion.ts';
 
-const MAX_KEYS = 256;
+export const MAX_KEYS = 256;
 /** Key times and their reference length end here, in seconds. */
 export const MAX_KEY_TIME = 86400;
 const CURVE_NAMES: readonly CurveName[] = ['linear', 'smooth', 'easeIn', 'easeOut'];

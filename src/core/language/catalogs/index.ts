@@ -15,6 +15,7 @@ import { gpu } from './gpu.ts';
 import { graphics } from './graphics.ts';
 import { importing } from './importing.ts';
 import { inspector } from './inspector.ts';
+import { keyframes } from './keyframes.ts';
 import { kit } from './kit.ts';
 import { language } from './language.ts';
 import { library } from './library.ts';
@@ -70,6 +71,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   library,
   inspector,
   textEditor,
+  keyframes,
   settings,
   menus,
   editors,

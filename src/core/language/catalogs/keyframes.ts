@@ -1,0 +1,28 @@
+import type { Texts } from './texts.ts';
+
+export const keyframes: Texts = {
+  '블러 강도(px)': ['Blur amount (px)', 'ぼかしの強さ（px）'],
+  '블러 방향(°)': ['Blur direction (°)', 'ぼかしの方向（°）'],
+  '초점 가로(비율)': ['Focus X (fraction)', '焦点の横位置（比率）'],
+  '초점 세로(비율)': ['Focus Y (fraction)', '焦点の縦位置（比率）'],
+  '초점 반경(px)': ['Focus radius (px)', '焦点の半径（px）'],
+  '초점 경계(px)': ['Focus feather (px)', '焦点の境界（px）'],
+  '이동 연동 세기': ['Movement blur strength', '移動連動の強さ'],
+  '최대 이동 블러(px)': ['Maximum movement blur (px)', '移動ぼかしの最大値（px）'],
+  '확대 배율': ['Zoom scale', '拡大率'],
+  '회전 각도(°)': ['Rotation (°)', '回転角度（°）'],
+  '경로 진행률': ['Path progress', '経路の進み'],
+  '잔상 불투명도': ['Afterimage opacity', '残像の不透明度'],
+  '색조(°)': ['Hue (°)', '色相（°）'],
+  색온도: ['Temperature', '色温度'],
+  틴트: ['Tint', '色かぶり'],
+  '채우기 투명도(%)': ['Fill opacity (%)', '塗りの不透明度（%）'],
+  '투명도(%)': ['Opacity (%)', '不透明度（%）'],
+  '선 투명도(%)': ['Stroke opacity (%)', '線の不透明度（%）'],
+  '선 무늬 위치(px)': ['Dash position (px)', '破線の位置（px）'],
+  '선 색': ['Stroke colour', '線の色'],
+  '시작 X(%)': ['Start X (%)', '開始X（%）'],
+  '시작 Y(%)': ['Start Y (%)', '開始Y（%）'],
+  '끝 X(%)': ['End X (%)', '終了X（%）'],
+  '끝 Y(%)': ['End Y (%)', '終了Y（%）'],
+};

@@ -1,0 +1,139 @@
+/** An effect range as its keys are measured and read. */
+import type { Layer } from '#core/document/types.ts';
+import { zoomRange } from '#core/effects/effect-defaults.ts';
+import { animatedColor, animatedValue, ease, mixHex } from '#core/effects/motion/animation.ts';
+import { phase } from '#core/effects/motion/extended-motion.ts';
+import { gradientLine } from '#core/effects/style-ranges.ts';
+import { rangeFrames } from '#core/effects/time-range.ts';
+import type { AnimationChannel, Effect, EffectSegment, GradientChannel } from '#core/effects/types.ts';
+import type { Paint } from '#core/graphics/types.ts';
+import { heldRotation, heldZoom } from '../../session/commands/live-edits.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { active, session } from '../../session/session.ts';
+import { initialValues, isColorChannel } from './channels.ts';
+
+/** Times are in seconds from the range's first frame. */
+export interface KeyedRange {
+  readonly id: string;
+  readonly effect: Effect;
+  /** The clip that the effect changes. */
+  readonly clip: Layer | undefined;
+  readonly fps: number;
+  /** The frame of the timeline on which the range begins. */
+  readonly firstFrame: number;
+  /** The time of the last frame. */
+  readonly span: number;
+}
+
+export function keyedRange(range: EffectSegment): KeyedRange {
+  const { durationInFrames, fps } = session.state;
+  const { start, duration } = rangeFrames(range, durationInFrames, fps);
+  return {
+    id: range.id,
+    effect: range.effect,
+    clip: clipById(range.clipId) ?? active(),
+    fps,
+    firstFrame: start,
+    span: Math.max(0, duration - 1) / fps,
+  };
+}
+
+/** The value that a channel has at both ends of its range. */
+export interface Ends<Value = number | string> {
+  from: Value;
+  to: Value;
+}
+
+/** The effect's fields for the start and the end of a channel. */
+export const endFields = {
+  blur: ['blurFrom', 'blurTo'],
+  zoom: ['zoomFrom', 'zoomTo'],
+  rotation: ['rotateFrom', 'rotateTo'],
+  shapeFillOpacity: ['shapeFillOpacityFrom', 'shapeFillOpacityTo'],
+  shapeStrokeOpacity: ['shapeStrokeOpacityFrom', 'shapeStrokeOpacityTo'],
+  shapeDashOffset: ['shapeDashOffsetFrom', 'shapeDashOffsetTo'],
+  shapeFillColor: ['shapeFillFrom', 'shapeFillTo'],
+  shapeStrokeColor: ['shapeStrokeFrom', 'shapeStrokeTo'],
+} as const satisfies { [Channel in AnimationChannel]?: readonly [keyof Effect, keyof Effect] };
+
+/** The colours and opacities of a clip as they are without the effect. */
+export interface OwnLook {
+  fill?: string;
+  stroke?: string;
+  fillOpacity?: number;
+  strokeOpacity?: number;
+  strokeDashOffset?: number;
+  paint?: Paint;
+}
+
+export function ownLook({ effect, clip }: Pick<KeyedRange, 'effect' | 'clip'>): OwnLook {
+  const { text, shape } = clip ?? {};
+  if (effect.preset !== 'textStyle' || !text) return shape ?? {};
+  const { color, outlineColor, fillOpacity, outlineOpacity } = text;
+  return { fill: color, stroke: outlineColor, fillOpacity, strokeOpacity: outlineOpacity, paint: text };
+}
+
+const NEW_COLOR = '#76a9ff';
+
+/** What the effect's simple settings say, whether or not the channel has keys. */
+export function simpleEnds(range: KeyedRange, channel: AnimationChannel): Ends {
+  const { effect } = range;
+  const look = ownLook(range);
+  const between = <Value>(from: Value, to: Value | undefined): Ends<Value> => ({ from, to: to ?? from });
+  switch (channel) {
+    case 'blur':
+      return between(effect.blurFrom ?? 10, effect.blurTo);
+    case 'zoom':
+      if (effect.zoomTo === undefined) return zoomRange(effect);
+      return { from: effect.zoomFrom ?? heldZoom(), to: effect.zoomTo };
+    case 'rotation': {
+      const from = effect.rotateFrom ?? heldRotation();
+      return { from, to: effect.rotateTo ?? from + 360 };
+    }
+    case 'progress':
+      return { from: 0, to: 1 };
+    case 'shapeFillOpacity':
+      return between(effect.shapeFillOpacityFrom ?? look.fillOpacity ?? 1, effect.shapeFillOpacityTo);
+    case 'shapeStrokeOpacity':
+      return between(effect.shapeStrokeOpacityFrom ?? look.strokeOpacity ?? 1, effect.shapeStrokeOpacityTo);
+    case 'shapeDashOffset':
+      return between(effect.shapeDashOffsetFrom ?? look.strokeDashOffset ?? 0, effect.shapeDashOffsetTo);
+    case 'shapeFillColor':
+      return between(effect.shapeFillFrom ?? look.fill ?? NEW_COLOR, effect.shapeFillTo);
+    case 'shapeStrokeColor':
+      return between(effect.shapeStrokeFrom ?? look.stroke ?? NEW_COLOR, effect.shapeStrokeTo);
+    case 'gradientFromX':
+    case 'gradientFromY':
+    case 'gradientToX':
+    case 'gradientToY':
+      return between(gradientValue(look, effect.gradientFillId, channel), undefined);
+    default:
+      return between((effect[channel as keyof Effect] as number) ?? initialValues[channel] ?? 0, undefined);
+  }
+}
+
+function gradientValue({ paint }: OwnLook, fillId: string | undefined, channel: GradientChannel): number {
+  const own = { gradientFrom: null, gradientTo: null, fills: [], ...paint };
+  const line = gradientLine(own, fillId) ?? gradientLine(own)!;
+  return line[channel.startsWith('gradientFrom') ? 'from' : 'to'][channel.endsWith('X') ? 'x' : 'y'];
+}
+
+/** The same, or the first and the last key where there are some. */
+export function shownEnds(range: KeyedRange, channel: AnimationChannel): Ends {
+  const keys = range.effect.animation?.[channel];
+  return keys?.length ? { from: keys[0]!.value, to: keys.at(-1)!.value } : simpleEnds(range, channel);
+}
+
+/** What the effect makes of a channel at a time. */
+export function valueAt(range: KeyedRange, channel: AnimationChannel, time: number): number | string {
+  const { effect, span } = range;
+  const isKeyed = Boolean(effect.animation?.[channel]?.length);
+  const { from, to } = isKeyed ? { from: 0, to: 0 } : simpleEnds(range, channel);
+  const progress = ease(phase(effect, time, span), effect.curve);
+  if (isColorChannel(channel)) {
+    const mixed = isKeyed ? '' : mixHex(String(from), String(to), progress);
+    return animatedColor(effect, channel, time, mixed, span);
+  }
+  const [start, end] = [Number(from), Number(to)];
+  return animatedValue(effect, channel, time, start + (end - start) * progress, span);
+}

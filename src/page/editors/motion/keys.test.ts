@@ -1,0 +1,132 @@
+import { beforeEach, expect, test } from 'vitest';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { Effect, EffectSegment, Keyframe, PresetId } from '#core/effects/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { setZoomSize } from '../../inspector/effect/zoom-effect.ts';
+import { selectedSegment } from '../../session/live-clips.ts';
+import { panels } from '../../session/panels.ts';
+import { pickEffect } from '../../session/selection.ts';
+import { session } from '../../session/session.ts';
+import { clip, openProject } from '../../session/testing.ts';
+import { channelsOf } from './channels.ts';
+import { installMotionEditor } from './install.ts';
+import { keyedRange } from './keyed-range.ts';
+import { simplifyKeys, startKeys } from './keys.ts';
+
+/** A clip with one selected effect of 41 frames from the tenth frame on: its keys lie up to 4 s apart. */
+function edit(preset: PresetId, fields: Partial<Effect> = {}, more: object = {}, frames = 41): EffectSegment {
+  const effect = { ...presetEffect(preset), ...fields };
+  const range = { id: 'range', clipId: 'a', start: 1, end: 1 + frames / 10, enabled: true, effect };
+  openProject([clip('a', 0, 8, more)], {
+    fps: 10,
+    durationInFrames: 80,
+    tracks: [{ id: 'a', name: 'a', effectTracks: [{ id: 'lane', name: 'lane', effects: [range] }] }],
+  });
+  installMotionEditor();
+  pickEffect('range');
+  return selectedSegment()!;
+}
+
+const dimensions = { width: 100, height: 100 };
+const shape = normalizeShape({ type: 'rectangle', ...dimensions, fill: '#ff0000' });
+const pairs = (keys: readonly Keyframe[] | undefined) => keys?.map(({ time, value }) => [time, value]);
+const add = (...args: Parameters<NonNullable<typeof panels.motionEditor>['addKeyAt']>) =>
+  panels.motionEditor!.addKeyAt(...args);
+
+beforeEach(() => {
+  session.frame = 0;
+});
+
+test('the first key starts its channel at both ends; one on the same frame is changed', () => {
+  const range = edit('zoom', { zoomFrom: 1, zoomTo: 3, curve: 'linear' });
+  add(range, 1);
+  add(range, 2.04, 5);
+  expect(pairs(selectedSegment()!.effect.animation!.zoom)).toEqual([
+    [0, 1],
+    [1, 1.5],
+    [2, 5],
+    [4, 3],
+  ]);
+  add(selectedSegment()!, 1.96, 4);
+  expect(pairs(selectedSegment()!.effect.animation!.zoom)![2]).toEqual([2, 4]);
+  // Each was a step of its own, after that of the new project.
+  expect(session.history).toHaveLength(4);
+});
+
+test('keys lie on the scale of a range that was resized since', () => {
+  const keys: Keyframe<number>[] = [{ time: 0, value: 0, curve: 'linear' }];
+  const range = edit('rotate', { animation: { rotation: keys }, animationDuration: 8 });
+  add(range, 1, 90);
+  expect(pairs(selectedSegment()!.effect.animation!.rotation)).toEqual([
+    [0, 0],
+    [2, 90],
+  ]);
+});
+
+test('a key in a repeating range lands where its moment first plays', () => {
+  const range = edit('zoom', { repeat: { mode: 'repeat', count: 2 } });
+  add(range, 3, 2);
+  expect(pairs(selectedSegment()!.effect.animation!.zoom)).toContainEqual([2, 2]);
+});
+
+test('a range of one frame has one key', () => {
+  const range = edit('blur', { blurFrom: 5 }, {}, 1);
+  add(range, 0);
+  add(selectedSegment()!, 3, 20);
+  const { animation, animationDuration } = selectedSegment()!.effect;
+  expect([pairs(animation!.blur), animationDuration]).toEqual([[[0, 20]], 0.1]);
+});
+
+test('a full channel takes no further key, but new values', () => {
+  const blur = Array.from(
+    { length: 256 },
+    (_, i): Keyframe<number> => ({ time: i, value: 1, curve: 'linear' }),
+  );
+  const range = edit('blur', { animation: { blur }, animationDuration: 4000 });
+  add(range, 0.1, 9);
+  expect(selectedSegment()!.effect.animation!.blur).toHaveLength(256);
+  add(selectedSegment()!, 0, 9);
+  expect(selectedSegment()!.effect.animation!.blur![0]!.value).toBe(9);
+});
+
+test('the keys of a look share their moments, and its other values stay as they are', () => {
+  const range = edit('shapeStyle', { shapeFillOpacityFrom: 1, shapeFillOpacityTo: 0 }, { shape, dimensions });
+  add(range, 1, 0.2, false, 'shapeStrokeOpacity');
+  const { animation } = selectedSegment()!.effect;
+  const at = Object.fromEntries(
+    Object.entries(animation!).map(([channel, keys]) => [
+      channel,
+      keys.find(({ time }) => time === 1)?.value,
+    ]),
+  );
+  expect(at).toEqual({
+    shapeFillOpacity: 0.75,
+    shapeStrokeOpacity: 0.2,
+    shapeFillColor: '#ff0000',
+    shapeStrokeColor: shape.stroke,
+  });
+});
+
+test.each<[PresetId, Partial<Effect>, Partial<Effect>]>([
+  ['zoom', { zoomFrom: 2, zoomTo: 3 }, { zoomFrom: 2, zoomTo: 3 }],
+  ['trail', { trailOpacity: 0.3 }, { trailOpacity: 0.3 }],
+  ['move', {}, {}],
+  ['shapeStyle', {}, { shapeFillFrom: undefined, shapeStrokeOpacityFrom: 1, shapeStrokeOpacityTo: 1 }],
+])('the keys of %s become simple settings again', (preset, fields, expected) => {
+  const range = keyedRange(edit(preset, fields, { shape, dimensions }));
+  const channels = channelsOf(range.effect, range.clip);
+  for (const channel of channels) startKeys(range, channel);
+  expect(Object.keys(range.effect.animation!)).toHaveLength(channels.length);
+  simplifyKeys(range.effect, channels);
+  const { animation, animationDuration, ...simple } = range.effect;
+  expect([animation, animationDuration]).toEqual([undefined, undefined]);
+  expect({ ...simple, ...expected }).toEqual(simple);
+});
+
+test('a size that is given to a zoom with keys is one at the playhead', () => {
+  const range = edit('zoom');
+  add(range, 0);
+  session.frame = 20;
+  expect(setZoomSize({ zoomTo: 2 })).toBe(true);
+  expect(pairs(selectedSegment()!.effect.animation!.zoom)).toContainEqual([1, 2]);
+});

@@ -29,6 +29,8 @@ interface Held {
   layer: HTMLElement;
 }
 
+/** A press that travels less, in pixels, leaves a point at its value. */
+const CLICK_REACH = 2;
 /** How far a segment's handle has to be pulled before it bends, as a share of the curve's height. */
 const BEND_THRESHOLD = 0.02;
 
@@ -104,6 +106,7 @@ function dragPoint(
   if (pressed !== before) show(pressed);
   startDrag(press, {
     holder: layer,
+    threshold: CLICK_REACH,
     move(event) {
       const { time, height } = placeOf(event, held);
       const value = valueAtHeight(kind, height, !event.altKey);

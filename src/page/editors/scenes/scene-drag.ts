@@ -42,6 +42,8 @@ export function dragScene(id: string, edge: DragEdge): TimelineDrag | null {
       const copy = clone(before);
       try {
         editScene(copy, id, wanted, { move: isMove, clamp: true });
+        // It says why the place before was refused.
+        if (blocked) status('');
         blocked = null;
         replaceDocument(copy, isMove);
       } catch (error) {
@@ -136,7 +138,7 @@ async function offerRepair(id: string, { start, collisions }: SceneMoveError): P
   }
   try {
     replaceDocument(repaired(mode), true);
-    recordEdit();
+    if (recordEdit()) status('');
   } catch (error) {
     showError(error);
   }

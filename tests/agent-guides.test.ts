@@ -16,6 +16,9 @@ import { serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
+// Each looks at many frames, which the browser draws in software.
+vi.setConfig({ testTimeout: 300_000 });
+
 const editor = serveEditor();
 const vimbrel = builtTool();
 const bench = createToolbench();

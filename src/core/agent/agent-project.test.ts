@@ -85,9 +85,12 @@ test('a camera moves, though the editor starts its own ranges at their end', () 
     { effect: 'frameZoom' },
     { at: 1, effect: { preset: 'frameZoom', viewToZoom: 2, viewInstant: true } },
   ];
-  const { tracks } = open({ layers: [{ src: 'A.png', effects }] }, ['A.png']);
+  const { tracks } = open({ layers: [{ src: 'A.png', timing: { start: 2 }, effects }] }, ['A.png']);
   const ranges = tracks![0]!.effectTracks!.flatMap((lane) => lane.effects);
-  expect(ranges.map(({ effect }) => effect.viewInstant)).toEqual([undefined, true]);
+  expect(ranges.map(({ start, effect }) => [start, effect.viewInstant])).toEqual([
+    [2, undefined],
+    [3, true],
+  ]);
 });
 
 test('more captions than one lane has room for, each with a fade, open on one track', () => {

@@ -142,7 +142,7 @@ export function writeOutPlayback(
   const sources = createSources(media);
   const taken = new Set(project.layers.map((clip) => clip.id));
   const added: string[] = [];
-  for (const clip of clips) {
+  for (const clip of [...clips]) {
     const { id, src, text, video, timing } = clip;
     const medium = text ? undefined : sources.get(src);
     // Who knows the length has written out the rest too.

@@ -358,3 +358,55 @@ describe('documents in the short form in which they are stored', () => {
     expect(placed.layers).toHaveLength(4);
   });
 });
+
+describe('a film that is added', () => {
+  const facts = { duration: 8, fps: 30, start: 0, end: 8, speed: 1, loop: true, muted: true, volume: 1 };
+  const film = { id: 'film', name: 'Film', src: 'media/film.mp4', dimensions: { width: 640, height: 360 } };
+  const add = (video: object, clip: object, operations: object[] = []) => {
+    const assets = [{ ...film, video: { ...facts, ...video } }] as Project['assets'];
+    const added = { op: 'add', clip: { id: 'new', src: film.src, ...clip } };
+    return applyPatch({ ...project(), assets }, [added, ...operations]);
+  };
+
+  test.each([
+    ['a person imported, its sound apart', { hasAudio: false, audioAssetId: 'sound' }],
+    ['a program imported', { hasAudio: true }],
+  ])(
+    'as %s, plays once and sounds',
+    (_, { audioAssetId, ...video }: { audioAssetId?: string; hasAudio: boolean }) => {
+      const assets = [{ ...film, audioAssetId, video: { ...facts, ...video } }] as Project['assets'];
+      const clip = {
+        id: 'new',
+        src: film.src,
+        video: { start: 1, speed: 2, volume: 0.5 },
+        timing: { start: 3 },
+      };
+      const { project: after, changed } = applyPatch({ ...project(), assets }, { op: 'add', clip });
+      expect(changed).toEqual(['added clip new', 'added clip new-audio']);
+      expect(after.layers.slice(-2)).toMatchObject([
+        {
+          id: 'new-audio',
+          src: 'media/film.mp4#audio',
+          timing: { start: 3, end: 6.5 },
+          video: { volume: 0.5, muted: false },
+        },
+        { id: 'new', timing: { start: 3, end: 6.5 }, video: { start: 1, end: 8, loop: false, muted: true } },
+      ]);
+    },
+  );
+
+  test('can be cut by the next operation, and stays whole when it is muted', () => {
+    const freeze = { op: 'freeze', clip: 'new', at: 2, duration: 1 };
+    const { project: cut } = add({ hasAudio: true }, {}, [freeze]);
+    expect(clip(cut, 'new-after').timing).toEqual({ start: 3, end: 9 });
+    expect(add({ hasAudio: true }, { video: { muted: true } }).changed).toEqual(['added clip new']);
+  });
+});
+
+test('a stored scene is whole, though its shapes were written without a size', () => {
+  const layers = [{ id: 'star', shape: { type: 'star' }, sceneId: 's', timing: { start: 0, end: 1 } }];
+  const document = { layers, scenes: [{ id: 's', name: 'S', start: 0, end: 1 }] } as unknown as Project;
+  const [scene] = applyPatch(document, { op: 'store', scene: 's' }).project.assets!;
+  const size = { width: 200, height: 200 };
+  expect(scene!.scene!.layers).toMatchObject([{ dimensions: size, shape: size }]);
+});

@@ -23,10 +23,11 @@ interface OpenOptions {
 
 /** Never rejects: the status line tells how it ended. */
 async function openAgentProject(spec: object, { files, fallbackName }: OpenOptions): Promise<void> {
+  const canceled = t('프로젝트 열기를 취소했습니다.');
   try {
     const media = await gatherMedia(mediaRequests(spec), files);
     if (!media) {
-      status(t('프로젝트 열기를 취소했습니다.'));
+      status(canceled);
       return;
     }
     await openInstead(await expand(spec as AgentProject, media));
@@ -37,7 +38,9 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
     markSaved(null);
     status(t('"{0}" 프로젝트를 열었습니다. ⌘/Ctrl+S로 .vbrv 파일에 저장하세요.', session.projectName));
   } catch (error) {
-    status(t('프로젝트를 열지 못했습니다: ') + (error as Error).message);
+    // The person is asked once more when they went on editing meanwhile.
+    const { message } = error as Error;
+    status(message === canceled ? canceled : t('프로젝트를 열지 못했습니다: ') + message);
   }
 }
 

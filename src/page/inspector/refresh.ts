@@ -3,7 +3,7 @@
  * modules; here their results meet the page. While a gesture runs only the numbers that it changes follow.
  */
 import { t } from '#core/language/i18n.ts';
-import { showControls } from '../kit/control-states.ts';
+import { showControls, showOptions } from '../kit/control-states.ts';
 import { control, qsa } from '../kit/elements.ts';
 import { effectIcon, setIcon } from '../kit/icons.ts';
 import { showProvided } from '../kit/provided.ts';
@@ -109,15 +109,7 @@ function emptyText(): string {
 
 /** The hidden controls of the selected range, which keys and menus press. */
 function syncRange(): void {
-  const list = control<HTMLSelectElement>('effectSelect');
-  const choices = rangeChoices(effectLane());
-  const isSame =
-    choices.length === list.options.length &&
-    choices.every(({ value, text }, index) => {
-      const option = list.options[index]!;
-      return option.value === value && option.text === text;
-    });
-  if (!isSame) list.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)));
+  showOptions(control('effectSelect'), rangeChoices(effectLane()));
   const range = selectedSegment();
   showControls(rangeStates(range, active()));
   const { preset, lightLook } = range?.effect ?? {};
@@ -142,9 +134,7 @@ function syncEffect(): void {
   );
   if (effect) setIcon(control('effectTitle'), effectIcon(effect.preset));
   showControls(loopStates(effect));
-  const { options = [], strength } = (effect && effectDetails[effect.preset]) || {};
-  const adjusts = showEffectPanels(options, motion) || strength !== undefined || hasEditor('motionPanel');
-  showControls({ effectAdjust: { hidden: !adjusts } });
+  showEffectPanels((effect && effectDetails[effect.preset]?.options) ?? [], motion);
 }
 
 function syncGesture(): void {

@@ -78,3 +78,17 @@ export function showControl(element: HTMLElement, state: ControlState): void {
     if (Reflect.get(element, property) !== value) Reflect.set(element, property, value);
   }
 }
+
+/** A list's choices, made anew only when they changed: an open list would close. */
+export function showOptions(
+  list: HTMLSelectElement,
+  choices: readonly { readonly value: string; readonly text: string }[],
+): void {
+  const isSame =
+    list.options.length === choices.length &&
+    choices.every(({ value, text }, index) => {
+      const option = list.options[index]!;
+      return option.value === value && option.text === text;
+    });
+  if (!isSame) list.replaceChildren(...choices.map(({ value, text }) => new Option(text, value)));
+}

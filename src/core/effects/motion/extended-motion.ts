@@ -46,7 +46,7 @@ export const extraChannels: { readonly [Preset in PresetId]?: readonly Animation
   textStyle: ['shapeStrokeOpacity', 'shapeFillColor', 'shapeStrokeColor', ...gradientChannels],
 };
 
-const REPEATING: ReadonlySet<PresetId> = new Set([
+export const REPEATING: ReadonlySet<PresetId> = new Set([
   'move',
   'zoom',
   'rotate',

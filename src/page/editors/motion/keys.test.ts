@@ -9,7 +9,7 @@ import { pickEffect } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, openProject } from '../../session/testing.ts';
 import { channelsOf } from './channels.ts';
-import { installMotionEditor } from './install.ts';
+import { provideKeys } from './install.ts';
 import { keyedRange } from './keyed-range.ts';
 import { simplifyKeys, startKeys } from './keys.ts';
 
@@ -22,7 +22,7 @@ function edit(preset: PresetId, fields: Partial<Effect> = {}, more: object = {},
     durationInFrames: 80,
     tracks: [{ id: 'a', name: 'a', effectTracks: [{ id: 'lane', name: 'lane', effects: [range] }] }],
   });
-  installMotionEditor();
+  provideKeys();
   pickEffect('range');
   return selectedSegment()!;
 }

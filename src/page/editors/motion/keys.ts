@@ -23,6 +23,12 @@ export function linkedChannels(
   return isLook(effect) ? channelsOf(effect, clip) : [channel];
 }
 
+/** Whether keys drive the channel, or another one of its look. */
+export function isKeyed(range: KeyedRange, channel: AnimationChannel | undefined): boolean {
+  if (!channel) return false;
+  return linkedChannels(range, channel).some((other) => keysOf(range.effect, other).length);
+}
+
 /** Gives a channel without keys one at each end, so that it goes on as the simple settings had it. */
 export function startKeys(range: KeyedRange, channel: AnimationChannel): void {
   const { effect, span, fps } = range;

@@ -5,7 +5,7 @@ import { KEY_DEFAULTS } from '#core/effects/looks/chroma-key.ts';
 import { lutEntry, parseCube } from '#core/effects/looks/lut.ts';
 import { t } from '#core/language/i18n.ts';
 import type { FxType } from '#core/sound/audio-fx.ts';
-import { showControls } from '../../kit/control-states.ts';
+import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control, windowOf } from '../../kit/elements.ts';
 import { bindFields } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
@@ -52,7 +52,8 @@ function installColor(): void {
     element: 'colorOptions',
     sync(effect) {
       sliders.sync(effect);
-      listLuts(control('colorLut'));
+      const luts = (session.state.luts ?? []).map(({ id, name }) => ({ value: id, text: name }));
+      showOptions(control('colorLut'), [{ value: '', text: t('LUT 없음') }, ...luts]);
       lut.sync();
     },
   });
@@ -65,21 +66,6 @@ function installColor(): void {
     const range = selectedSegment();
     if (chosen && range) void importLut(chosen, range.id).catch(showError);
   });
-}
-
-/** The project's LUTs, made anew only when they changed: an open list would close. */
-function listLuts(list: HTMLSelectElement): void {
-  const choices = [
-    { id: '', name: t('LUT 없음') },
-    ...(session.state.luts ?? []).map(({ id, name }) => ({ id, name })),
-  ];
-  const isSame =
-    list.options.length === choices.length &&
-    choices.every(({ id, name }, index) => {
-      const option = list.options[index]!;
-      return option.value === id && option.text === name;
-    });
-  if (!isSame) list.replaceChildren(...choices.map(({ id, name }) => new Option(name, id)));
 }
 
 const MAX_FILE = 64 * 1024 * 1024;

@@ -20,14 +20,11 @@ export function addEffectPanel(option: EffectOption, panel: EffectPanel): void {
   effectPanels.set(option, panel);
 }
 
-/** Shows the panels of these options and hides the others. Tells whether there was one to show. */
-export function showEffectPanels(options: readonly EffectOption[], range: EffectSegment | null): boolean {
-  let any = false;
+/** Shows the panels of these options and hides the others. */
+export function showEffectPanels(options: readonly EffectOption[], range: EffectSegment | null): void {
   for (const [option, { element, sync }] of effectPanels) {
     const shown = range !== null && options.includes(option);
     showControl(control(element), { hidden: !shown });
     if (shown) sync(range.effect, range);
-    any ||= shown;
   }
-  return any;
 }

@@ -2,16 +2,22 @@
  * The editors of effects, lights, texts, shapes and clips, each in a folder of its own. Their order is that in which the
  * page asks them (session/editors.ts).
  */
+import { addEditor } from '../session/editors.ts';
+import { flushStyles } from './appearance/saved-styles.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installMotionEditor } from './motion/install.ts';
 import { installScenes } from './scenes/install.ts';
+import { installShapeEditor } from './shape/install.ts';
 import { installTextEditor } from './text/install.ts';
 
 export function installEditors(): void {
+  // Before the texts and shapes that a saved style changes.
+  addEditor({ name: 'savedStyles', flush: flushStyles });
   installTextEditor();
   installMotionEditor();
+  installShapeEditor();
   installEnvelopeEditor();
   installMixer();
   installMerge();

@@ -215,7 +215,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   return { sync };
 }
 
-type KeysOf<T, V> = { [K in keyof T]-?: T[K] extends V ? K : never }[keyof T];
+type KeysOf<T, V> = { [K in keyof T]-?: Exclude<T[K], undefined> extends V ? K : never }[keyof T];
 
 /** Rows of values that the record holds under a key of its own. */
 export function fieldsOf<T extends object>() {

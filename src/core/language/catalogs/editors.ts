@@ -127,7 +127,6 @@ export const editors: Texts = {
   '내 스타일': ['My styles', 'マイスタイル'],
   '저장한 스타일': ['Saved styles', '保存したスタイル'],
   '스타일 이름': ['Style name', 'スタイル名'],
-  '현재 모양 저장': ['Save current look', '現在の見た目を保存'],
   채우기: ['Fill', '塗り'],
   '채우기 불투명도': ['Fill opacity', '塗りの不透明度'],
   그라데이션: ['Gradient', 'グラデーション'],

@@ -1,6 +1,7 @@
 /** All texts, joined from the areas that own them. */
 
 import { agent } from './agent.ts';
+import { appearance } from './appearance.ts';
 import { audio } from './audio.ts';
 import { curves } from './curves.ts';
 import { desktop } from './desktop.ts';
@@ -72,6 +73,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   inspector,
   textEditor,
   keyframes,
+  appearance,
   settings,
   menus,
   editors,

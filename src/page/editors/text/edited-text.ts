@@ -10,7 +10,7 @@ import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';
 import { changeTexts, newestText } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
-import { typedText } from './typing.ts';
+import { endTyping, typedText } from './typing.ts';
 
 /** The selected text clips in the document's order, but the active one first; the one that is typed into alone. */
 export function textTargets(): Layer[] {
@@ -37,6 +37,13 @@ export async function restyleTexts(patch: StylePatch): Promise<void> {
   const rest = typedText() ? restyleTyped(patch) : patch;
   const ids = textTargets().map(({ id }) => id);
   if (Object.keys(rest).length) await changeTexts({ ids, build: (text) => patchTextStyle(text, rest) });
+}
+
+/** Gives every target a whole look. Typing ends first, so that no letter keeps its own. */
+export async function relookTexts(patch: (text: TextRecord) => StylePatch): Promise<void> {
+  await endTyping();
+  const ids = textTargets().map(({ id }) => id);
+  await changeTexts({ ids, build: (text) => patchTextStyle(text, patch(text)) });
 }
 
 /** The letters' part of a patch goes to those that are selected while somebody types. Returns the rest. */

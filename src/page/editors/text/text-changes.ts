@@ -1,7 +1,4 @@
-/**
- * Changes of text clips. Each is live at once where its fonts and pictures are loaded; otherwise it and all that follow
- * wait for them, so that none is lost and the last one holds. A burst of changes becomes one undo step.
- */
+/** Changes of text clips. A burst of them becomes one undo step. */
 import type { Layer, Size } from '#core/document/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
@@ -10,11 +7,12 @@ import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { loadTextFonts, textFontsComplete } from '../../draw/fonts.ts';
 import { layoutText } from '../../draw/text-canvas.ts';
 import { mediaUrl } from '../../media/media-url.ts';
+import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { commitLater } from '../../session/history/history.ts';
-import { draw, syncControls } from '../../session/refresh.ts';
+import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { drawTextLater, drawTextPictures, hasUndrawnTexts } from '../../session/undrawn-texts.ts';
+import { drawLater, drawPictures, hasUndrawn } from '../../session/undrawn-pictures.ts';
 import { clearTextError, showTextError } from './text-error.ts';
 
 export interface TextChange {
@@ -25,34 +23,18 @@ export interface TextChange {
   also?(clip: Layer): Partial<Layer>;
 }
 
-/** Those that aren't live yet. */
-const queue: TextChange[] = [];
-let last: Promise<unknown> = Promise.resolve();
+const queue = createChangeQueue<TextChange>({
+  load(change) {
+    const texts = changedTexts(change).map(({ text }) => text);
+    return texts.every(canBeDrawn) ? null : prepareTexts(texts);
+  },
+  makeLive,
+  refuse: showTextError,
+});
 
 /** Settles when the change is live, or refused: false. */
 export function changeTexts(change: TextChange): Promise<boolean> {
-  const isFirst = queue.length === 0;
-  queue.push(change);
-  const done = isFirst ? run(change) : last.then(() => run(change));
-  last = done;
-  return done;
-}
-
-/** Runs through without a pause where nothing has to be loaded. */
-async function run(change: TextChange): Promise<boolean> {
-  try {
-    const texts = changedTexts(change).map(({ text }) => text);
-    if (!texts.every(canBeDrawn)) await prepareTexts(texts);
-    makeLive(change);
-    return true;
-  } catch (error) {
-    showTextError(error);
-    return false;
-  } finally {
-    queue.shift();
-    // Controls show what the clips really have.
-    syncControls();
-  }
+  return queue.add(change);
 }
 
 function canBeDrawn(text: TextRecord): boolean {
@@ -81,7 +63,7 @@ function makeLive(change: TextChange): void {
     return isSame ? [] : [{ clip, changed: { ...fresh, ...more } }];
   });
   if (!drawn.length) return;
-  for (const { clip, changed } of drawn) drawTextLater(Object.assign(clip, changed));
+  for (const { clip, changed } of drawn) drawLater(Object.assign(clip, changed));
   clearTextError();
   commitLater();
   draw();
@@ -105,16 +87,16 @@ export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
 
 /** The clip's text with all changes that aren't live yet. */
 export function newestText(clip: Layer): TextRecord {
-  return queue
+  return queue.waiting
     .filter(({ ids }) => ids.includes(clip.id))
     .reduce((text, { build }) => build(text, clip), clip.text!);
 }
 
 /** Settles when every change is live and has its picture. */
 export async function flushTexts(): Promise<void> {
-  while (queue.length) await last;
-  while (hasUndrawnTexts()) {
-    drawTextPictures(10);
+  await queue.settled();
+  while (hasUndrawn()) {
+    drawPictures(10);
     await new Promise((resolve) => setTimeout(resolve));
   }
 }

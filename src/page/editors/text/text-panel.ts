@@ -7,13 +7,13 @@ import { showControls } from '../../kit/control-states.ts';
 import { control, qs } from '../../kit/elements.ts';
 import { bindFields, showInitialValues } from '../../kit/fields.ts';
 import { session } from '../../session/session.ts';
-import { bindPaintFields } from '../appearance/paint-fields.ts';
+import { bindTextAppearance } from '../appearance/text-appearance.ts';
 import { boxFields, labelFields, subtitleBox, suggestedBox } from './box-fields.ts';
-import { editedText, leadText, restyleTexts, textTargets } from './edited-text.ts';
+import { editedText, leadText, relookTexts, restyleTexts, textTargets } from './edited-text.ts';
 import { installFontList, showFonts } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 import { forgetOutline, styleFields } from './style-fields.ts';
-import { clearTextError } from './text-error.ts';
+import { clearTextError, showTextError } from './text-error.ts';
 import { typedText } from './typing.ts';
 
 let shownId: string | undefined;
@@ -27,7 +27,15 @@ export function installTextPanel(): () => void {
   const tables = [styleFields, boxFields(suggest), labelFields, motionFields];
   const fields = [
     ...tables.map((table) => bindFields(editedText, table)),
-    bindPaintFields(editedText, 'text'),
+    bindTextAppearance(editedText, {
+      record: leadText,
+      target: () =>
+        textTargets()
+          .map(({ id }) => id)
+          .join(),
+      restyle: relookTexts,
+      refuse: showTextError,
+    }),
   ];
   installFontList();
   for (const id of ['textFont', 'textRangeBold', 'textItalic']) {

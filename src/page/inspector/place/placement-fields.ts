@@ -16,7 +16,7 @@ import { askEditors } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { drawTextLater } from '../../session/undrawn-texts.ts';
+import { drawLater } from '../../session/undrawn-pictures.ts';
 import { alignEffectTarget } from '../effect/effect-align.ts';
 import { placed, type TypedField, typedChange } from './typed-size.ts';
 
@@ -72,7 +72,7 @@ function typeValue(clip: Layer, field: TypedField, value: number): void {
     Object.assign(clip, change);
     if (frame) clip.frame = frame;
     else if (frame === null) delete clip.frame;
-    if (change.text) drawTextLater(clip);
+    if (change.text) drawLater(clip);
   } catch {
     // A number on its way to one that fits.
     return;

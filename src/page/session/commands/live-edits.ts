@@ -15,7 +15,7 @@ import { panels } from '../panels.ts';
 import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
 import { active, sceneSeconds, session } from '../session.ts';
-import { showSource } from '../undrawn-texts.ts';
+import { showSource } from '../undrawn-pictures.ts';
 
 /** Puts each clip in the place of the one with its id, and its new picture on the stage. */
 function replaceClips(clips: readonly Layer[]): void {

@@ -20,8 +20,11 @@ export const editedProject: Subject<Project> = liveRecord(() => session.state);
 export interface DrawnRecord<T> {
   /** Also what isn't live yet, so that quick changes add up. */
   record(): T | null | undefined;
-  /** Shows the change as soon as it can be drawn. A burst of changes becomes one undo step a little later. */
-  change(patch: Partial<T>): void;
+  /**
+   * Shows the change as soon as it can be drawn. A burst of changes becomes one undo step a little later. A given one may
+   * end the burst.
+   */
+  change(patch: Partial<T>, isGiven: boolean): void;
   refuse(reason: unknown): void;
 }
 
@@ -30,15 +33,14 @@ export interface DrawnRecord<T> {
  * records inside it are never changed, only replaced.
  */
 export function drawnSubject<T extends object>({ record, change, refuse }: DrawnRecord<T>): Subject<T> {
-  const take = (draft: T) => change({ ...draft });
   return {
     record() {
       const current = record();
       return current && (Object.create(current) as T);
     },
-    preview: take,
+    preview: (draft) => change({ ...draft }, false),
     commit(draft) {
-      take(draft);
+      change({ ...draft }, true);
       return true;
     },
     refuse,

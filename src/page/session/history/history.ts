@@ -14,7 +14,7 @@ import { updateUndo } from '../refresh.ts';
 import { session } from '../session.ts';
 import { showError } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
-import { drawTextPictures } from '../undrawn-texts.ts';
+import { drawPictures } from '../undrawn-pictures.ts';
 import { apply } from './apply.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
@@ -30,7 +30,7 @@ export const SAVE_HISTORY = 'vimbrel.saveHistory';
 export function commit(): boolean {
   const before = currentEntry();
   try {
-    drawTextPictures();
+    drawPictures();
     prepareNewClips(before);
     retimeGroupEdit();
     fitGroupRanges();

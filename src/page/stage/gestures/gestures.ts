@@ -15,7 +15,7 @@ import { basePlacement, effPlacement } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById, selectionSet } from '../../session/selection-sets.ts';
 import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
-import { drawTextLater } from '../../session/undrawn-texts.ts';
+import { drawLater } from '../../session/undrawn-pictures.ts';
 import { sharedStageMatrix } from '../draw.ts';
 import { canvasOrigin, toCanvasPoint, view } from '../geometry.ts';
 import { applyView } from '../view.ts';
@@ -124,7 +124,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
       const { text, dimensions, placement } = resizedTextBox(grabbed, handle, way, canvas);
       Object.assign(clip, { text, dimensions });
       clip.placement = basePlacement(clip, placement);
-      drawTextLater(clip);
+      drawLater(clip);
       return;
     }
     if (isGroup(clip) && isEdge(handle)) {

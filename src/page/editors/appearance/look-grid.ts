@@ -1,0 +1,54 @@
+/** Ready-made looks as buttons, each with a small picture of itself. */
+import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { control } from '../../kit/elements.ts';
+
+export interface ReadyLook {
+  readonly id: string;
+  /** Korean source text. */
+  readonly label: string;
+}
+
+/**
+ * Returns what builds the buttons when their panel first shows. The pictures come one after another, so that the panel is
+ * there at once.
+ */
+export function bindLookGrid<L extends ReadyLook>(
+  id: string,
+  looks: readonly L[],
+  draw: (canvas: HTMLCanvasElement, look: L) => void,
+  choose: (look: L) => void,
+): () => void {
+  const names = new Map<L, HTMLElement>();
+  function showNames(): void {
+    for (const [{ label }, name] of names) {
+      name.textContent = t(label);
+      name.parentElement!.title = name.textContent;
+    }
+  }
+  onLocaleChange(showNames);
+
+  return () => {
+    if (names.size) return;
+    const undrawn: (() => void)[] = [];
+    const buttons = looks.map((look) => {
+      const button = document.createElement('button');
+      button.type = 'button';
+      button.dataset.look = look.id;
+      const canvas = document.createElement('canvas');
+      canvas.ariaHidden = 'true';
+      const name = document.createElement('span');
+      names.set(look, name);
+      button.append(canvas, name);
+      button.addEventListener('click', () => choose(look));
+      undrawn.push(() => draw(canvas, look));
+      return button;
+    });
+    control(id).replaceChildren(...buttons);
+    showNames();
+    const drawNext = () => {
+      undrawn.shift()?.();
+      if (undrawn.length) setTimeout(drawNext);
+    };
+    setTimeout(drawNext);
+  };
+}

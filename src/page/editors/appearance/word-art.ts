@@ -1,0 +1,69 @@
+/** Whole looks for texts: the ready-made word art, and the person's own styles. */
+import { clone, definedOnly } from '#core/base/clone.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import type { StylePatch } from '#core/graphics/text/text-edit.ts';
+import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
+import type { TextRecord } from '#core/graphics/types.ts';
+import { drawTextCanvas } from '../../draw/text-canvas.ts';
+import { bindLookGrid } from './look-grid.ts';
+import { bindSavedStyles } from './saved-styles.ts';
+import { uncrowded } from './uncrowded-warp.ts';
+
+/** What of a text belongs to its style: neither its words nor its box and place. */
+const STYLE_KEYS: readonly (keyof TextRecord)[] = [
+  ...new Set(STYLE_GROUPS.flatMap(({ keys = [] }) => keys)),
+  'letterSpacing',
+  'lineHeight',
+];
+
+const SAMPLE = { content: 'Aa', fontSize: 36 };
+/** A circle shows with a few letters more. */
+const ROUND_SAMPLE = { content: 'VIMBREL', fontSize: 24 };
+const SAMPLE_WIDTH = 480;
+
+export interface StyledTexts {
+  /** The text whose look the panel shows. */
+  record(): TextRecord | null;
+  /** Tells one selection from another. */
+  target(): string;
+  /** Restyles every selected text, given each as it is by then. */
+  restyle(patch: (text: TextRecord) => StylePatch): Promise<void>;
+  refuse(reason: unknown): void;
+}
+
+function styleOf(value: unknown): Partial<TextRecord> {
+  const text = normalizeText({
+    ...(value as object),
+    content: SAMPLE.content,
+    runs: [],
+    paragraphAligns: [],
+  });
+  return definedOnly(clone(Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]))));
+}
+
+/** Returns what shows the word art when the panel first has a text. */
+export function bindWordArt(texts: StyledTexts): () => void {
+  bindSavedStyles({
+    ...texts,
+    prefix: 'wordArt',
+    storageKey: 'vimbrel.wordart-styles',
+    styleOf,
+    // A style without a name tag or a counter takes them away.
+    apply: (style) => texts.restyle(() => ({ label: null, count: null, ...style })),
+  });
+  return bindLookGrid(
+    'wordArtPresets',
+    WORDART_PRESETS,
+    (canvas, { id, patch }) => {
+      const sample = normalizeText({ ...(id === 'circle' ? ROUND_SAMPLE : SAMPLE), ...patch });
+      drawTextCanvas(canvas, { ...sample, ...uncrowded(sample) }, SAMPLE_WIDTH);
+    },
+    ({ patch }) => {
+      const restyled = (text: TextRecord) => ({
+        ...patch,
+        ...uncrowded(normalizeText({ ...text, ...patch })),
+      });
+      void texts.restyle(restyled).catch(texts.refuse);
+    },
+  );
+}

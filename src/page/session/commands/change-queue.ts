@@ -1,0 +1,56 @@
+/**
+ * Changes of what is drawn anew: texts and shapes. Each is live at once where the fonts and pictures that it needs are
+ * loaded; otherwise it and all that follow wait for them, so that none is lost and the last one holds.
+ */
+import { syncControls } from '../refresh.ts';
+
+export interface ChangeQueue<C> {
+  /** Those that aren't live yet, the oldest first. */
+  readonly waiting: readonly C[];
+  /** Settles when the change is live, or refused: false. */
+  add(change: C): Promise<boolean>;
+  settled(): Promise<void>;
+}
+
+export interface QueuedChange<C> {
+  /** Loads what the change is drawn with; null where nothing is missing. */
+  load(change: C): Promise<unknown> | null;
+  makeLive(change: C): void;
+  refuse(reason: unknown): void;
+}
+
+export function createChangeQueue<C>({ load, makeLive, refuse }: QueuedChange<C>): ChangeQueue<C> {
+  const waiting: C[] = [];
+  let last: Promise<unknown> = Promise.resolve();
+
+  /** Runs through without a pause where nothing has to be loaded. */
+  async function run(change: C): Promise<boolean> {
+    try {
+      const loading = load(change);
+      if (loading) await loading;
+      makeLive(change);
+      return true;
+    } catch (error) {
+      refuse(error);
+      return false;
+    } finally {
+      waiting.shift();
+      // Controls show what the clips really have.
+      syncControls();
+    }
+  }
+
+  return {
+    waiting,
+    add(change) {
+      const isFirst = waiting.length === 0;
+      waiting.push(change);
+      const done = isFirst ? run(change) : last.then(() => run(change));
+      last = done;
+      return done;
+    },
+    async settled() {
+      while (waiting.length) await last;
+    },
+  };
+}

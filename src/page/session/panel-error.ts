@@ -1,0 +1,20 @@
+/** Why a value can't be taken: in the panel, where the person is looking, and in the status line. */
+import { showControls } from '../kit/control-states.ts';
+import { showError } from './status.ts';
+
+export interface PanelError {
+  show(error: unknown): void;
+  clear(): void;
+}
+
+/** `id` names the panel's own line for messages. */
+export function panelError(id: string): PanelError {
+  return {
+    show(error) {
+      const text = error instanceof Error ? error.message : String(error);
+      showControls({ [id]: { text, hidden: false } });
+      showError(error);
+    },
+    clear: () => showControls({ [id]: { text: '', hidden: true } }),
+  };
+}

@@ -1,0 +1,49 @@
+/**
+ * The pictures that are saved with text and shape clips. The GPU draws both from their records in every frame, so a change
+ * shows at once; the picture follows when the change becomes an undo step.
+ */
+import type { Layer } from '#core/document/types.ts';
+import type { ShapeRecord, TextRecord } from '#core/graphics/types.ts';
+import { rasterShape } from '../draw/shape-canvas.ts';
+import { mediaUrl } from '../media/media-url.ts';
+import { textPicture } from '../media/text-pictures.ts';
+import { session } from './session.ts';
+
+/** Live records that no picture shows yet. Undone ones are copies, which are in no such set. */
+const undrawn = new WeakSet<TextRecord | ShapeRecord>();
+
+/** The clip's text or shape is another one now, whose picture can wait. */
+export function drawLater({ text, shape }: Pick<Layer, 'text' | 'shape'>): void {
+  const record = text ?? shape;
+  if (record) undrawn.add(record);
+}
+
+function isUndrawn({ text, shape }: Layer): boolean {
+  const record = text ?? shape;
+  return record !== undefined && undrawn.has(record);
+}
+
+export function hasUndrawn(): boolean {
+  return session.state.layers.some(isUndrawn);
+}
+
+/** Draws the missing pictures, for `milliseconds` at most but one in any case. */
+export function drawPictures(milliseconds = Number.POSITIVE_INFINITY): void {
+  const end = performance.now() + milliseconds;
+  for (const clip of session.state.layers) {
+    if (!isUndrawn(clip)) continue;
+    const { text, shape } = clip;
+    clip.src = text ? textPicture(text, session.state.width).src : rasterShape(shape).src;
+    undrawn.delete((text ?? shape)!);
+    showSource(clip);
+    if (performance.now() > end) return;
+  }
+}
+
+/** Shows a clip's new source in its stage view. The next rebuild keeps the element by this address. */
+export function showSource({ id, src }: Layer): void {
+  const view = session.views.get(id);
+  if (!view) return;
+  view.mediaSrc = mediaUrl(src);
+  view.image.src = view.mediaSrc;
+}

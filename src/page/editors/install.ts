@@ -11,6 +11,7 @@ import { installMotionEditor } from './motion/install.ts';
 import { installScenes } from './scenes/install.ts';
 import { installShapeEditor } from './shape/install.ts';
 import { installTextEditor } from './text/install.ts';
+import { installTransformEditor } from './transform/install.ts';
 
 export function installEditors(): void {
   // Before the texts and shapes that a saved style changes.
@@ -22,4 +23,5 @@ export function installEditors(): void {
   installMixer();
   installMerge();
   installScenes();
+  installTransformEditor();
 }

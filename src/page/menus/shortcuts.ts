@@ -1,4 +1,5 @@
 /** The editor's keys, but for those that a panel, the clipboard or the hand tool takes. */
+import { isDragging } from '../kit/drag.ts';
 import { control, listen, qs } from '../kit/elements.ts';
 import { isTyping } from '../kit/typing.ts';
 import { stepMarker } from '../session/commands/clip-commands.ts';
@@ -73,7 +74,7 @@ export function installShortcuts(): void {
   listen(document, 'keydown', (event) => {
     if (event.defaultPrevented || event.isComposing || isTyping(event.target)) return;
     if (event.key === 'Escape') {
-      if (!qs('dialog[open]')) clearSelection();
+      if (!qs('dialog[open]') && !isDragging()) clearSelection();
       return;
     }
     const name = shortcutFor(event, zoomTarget());

@@ -3,6 +3,7 @@
 import { agent } from './agent.ts';
 import { appearance } from './appearance.ts';
 import { audio } from './audio.ts';
+import { clipLooks } from './clip-looks.ts';
 import { curves } from './curves.ts';
 import { desktop } from './desktop.ts';
 import { document } from './document.ts';
@@ -48,6 +49,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   names,
   effects,
   looks,
+  clipLooks,
   graphics,
   sound,
   scene,

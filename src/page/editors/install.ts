@@ -5,6 +5,7 @@
 import { addEditor } from '../session/editors.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
+import { installKeyframeStrip } from './keyframes/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installMotionEditor } from './motion/install.ts';
@@ -19,6 +20,7 @@ export function installEditors(): void {
   installTextEditor();
   installMotionEditor();
   installShapeEditor();
+  installKeyframeStrip();
   installEnvelopeEditor();
   installMixer();
   installMerge();

@@ -40,6 +40,12 @@ export interface KeyframeStrip {
   decorate(laneTrack: HTMLElement, range: EffectSegment): void;
 }
 
+/** The editors of what has poses in place of values: pins and the camera. */
+export interface PoseEditor {
+  /** Lets saved poses drive a range, and gives it its first ones. The caller records the edit. */
+  enterKeys(range: EffectSegment): void;
+}
+
 export interface ClipDialog {
   open(clip: Layer | undefined): void;
 }
@@ -53,6 +59,8 @@ export interface EditorHandles {
   textEditor?: TextEditor;
   motionEditor?: MotionEditor;
   keyframeStrip?: KeyframeStrip;
+  pinEditor?: PoseEditor;
+  frameZoomEditor?: PoseEditor;
   spriteEditor?: SpriteEditor;
   cropEditor?: ClipDialog;
   autoSubtitles?: ClipDialog;

@@ -47,6 +47,20 @@ export const keyframes: Texts = {
   값: ['Value', '値'],
   '다음 점까지 속도 곡선': ['Easing to the next point', '次の点までの速度カーブ'],
 
+  '키프레임 · 좌우로 끌면 시간 변경 · 클릭: 그 시점으로 이동 · 우클릭: 삭제': [
+    'Keyframe · drag sideways to change its time · click to go there · right-click to delete',
+    'キーフレーム · 左右にドラッグ: 時間を変更 · クリック: その時点へ移動 · 右クリック: 削除',
+  ],
+  '저장된 모양 · 클릭: 이 시점으로 이동 · 좌우로 끌기: 시간 변경 · 우클릭: 삭제': [
+    'Saved shape · click to go there · drag sideways to change its time · right-click to delete',
+    '保存した形 · クリック: その時点へ移動 · 左右にドラッグ: 時間を変更 · 右クリック: 削除',
+  ],
+  '키프레임 모드가 켜졌어요. ◆ 점은 저장된 모양입니다. 재생 위치를 옮겨 조작하면 점이 늘어나고, 패널의 "간단"을 고르면 되돌릴 수 있어요.':
+    [
+      'Keyframe mode is on. ◆ dots are saved shapes. Move the playhead and edit to add more, or pick “Simple” in the panel to go back.',
+      'キーフレームモードがオンになりました。◆の点は保存した形です。再生位置を動かして操作すると点が増えます。パネルの「シンプル」を選ぶと元に戻せます。',
+    ],
+
   '블러 방식': ['Blur mode', 'ぼかしの方式'],
   '전체 블러': ['Full blur', '全体ぼかし'],
   '방향 블러': ['Directional blur', '方向ぼかし'],

@@ -1,0 +1,101 @@
+import type { Locator, Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+/** An effect on the sample project's cat, from 2 to 3 s. */
+async function openWithEffect(preset: string): Promise<Page> {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.click('[data-layer-id="demo-cat"].placement');
+  await page.click('[data-asset-tab="effects"]');
+  await page.click(`.effect-card[data-preset="${preset}"]`);
+  return page;
+}
+
+async function seek(page: Page, frame: number): Promise<void> {
+  await page.fill('#frameNumber', String(frame));
+  await page.keyboard.press('Enter');
+}
+
+async function middle(element: Locator): Promise<{ x: number; y: number }> {
+  const { x, y, width, height } = (await element.boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+test('the keys of a zoom are set in the panel, and moved, deleted and added on its bar', async () => {
+  const page = await openWithEffect('zoom');
+  const dots = page.locator('.kf-dot');
+  const frame = () => page.inputValue('#frameNumber');
+  const value = () => page.inputValue('#keyValueNumber');
+  await page.click('#keyMode [data-value="keys"]');
+  await expect.poll(() => dots.count()).toBe(2);
+  // The sizes at both ends say nothing now that keys drive the zoom.
+  expect(await page.locator('#zoomOptions').evaluate((panel) => (panel as HTMLElement).inert)).toBe(true);
+
+  await seek(page, 75);
+  await page.fill('#keyValueNumber', '2');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => dots.count()).toBe(3);
+  await page.fill('#keyValueNumber', '11');
+  await page.keyboard.press('Enter');
+  expect(await value()).toBe('2');
+
+  const bar = (await page.locator('.effect-range.current').boundingBox())!;
+  const from = await middle(dots.nth(1));
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(from.x + bar.width / 5, from.y, { steps: 4 });
+  await page.mouse.up();
+  const to = await middle(dots.nth(1));
+  expect(to.x - from.x).toBeCloseTo(bar.width / 5, 0);
+  expect(await frame()).toBe('75');
+  await dots.nth(1).click();
+  await expect.poll(frame).toBe('81');
+  expect(await value()).toBe('2');
+  expect((await middle(page.locator('.timeline-playhead'))).x).toBeCloseTo(to.x, 0);
+
+  await dots.nth(1).click({ button: 'right' });
+  await expect.poll(() => dots.count()).toBe(2);
+  expect(await page.locator('[role="menu"]').isVisible()).toBe(false);
+  await page.click('#undo');
+  await expect.poll(() => dots.count()).toBe(3);
+  await page.click('#undo');
+  await expect.poll(async () => (await middle(dots.nth(1))).x).toBeCloseTo(from.x, 0);
+
+  await page.mouse.dblclick(bar.x + bar.width * 0.3, bar.y + bar.height - 3);
+  await expect.poll(() => dots.count()).toBe(4);
+
+  await page.click('#keyMode [data-value="simple"]');
+  await expect.poll(() => dots.count()).toBe(0);
+  expect([await page.inputValue('#zoomFrom'), await page.inputValue('#zoomTo')]).toEqual(['100', '120']);
+});
+
+test('a key that is dragged when the pointer is lost goes back', async () => {
+  const page = await openWithEffect('rotate');
+  await page.click('#keyMode [data-value="keys"]');
+  const last = page.locator('.kf-dot').last();
+  const from = await middle(last);
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(from.x - 60, from.y, { steps: 3 });
+  await expect.poll(async () => (await middle(last)).x).toBeLessThan(from.x - 50);
+  await last.dispatchEvent('pointercancel', { pointerId: 1 });
+  await expect.poll(async () => (await middle(last)).x).toBeCloseTo(from.x, 0);
+  await page.mouse.up();
+});
+
+test('the look of a picture fades by its settings and by its keys', async () => {
+  const page = await openWithEffect('shapeStyle');
+  expect(await page.locator('#fillColorRow').isVisible()).toBe(false);
+  await page.fill('#shapeFillOpacityTo', '0');
+  await page.keyboard.press('Enter');
+  await seek(page, 89);
+  await page.click('#keyMode [data-value="keys"]');
+  expect(await page.inputValue('#look-shapeFillOpacity')).toBe('0');
+  await page.fill('#look-shapeFillOpacity', '40');
+  await page.keyboard.press('Enter');
+  await page.click('#keyMode [data-value="simple"]');
+  expect(await page.inputValue('#shapeFillOpacityTo')).toBe('40');
+});

@@ -56,3 +56,20 @@ export function omitSceneLayer(scene: FrameScene, id: string): FrameScene {
   const same = layers.length === scene.layers.length && layers.every((node, i) => node === scene.layers[i]);
   return same ? scene : { ...scene, layers };
 }
+
+/** Every node fully there, without what colours it or lies around it. */
+export function plainScene(scene: FrameScene): FrameScene {
+  const layers = scene.layers.map((node) => ({
+    ...node,
+    opacity: 1,
+    blur: 0,
+    blurs: [],
+    grade: undefined,
+    blend: undefined,
+    shadow: undefined,
+    lights: undefined,
+    lamp: undefined,
+    children: node.children && plainScene(node.children),
+  }));
+  return { ...scene, layers };
+}

@@ -6,6 +6,7 @@ import { addEditor } from '../session/editors.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installKeyframeStrip } from './keyframes/install.ts';
+import { installEffectGuides } from './guides/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installMotionEditor } from './motion/install.ts';
@@ -21,6 +22,7 @@ export function installEditors(): void {
   installMotionEditor();
   installShapeEditor();
   installKeyframeStrip();
+  installEffectGuides();
   installEnvelopeEditor();
   installMixer();
   installMerge();

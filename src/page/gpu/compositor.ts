@@ -3,6 +3,7 @@
  * Preview and export run the same code, so an exported frame equals the preview at the same view.
  */
 
+import { plainScene } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { clipError } from './clip-error.ts';
@@ -131,21 +132,4 @@ function openContext(
   const gl = canvas.getContext('webgl2', attributes) as WebGL2RenderingContext | null;
   if (!gl) throw new Error(t('WebGL2를 사용할 수 없는 브라우저입니다.'));
   return gl;
-}
-
-/** Every node fully there, without what colours it or lies around it. */
-function plainScene(scene: FrameScene): FrameScene {
-  const layers = scene.layers.map((node) => ({
-    ...node,
-    opacity: 1,
-    blur: 0,
-    blurs: [],
-    grade: undefined,
-    blend: undefined,
-    shadow: undefined,
-    lights: undefined,
-    lamp: undefined,
-    children: node.children && plainScene(node.children),
-  }));
-  return { ...scene, layers };
 }

@@ -149,6 +149,10 @@ function syncGesture(): void {
     showControls(canvasStates(session.state));
   }
   const range = selectedSegment();
-  if (range) showControls(effectTimes(range));
+  if (range) {
+    showControls(effectTimes(range));
+    // What is dragged on the stage may be the range's own guide.
+    if (session.drag) showEffectPanels(effectDetails[range.effect.preset]?.options ?? [], range);
+  }
   if (session.timelineDrag?.moved) panels.timeline?.followGesture();
 }

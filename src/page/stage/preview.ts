@@ -130,7 +130,7 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
   const ratio = canvas.width / Math.max(1, width);
   const view = { scale: origin.s * ratio, x: origin.x * ratio, y: origin.y * ratio };
   const frame = shownFrame();
-  const sources = frameSources();
+  const sources = stageSources();
   const scene = sceneToRender(frame);
   uploadNext(compositor, scene, sources);
 
@@ -176,7 +176,8 @@ function sceneToRender(frame: number): FrameScene {
   return session.inlineTextId ? omitSceneLayer(scene, session.inlineTextId) : scene;
 }
 
-function frameSources(): TrailSources {
+/** What each clip's picture is drawn from now. */
+export function stageSources(): TrailSources {
   const sources: TrailSources = new Map();
   for (const clip of session.state.layers) {
     const view = session.views.get(clip.id);

@@ -15,6 +15,7 @@ import { files } from './files.ts';
 import { formats } from './formats.ts';
 import { gpu } from './gpu.ts';
 import { graphics } from './graphics.ts';
+import { guides } from './guides.ts';
 import { importing } from './importing.ts';
 import { inspector } from './inspector.ts';
 import { keyframes } from './keyframes.ts';
@@ -76,6 +77,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   textEditor,
   keyframes,
   appearance,
+  guides,
   settings,
   menus,
   editors,

@@ -22,6 +22,31 @@ function wantedSpan(preset: EffectId, clip: Layer, start: number): number {
   return Math.max(1, (clip.timing?.end ?? sceneSeconds()) - start);
 }
 
+/** Puts an effect on a clip and selects its range. The caller finishes the edit; a refusal is told, and gives null. */
+export function placeOnClip(
+  clip: Layer,
+  effect: Effect,
+  at: number,
+  span: number,
+): ReturnType<typeof placeEffect> | null {
+  let placed: ReturnType<typeof placeEffect>;
+  const { preset } = effect;
+  try {
+    placed = placeEffect(session.state, clip, effect, {
+      at,
+      span,
+      laneName: presets[preset],
+      laneNameFields: automaticName(`preset.${preset}`),
+    });
+  } catch (error) {
+    showError(error);
+    return null;
+  }
+  selectRange(clipTrackId(clip), placed.lane.id, placed.segment);
+  panels.timeline?.rememberExpanded(clipTrackId(clip));
+  return placed;
+}
+
 /** Puts an effect on a clip, selects its range and opens the effect tab. `initial` adds to the preset's settings. */
 export function addEffectToClip(
   clip: Layer | undefined,
@@ -30,28 +55,11 @@ export function addEffectToClip(
   initial: Partial<Effect> = {},
 ): void {
   if (!clip || !effectFits(clip, preset)) return;
-  const base = basePreset(preset);
   const at = clipAt(clip, time);
-  let placed: ReturnType<typeof placeEffect>;
-  try {
-    placed = placeEffect(
-      session.state,
-      clip,
-      { ...presetEffect(preset), ...initial },
-      {
-        at,
-        span: wantedSpan(preset, clip, at),
-        laneName: presets[base],
-        laneNameFields: automaticName(`preset.${base}`),
-      },
-    );
-  } catch (error) {
-    showError(error);
-    return;
-  }
+  const effect = { ...presetEffect(preset), ...initial };
+  const placed = placeOnClip(clip, effect, at, wantedSpan(preset, clip, at));
+  if (!placed) return;
   const { lane, segment } = placed;
-  selectRange(clipTrackId(clip), lane.id, segment);
-  panels.timeline?.rememberExpanded(clipTrackId(clip));
   const times = [segment.start, segment.end ?? sceneSeconds()].map((seconds) => seconds.toFixed(2));
   const message = t('{0} 효과를 "{1}"에 추가했습니다 ({2}~{3}초).', effectLabel(preset), lane.name, ...times);
   finishEdit(message, { tab: 'effect' });

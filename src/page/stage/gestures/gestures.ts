@@ -38,11 +38,11 @@ import { clearSnaps, elementSnapLines, markSnaps, snapClipBox, snapOn, snapReach
 /** A press that travels less, in screen pixels, moves nothing. */
 const CLICK_REACH = 3;
 
-function travelled(press: StagePointer, { clientX, clientY }: StagePointer): boolean {
+export function travelled(press: StagePointer, { clientX, clientY }: StagePointer): boolean {
   return Math.hypot(clientX - press.clientX, clientY - press.clientY) > CLICK_REACH;
 }
 
-function showStep(): void {
+export function showStep(): void {
   syncControls();
   draw();
 }

@@ -1,0 +1,52 @@
+/** The effect range whose guides the stage shows, and what all of them share. */
+import { clipTrackId } from '#core/document/clips.ts';
+import { groupParent } from '#core/document/groups/group-model.ts';
+import { trackById } from '#core/document/project-index.ts';
+import type { Layer } from '#core/document/types.ts';
+import { rangeFrames } from '#core/effects/time-range.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { identity } from '#core/frame/matrix.ts';
+import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import { effectLane, selectedSegment } from '../../session/live-clips.ts';
+import { active, type StageGesture, session } from '../../session/session.ts';
+import { type Space, spaceOf } from '../../stage/clip-space.ts';
+import { shownScene } from '../../stage/preview.ts';
+
+/** What the stage shows of one kind of effect. */
+export interface Guide {
+  readonly overlays: readonly Element[];
+  /** Shows the selected range, or hides everything when it is of another kind. */
+  draw(): void;
+  grab(press: PointerEvent, target: Element): StageGesture | null;
+  grabClip?(press: PointerEvent): StageGesture | null;
+}
+
+export interface GuidedRange {
+  clip: Layer;
+  range: EffectSegment;
+  /** The range's frames. */
+  first: number;
+  last: number;
+  /** What the clip stands on, as the canvas shows it now. */
+  stage: Space;
+}
+
+export function guidedRange(preset: 'zoom' | 'rotate' | 'move'): GuidedRange | null {
+  const range = session.playing ? null : selectedSegment();
+  const clip = active();
+  if (range?.effect.preset !== preset || !clip || clip.focus || clip.visible === false) return null;
+  const { tracks = [], durationInFrames, fps } = session.state;
+  if (trackById(tracks, clipTrackId(clip))?.visible === false || effectLane()?.visible === false) return null;
+  const stage = stageUnder(clip);
+  if (!stage) return null;
+  const { start, end } = rangeFrames(range, durationInFrames, fps);
+  return { clip, range, first: start, last: Math.max(start + 1, end) - 1, stage };
+}
+
+/** Null inside a group that isn't shown now. */
+function stageUnder(clip: Layer): Space | null {
+  const group = groupParent(session.state, clip);
+  if (!group) return spaceOf(identity());
+  const node = sceneLayerAt(shownScene(), group.id);
+  return node?.children ? spaceOf(childSceneMatrix(node)) : null;
+}

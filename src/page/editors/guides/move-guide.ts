@@ -1,0 +1,243 @@
+/**
+ * The way of a move range on the stage: the clip at its start and at its end, the path between them with the points of a
+ * curve, and silhouettes along it.
+ */
+import { clamp } from '#core/base/checks.ts';
+import { groupParent } from '#core/document/groups/group-model.ts';
+import { moveEnd } from '#core/effects/motion/move-path.ts';
+import type { Point } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { createCompositor } from '../../gpu/compositor.ts';
+import { setMove } from '../../inspector/effect/move-effect.ts';
+import { control } from '../../kit/elements.ts';
+import { shownFrame } from '../../session/clock.ts';
+import { setPlacement } from '../../session/commands/placements.ts';
+import { keepClips } from '../../session/keep-clips.ts';
+import { editingEffect } from '../../session/live-clips.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
+import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
+import { canvasOrigin, toCanvasPoint } from '../../stage/geometry.ts';
+import { showStep, travelled } from '../../stage/gestures/gestures.ts';
+import { boundsOf, type Outline, snapAxis } from '../../stage/gestures/snap-lines.ts';
+import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
+import { stagePreview, stageSources } from '../../stage/preview.ts';
+import type { Guide } from './guided-range.ts';
+import { type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
+import { createMoveGuides } from './silhouette-layer.ts';
+
+export interface MoveGuide extends Guide {
+  /** Follows the GPU picture, whose clips the silhouettes show. */
+  drawSilhouettes(): void;
+}
+
+export function createMoveGuide(): MoveGuide {
+  // The selected clip keeps its own handles: what can be grabbed all over lies below them.
+  const areas = createCanvasOverlay('effect-guide move-areas');
+  const endBox = areas.line('guide-box');
+  endBox.element.dataset.mgrab = '';
+  const startBox = areas.line('guide-earlier');
+  startBox.element.dataset.motionHandle = 'start';
+
+  const overlay = createCanvasOverlay('effect-guide move-guide');
+  const tangents = overlay.line('guide-tangent');
+  const path = overlay.line('guide-path');
+  const startLabel = overlay.label('earlier');
+  startLabel.dataset.motionHandle = 'start';
+  const endLabel = overlay.label();
+  endLabel.dataset.mgrab = '';
+  const endHandle = overlay.handle('move-handle', t('끌어서 끝 위치 옮기기'), { mgrab: '' });
+  const pathHandle = (name: string, className: string, title: string) =>
+    overlay.handle(`motion-point ${className}`, title, { motionHandle: name });
+  const startPoint = pathHandle('start', 'end', t('시작 위치'));
+  const endPoint = pathHandle('end', 'end', t('끝 위치'));
+  /** Of a curve, in its order; made as curves need them. */
+  const inner: HTMLElement[] = [];
+
+  function placeInner(points: readonly Point[]): void {
+    for (let index = inner.length; index < points.length; index++) {
+      const isAnchor = index % 3 === 2;
+      const title = isAnchor ? t('경로 점') : t('제어점');
+      inner.push(pathHandle(String(index), isAnchor ? 'anchor' : 'control', title));
+    }
+    for (const [index, handle] of inner.entries()) {
+      const point = points[index];
+      handle.hidden = !point;
+      if (point) placeOnCanvas(handle, point);
+    }
+  }
+
+  const silhouettes = createMoveGuides({ stage: control('stage'), createCompositor });
+
+  return {
+    overlays: [areas.element, overlay.element],
+    draw() {
+      const geometry = moveGeometry();
+      areas.show(geometry !== null);
+      overlay.show(geometry !== null);
+      if (!geometry) {
+        silhouettes.draw(session.state, null, new Map(), canvasOrigin());
+        return;
+      }
+      const { stage } = geometry;
+      const [from, to, points] = [geometry.from, geometry.to, geometry.points].map((list) =>
+        list.map(stage.toCanvas),
+      ) as [Point[], Point[], Point[]];
+      startBox.draw(from, true);
+      endBox.draw(to, true);
+      const [start, end] = [points[0]!, points.at(-1)!];
+      const isCurved = points.length > 2;
+      path.drawPath(curveThrough(points));
+      tangents.drawPath(isCurved ? tangentsOf(points) : '');
+      placeOnCanvas(startPoint, start);
+      placeInner(points.slice(1, -1));
+      placeOnCanvas(endPoint, end);
+      placeOnCanvas(endHandle, end);
+      endPoint.hidden = !isCurved;
+      endHandle.hidden = isCurved;
+      placeOnCanvas(startLabel, from[0]!);
+      placeOnCanvas(endLabel, to[0]!);
+      write(startLabel, t('시작 위치 · 끌어서 옮기기'));
+      write(endLabel, t('끝 위치 · 끌어서 옮기기'));
+    },
+    drawSilhouettes() {
+      const geometry = stagePreview() && moveGeometry();
+      silhouettes.draw(session.state, geometry, geometry ? stageSources() : new Map(), canvasOrigin());
+    },
+    grab(press, target) {
+      const handle = target.closest<HTMLElement>('[data-motion-handle]')?.dataset.motionHandle;
+      if (!handle && !target.closest('[data-mgrab]')) return null;
+      const geometry = moveGeometry();
+      if (!geometry) return null;
+      return handle ? dragPath(press, handle, geometry) : dragEnd(press, geometry);
+    },
+    grabClip(press) {
+      const geometry = moveGeometry();
+      if (!geometry) return null;
+      // The clip follows the pointer: where it has arrived its end does, anywhere else its whole way.
+      const hasArrived = shownFrame() === geometry.last;
+      return hasArrived ? dragEnd(press, geometry) : dragPath(press, 'start', geometry);
+    },
+  };
+}
+
+function write(label: HTMLElement, text: string): void {
+  if (label.textContent !== text) label.textContent = text;
+}
+
+const at = ({ x, y }: Point) => `${x} ${y}`;
+
+/** A line, or a curve whose points come as start, two controls, anchor, two controls, and so on. */
+function curveThrough([start, ...rest]: readonly Point[]): string {
+  if (rest.length === 1) return `M${at(start!)}L${at(rest[0]!)}`;
+  return `M${at(start!)}C${rest.map(at).join(' ')}`;
+}
+
+/** From each anchor to the controls beside it. */
+function tangentsOf(points: readonly Point[]): string {
+  const pieces: string[] = [];
+  for (let index = 0; index + 3 < points.length; index += 3) {
+    const [a, b, c, d] = points.slice(index, index + 4) as [Point, Point, Point, Point];
+    pieces.push(`M${at(a)}L${at(b)}M${at(d)}L${at(c)}`);
+  }
+  return pieces.join('');
+}
+
+/** How far the pointer has gone since the press, on the stage that the clip stands on. */
+function wayFrom(press: StagePointer, { stage }: MoveGeometry): (pointer: StagePointer) => Point {
+  const start = stage.fromCanvas(toCanvasPoint(press));
+  return (pointer) => {
+    const { x, y } = stage.fromCanvas(toCanvasPoint(pointer));
+    return { x: x - start.x, y: y - start.y };
+  };
+}
+
+const sum = (a: Point, b: Point): Point => ({ x: a.x + b.x, y: a.y + b.y });
+
+/** Moves the end of the way; the clip there clicks onto lines, and onto its own start. */
+function dragEnd(press: PointerEvent, geometry: MoveGeometry): StageGesture {
+  const { clip, range, from, to } = geometry;
+  const wayOf = wayFrom(press, geometry);
+  const way = moveEnd(range.effect);
+  const { l, r, t: top, b } = boundsOf(to.map(({ x, y }) => [x, y] as const));
+  const startBox: Outline = from.map(({ x, y }) => [x, y] as const);
+  // Lines are the canvas's own, which a group's stage need not match.
+  const snaps = !groupParent(session.state, clip);
+
+  function snapped(moved: Point): Point {
+    const lines = elementSnapLines({ skip: clip.id });
+    lines.add(startBox);
+    const reach = snapReach();
+    const hits = {
+      x: snapAxis(
+        [l, (l + r) / 2, r].map((line) => line + moved.x),
+        lines.x,
+        reach,
+      ),
+      y: snapAxis(
+        [top, (top + b) / 2, b].map((line) => line + moved.y),
+        lines.y,
+        reach,
+      ),
+    };
+    markSnaps(lines, hits);
+    return { x: hits.x?.d ?? 0, y: hits.y?.d ?? 0 };
+  }
+
+  let moved = false;
+  return {
+    pointerId: press.pointerId,
+    snaps,
+    revert: keepClips([clip.id]),
+    move(pointer) {
+      moved ||= travelled(press, pointer);
+      if (!moved) return;
+      clearSnaps();
+      const dragged = wayOf(pointer);
+      const snap = snaps && !pointer.shiftKey && snapOn(pointer) ? snapped(dragged) : { x: 0, y: 0 };
+      if (setMove(steppedMove(sum(way, sum(dragged, snap)), pointer))) showStep();
+    },
+  };
+}
+
+/** How far from the start a point of a curve may lie. */
+const FARTHEST = 20_000;
+
+/** Moves the clip with its whole way, or one point of the path. It is given up whenever the pointer is lost. */
+function dragPath(press: PointerEvent, handle: string, geometry: MoveGeometry): StageGesture {
+  const { clip, range } = geometry;
+  const wayOf = wayFrom(press, geometry);
+  const { placement } = clip;
+  const end = moveEnd(range.effect);
+  const index = Number(handle);
+  const grabbed = range.effect.movePath?.controls[index];
+
+  function drag(way: Point): void {
+    if (handle === 'start') {
+      const live = clipById(clip.id);
+      if (live) setPlacement(live, { ...placement, ...sum(placement, way) });
+    } else if (handle === 'end') {
+      setMove(moveAlong(sum(end, way)));
+    } else {
+      const effect = editingEffect();
+      const controls = effect?.movePath?.controls;
+      if (!grabbed || !controls?.[index]) return;
+      const { x, y } = sum(grabbed, way);
+      const point = { x: clamp(x, -FARTHEST, FARTHEST), y: clamp(y, -FARTHEST, FARTHEST) };
+      effect!.movePath = { type: 'bezier', controls: controls.with(index, point) };
+    }
+  }
+
+  let moved = false;
+  return {
+    pointerId: press.pointerId,
+    endings: { cancel: 'restore', blur: 'restore', missedRelease: 'restore' },
+    revert: keepClips([clip.id]),
+    move(pointer) {
+      moved ||= travelled(press, pointer);
+      if (!moved) return;
+      drag(wayOf(pointer));
+      showStep();
+    },
+  };
+}

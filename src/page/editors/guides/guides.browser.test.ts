@@ -5,7 +5,6 @@ import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, EffectSegment, Point, PresetId } from '#core/effects/types.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import motionPanels from '../../inspector/effect/effect-motion.html?raw';
-import { editedSide } from '../../inspector/timing/range-motion.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { resetHistory, stepHistory } from '../../session/history/history.ts';
@@ -66,7 +65,17 @@ function edit(preset: PresetId, fields: Partial<Effect> = {}, setting: Setting =
     effects: [range(`range-${at}`, effect)],
   }));
   const other = clip('b', 0, 8, { visible: false });
-  openProject([picture, other], { ...CANVAS, tracks: [{ id: 'a', name: 'a', effectTracks: lanes }, { id: 'b', name: 'b' }] }, installed);
+  openProject(
+    [picture, other],
+    {
+      ...CANVAS,
+      tracks: [
+        { id: 'a', name: 'a', effectTracks: lanes },
+        { id: 'b', name: 'b' },
+      ],
+    },
+    installed,
+  );
   if (setting.group) {
     createGroup(session.state, ['a', 'b'], { id: 'g' });
     session.expandedGroups.add('g');
@@ -100,7 +109,12 @@ async function exported(frame: number): Promise<number[]> {
 
 /** The same of a line that a guide draws. */
 function drawn(line: string): number[] {
-  const numbers = (document.querySelector(line)!.getAttribute('d')!.match(/[-\d.e]+/g) ?? []).map(Number);
+  const numbers = (
+    document
+      .querySelector(line)!
+      .getAttribute('d')!
+      .match(/[-\d.e]+/g) ?? []
+  ).map(Number);
   const xs = numbers.filter((_, at) => at % 2 === 0);
   const ys = numbers.filter((_, at) => at % 2 === 1);
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
@@ -136,7 +150,11 @@ test.each(settings)('guides lie where the exported film has %s', async (_, setti
   await expectExported('.move-areas .guide-earlier', 30);
   await expectExported('.move-areas .guide-box', 89);
 
-  edit('zoom', { zoomTo: 1.5, zoomAnchor: 'top-left' }, { ...setting, others: setting.others?.slice(0, 1) ?? [] });
+  edit(
+    'zoom',
+    { zoomTo: 1.5, zoomAnchor: 'top-left' },
+    { ...setting, others: setting.others?.slice(0, 1) ?? [] },
+  );
   await expectExported('.zoom-guide .guide-box', 89);
   await expectExported('.zoom-guide .path-start', 30);
 
@@ -169,7 +187,13 @@ async function drag(selector: string, way: Point, keys: Keys = {}, release = tru
   const fire = (type: string, { x, y }: Point, target: Element | Window) =>
     target.dispatchEvent(
       new PointerEvent(type, {
-        ...{ pointerId: 1, bubbles: true, cancelable: true, button: 0, buttons: type === 'pointerup' ? 0 : 1 },
+        ...{
+          pointerId: 1,
+          bubbles: true,
+          cancelable: true,
+          button: 0,
+          buttons: type === 'pointerup' ? 0 : 1,
+        },
         ...{ clientX: x, clientY: y, ...keys },
       }),
     );
@@ -185,21 +209,85 @@ const FREE = { altKey: true };
 
 test.each([
   ['the end of a move', 'move', { moveAngle: 0, moveDistance: 100 }, '.move-handle', { x: 30, y: -40 }],
-  ['the corner of a zoom', 'zoom', { zoomTo: 1.5, zoomAnchor: 'top-left' }, '.zoom-handle[data-zcorner=se]', { x: 30, y: 15 }],
+  [
+    'the corner of a zoom',
+    'zoom',
+    { zoomTo: 1.5, zoomAnchor: 'top-left' },
+    '.zoom-handle[data-zcorner=se]',
+    { x: 30, y: 15 },
+  ],
   ['a pivot', 'rotate', { rotateTo: 50 }, '.rotate-pivot', { x: 33, y: 21 }],
-] as const)('%s stays under the pointer, in groups and at every zoom', async (_, preset, fields, handle, way) => {
-  for (const setting of [{}, { group: { x: 30, scale: 0.7, rotation: 25 } }]) {
-    for (const zoom of [1, 2.5]) {
-      edit(preset, fields as Partial<Effect>, setting);
-      setZoom(zoom);
-      draw();
-      const turned = 'group' in setting && preset === 'zoom' ? { x: 15, y: 25 } : way;
-      const to = await drag(handle, turned, FREE);
-      expect(placeOf(handle)).toEqual(near(to));
-      expect(session.historyIndex).toBe(1);
-      stepHistory(-1);
-      await expect.poll(() => selectedSegment()!.effect).toMatchObject(fields);
+] as const)(
+  '%s stays under the pointer, in groups and at every zoom',
+  async (_, preset, fields, handle, way) => {
+    for (const setting of [{}, { group: { x: 30, scale: 0.7, rotation: 25 } }]) {
+      for (const zoom of [1, 2.5]) {
+        edit(preset, fields as Partial<Effect>, setting);
+        setZoom(zoom);
+        draw();
+        const turned = 'group' in setting && preset === 'zoom' ? { x: 20.85, y: 26.27 } : way;
+        const to = await drag(handle, turned, FREE);
+        expect(placeOf(handle)).toEqual(near(to));
+        expect(session.historyIndex).toBe(1);
+        stepHistory(-1);
+        await expect.poll(() => selectedSegment()!.effect).toMatchObject(fields);
+      }
     }
-  }
-  setZoom(1);
+    setZoom(1);
+  },
+);
+
+const STEPS: [string, PresetId, Partial<Effect>, string, Point, Keys, Partial<Effect>][] = [
+  [
+    'whole pixels',
+    'move',
+    { moveAngle: 0, moveDistance: 100 },
+    '.move-handle',
+    { x: 0.4, y: -100 },
+    FREE,
+    { moveAngle: 44.9, moveDistance: 142 },
+  ],
+  [
+    '15° with Shift',
+    'move',
+    { moveAngle: 0, moveDistance: 100 },
+    '.move-handle',
+    { x: 0, y: 4 },
+    { shiftKey: true },
+    { moveAngle: 0, moveDistance: 100 },
+  ],
+  // 3 px beside the column in which the clip starts.
+  [
+    'onto its start',
+    'move',
+    { moveAngle: 0, moveDistance: 100 },
+    '.move-handle',
+    { x: -97, y: -77 },
+    {},
+    { moveAngle: 90, moveDistance: 77 },
+  ],
+  [
+    '5 %',
+    'zoom',
+    { zoomTo: 1 },
+    '.zoom-handle[data-zcorner=nw]',
+    { x: -15.3, y: -7.6 },
+    {},
+    { zoomTo: 1.25 },
+  ],
+  [
+    'any size',
+    'zoom',
+    { zoomTo: 1 },
+    '.zoom-handle[data-zcorner=nw]',
+    { x: -12.8, y: -6.4 },
+    FREE,
+    { zoomTo: 1.2 },
+  ],
+];
+
+test.each(STEPS)('a drag goes in steps: %s', async (_, preset, fields, handle, way, keys, expected) => {
+  edit(preset, fields);
+  await drag(handle, way, keys);
+  expect(selectedSegment()!.effect).toMatchObject(expected);
 });

@@ -17,12 +17,12 @@ import { editingEffect } from '../../session/live-clips.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
-import { canvasOrigin, toCanvasPoint } from '../../stage/geometry.ts';
+import { canvasOrigin, toCanvasPoint, viewScale } from '../../stage/geometry.ts';
 import { showStep, travelled } from '../../stage/gestures/gestures.ts';
 import { boundsOf, type Outline, snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
 import { stagePreview, stageSources } from '../../stage/preview.ts';
-import type { Guide } from './guided-range.ts';
+import { type Guide, twoToned } from './guided-range.ts';
 import { type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
 import { createMoveGuides } from './silhouette-layer.ts';
 
@@ -34,14 +34,14 @@ export interface MoveGuide extends Guide {
 export function createMoveGuide(): MoveGuide {
   // The selected clip keeps its own handles: what can be grabbed all over lies below them.
   const areas = createCanvasOverlay('effect-guide move-areas');
-  const endBox = areas.line('guide-box');
+  const endBox = twoToned(areas, 'guide-box');
   endBox.element.dataset.mgrab = '';
-  const startBox = areas.line('guide-earlier');
+  const startBox = twoToned(areas, 'guide-earlier');
   startBox.element.dataset.motionHandle = 'start';
 
   const overlay = createCanvasOverlay('effect-guide move-guide');
-  const tangents = overlay.line('guide-tangent');
-  const path = overlay.line('guide-path');
+  const tangents = twoToned(overlay, 'guide-tangent');
+  const path = twoToned(overlay, 'guide-path');
   const startLabel = overlay.label('earlier');
   startLabel.dataset.motionHandle = 'start';
   const endLabel = overlay.label();
@@ -96,7 +96,7 @@ export function createMoveGuide(): MoveGuide {
       endPoint.hidden = !isCurved;
       endHandle.hidden = isCurved;
       placeOnCanvas(startLabel, from[0]!);
-      placeOnCanvas(endLabel, to[0]!);
+      placeOnCanvas(endLabel, clearOf(to[0]!, from[0]!));
       write(startLabel, t('시작 위치 · 끌어서 옮기기'));
       write(endLabel, t('끝 위치 · 끌어서 옮기기'));
     },
@@ -123,6 +123,17 @@ export function createMoveGuide(): MoveGuide {
 
 function write(label: HTMLElement, text: string): void {
   if (label.textContent !== text) label.textContent = text;
+}
+
+/** The room of a label, in screen pixels. */
+const LABEL = { width: 170, height: 26 };
+
+/** Puts a label above another one that it would cover. */
+function clearOf(point: Point, other: Point): Point {
+  const s = viewScale();
+  const isApart =
+    Math.abs(point.x - other.x) * s > LABEL.width || Math.abs(point.y - other.y) * s > LABEL.height;
+  return isApart ? point : { x: point.x, y: other.y - LABEL.height / s };
 }
 
 const at = ({ x, y }: Point) => `${x} ${y}`;

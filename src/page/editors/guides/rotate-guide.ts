@@ -26,7 +26,7 @@ import { createTurn, type Modifiers } from '../../stage/gestures/clip-drags.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
+import { type Guide, type GuidedRange, guidedRange, twoToned } from './guided-range.ts';
 import { type DrawnBox, drawnBox, pointOf, type RangeEdit } from './lone-clip.ts';
 
 /** The clip as it is drawn at an angle, in canvas pixels. */
@@ -144,10 +144,10 @@ function besides(knob: Point, other: Point | undefined, pivot: Point): Point {
 
 export function createRotateGuide(): Guide {
   const overlay = createCanvasOverlay('effect-guide rotate-guide');
-  const orbit = overlay.line('guide-orbit');
-  const arm = overlay.line('guide-orbit');
-  const earlierBox = overlay.line('guide-earlier');
-  const nowBox = overlay.line('guide-box');
+  const orbit = twoToned(overlay, 'guide-orbit');
+  const arm = twoToned(overlay, 'guide-orbit');
+  const earlierBox = twoToned(overlay, 'guide-earlier');
+  const nowBox = twoToned(overlay, 'guide-box');
   const pivotLabel = overlay.label('pivot');
   const earlierLabel = overlay.label('earlier');
   const nowLabel = overlay.label('now');

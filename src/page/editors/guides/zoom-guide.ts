@@ -16,7 +16,7 @@ import { toCanvasPoint } from '../../stage/geometry.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { resizeCursor } from '../../stage/gestures/resize-cursors.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
+import { type Guide, type GuidedRange, guidedRange, twoToned } from './guided-range.ts';
 import { centreOf, drawnBox, outlineOf, pointOf } from './lone-clip.ts';
 import { boxLines, snapScale } from './zoom-maths.ts';
 
@@ -84,8 +84,8 @@ export function createZoomGuide(): Guide {
     start: overlay.line('path-start'),
     end: overlay.line('path-end'),
   };
-  const earlierBox = overlay.line('guide-earlier');
-  const box = overlay.line('guide-box');
+  const earlierBox = twoToned(overlay, 'guide-earlier');
+  const box = twoToned(overlay, 'guide-box');
   const anchorDot = overlay.line('guide-dot');
   const earlierLabel = overlay.label('earlier');
   const label = overlay.label();

@@ -5,8 +5,8 @@
 import { addEditor } from '../session/editors.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
-import { installKeyframeStrip } from './keyframes/install.ts';
 import { installEffectGuides } from './guides/install.ts';
+import { installKeyframeStrip } from './keyframes/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installMotionEditor } from './motion/install.ts';

@@ -17,7 +17,7 @@ import { clip, layer, openProject } from '../../session/testing.ts';
 import { canvasOrigin, stageBox } from '../../stage/geometry.ts';
 import { putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
-import { addKeyAt } from '../motion/current-channel.ts';
+import { provideKeys } from '../motion/install.ts';
 import { installEffectGuides } from './install.ts';
 import './guides.css';
 
@@ -32,7 +32,8 @@ beforeAll(() => {
   document.body.insertAdjacentHTML('beforeend', `<div hidden>${motionPanels}</div>`);
   installDragKeys();
   installEffectGuides();
-  installed = { ...panels, motionEditor: { addKeyAt, channelOf: () => undefined } };
+  provideKeys();
+  installed = { ...panels };
   const canvas = Object.assign(document.createElement('canvas'), PICTURE);
   const context = canvas.getContext('2d')!;
   context.fillStyle = '#f00';

@@ -153,8 +153,16 @@ test('fast changes all stay, the last one too, and are one step', async () => {
   await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toBe(words), { timeout: 30_000 });
 
   await page.locator('[data-layer-id="a"].placement').click();
-  for (let size = 20; size <= 90; size++) await page.fill('#textRangeSize', String(size));
-  await page.fill('#textLetterSpacing', '7');
+  // As fast as a slider, whatever else the machine does.
+  await page.evaluate(() => {
+    const write = (id: string, value: number) => {
+      const field = document.getElementById(id) as HTMLInputElement;
+      field.value = String(value);
+      field.dispatchEvent(new Event('input'));
+    };
+    for (let size = 20; size <= 90; size++) write('textRangeSize', size);
+    write('textLetterSpacing', 7);
+  });
   await page.click('#undo');
   await vi.waitFor(() => expect(textOnDisk(service, 'a')).toMatchObject({ fontSize: 48 }), {
     timeout: 30_000,

@@ -62,6 +62,7 @@ function editorContext(): object {
 export async function finishStart(): Promise<void> {
   try {
     if (session.demo) await openSamples();
+    else if (!desktop) recordFirstStep();
     status(t('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.'));
   } catch (error) {
     showError(error);
@@ -94,11 +95,16 @@ async function openSamples(): Promise<void> {
         Object.assign(record, { ...pictures[index]!, dimensions: { ...pictures[index]!.dimensions } });
     }
   }
+  recordFirstStep();
+  rebuild();
+  draw();
+}
+
+/** What a project starts with can be gone back to, and isn't work that somebody could lose. */
+function recordFirstStep(): void {
   const isUntouched = session.historyIndex < 0;
   commit();
   if (isUntouched) session.savedEntry = session.history[session.historyIndex] ?? null;
-  rebuild();
-  draw();
 }
 
 async function loadPicture(address: string): Promise<{ src: string; dimensions: Size }> {

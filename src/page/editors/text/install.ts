@@ -18,13 +18,14 @@ import { addTextBox } from './new-texts.ts';
 import { installStyleSharing, showSharing } from './share-style.ts';
 import { installSrtDialog, openSrtDialog } from './srt-dialog.ts';
 import { exportSubtitles, placeSubtitles } from './subtitles.ts';
-import { flushTexts } from './text-changes.ts';
+import { flushTexts, onTextChange } from './text-changes.ts';
 import { installTextPanel } from './text-panel.ts';
 import { checkTyping, endTyping, installTyping, isOnStage, placeTyping, startTyping } from './typing.ts';
 
 export function installTextEditor(): void {
   const showPanel = installTextPanel();
   installTyping(showPanel);
+  onTextChange(showPanel);
   addEditor({
     name: 'textEditor',
     tab: { name: 'text', isOffered: () => textTargets().length > 0 },

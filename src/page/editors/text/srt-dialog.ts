@@ -7,15 +7,12 @@ import { showError, status } from '../../session/status.ts';
 import { isBusy, runAlone } from './long-job.ts';
 import { importSrt, type Retiming } from './subtitles.ts';
 
-/** What the dialog was opened for. */
+/** What the dialog was opened for last. */
 let files: readonly File[] = [];
 
 export function installSrtDialog(): void {
   const dialog = control<HTMLDialogElement>('srtImportDialog');
   dialog.addEventListener('keydown', (event) => event.stopPropagation());
-  dialog.addEventListener('close', () => {
-    files = [];
-  });
   control('srtImportCancel').addEventListener('click', () => dialog.close());
   control('srtImportApply').addEventListener('click', () => {
     const retiming = readRetiming();
@@ -25,9 +22,8 @@ export function installSrtDialog(): void {
       });
       return;
     }
-    const chosen = files;
     dialog.close();
-    void importAll(chosen, retiming);
+    void importAll(files, retiming);
   });
 }
 

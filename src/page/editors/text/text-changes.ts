@@ -30,7 +30,15 @@ const queue = createChangeQueue<TextChange>({
   },
   makeLive,
   refuse: showTextError,
+  shown: () => showChange(),
 });
+
+let showChange = () => {};
+
+/** Runs when a text is another one, or was refused and is the old one. The rest of the page follows with the undo step. */
+export function onTextChange(listener: () => void): void {
+  showChange = listener;
+}
 
 /** Settles when the change is live, or refused: false. */
 export function changeTexts(change: TextChange): Promise<boolean> {

@@ -17,9 +17,16 @@ export interface QueuedChange<C> {
   load(change: C): Promise<unknown> | null;
   makeLive(change: C): void;
   refuse(reason: unknown): void;
+  /** Shows what the clips really have after every change, taken or not. By default everywhere, which takes a while. */
+  shown?(): void;
 }
 
-export function createChangeQueue<C>({ load, makeLive, refuse }: QueuedChange<C>): ChangeQueue<C> {
+export function createChangeQueue<C>({
+  load,
+  makeLive,
+  refuse,
+  shown = syncControls,
+}: QueuedChange<C>): ChangeQueue<C> {
   const waiting: C[] = [];
   let last: Promise<unknown> = Promise.resolve();
 
@@ -35,8 +42,7 @@ export function createChangeQueue<C>({ load, makeLive, refuse }: QueuedChange<C>
       return false;
     } finally {
       waiting.shift();
-      // Controls show what the clips really have.
-      syncControls();
+      shown();
     }
   }
 

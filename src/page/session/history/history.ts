@@ -10,7 +10,7 @@ import { editors } from '../editors.ts';
 import { fitGroupRanges, retimeGroupEdit } from '../group-upkeep.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
-import { updateUndo } from '../refresh.ts';
+import { syncControls, updateUndo } from '../refresh.ts';
 import { session } from '../session.ts';
 import { showError } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
@@ -149,6 +149,7 @@ export function commitNow(): void {
   if (!session.textCommitTimer) return;
   cancelTextCommit();
   commit();
+  syncControls();
 }
 
 /** How long after the last change of a text or shape its undo step is recorded, in milliseconds. */

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { subtitleBox, suggestedBox } from './box-fields.ts';
+import { numberInWords } from './motion-fields.ts';
+import { retimeCues, stackLanes } from './subtitles.ts';
+
+test('a text shows the box that it would have, and subtitles share one of two lines', () => {
+  const text = normalizeText({ content: 'a' });
+  const dimensions = { width: 400, height: 90 };
+  expect(suggestedBox({ text, dimensions })).toMatchObject({ ...dimensions, padding: 15 });
+  expect(subtitleBox(text, { width: 1280, height: 720 })).toMatchObject({ width: 1024, height: 162 });
+});
+
+test('a counter ends at the number in the words', () => {
+  expect(numberInWords('About 1,234.5 km')).toEqual({ to: 1234.5, decimals: 1 });
+  expect(numberInWords('none')).toBeNull();
+});
+
+test('cues follow speed and offset on whole frames, and none begins before 0', () => {
+  const cue = { start: 10, end: 10.01, content: 'a' };
+  expect(retimeCues([cue], { speed: 2, offset: 1.5 }, 30)).toEqual([{ ...cue, start: 6.5, end: 196 / 30 }]);
+  expect(() => retimeCues([cue], { speed: 1, offset: -11 }, 30)).toThrow('0초보다 앞에');
+});
+
+test('subtitles at the same time stand above each other, and stay on the canvas', () => {
+  const clip = (trackId: string, height: number) => ({
+    ...{ trackId, dimensions: { width: 100, height } },
+    placement: { x: 0, y: 300 - height / 2, scale: 1 },
+  });
+  const clips = [clip('a', 60), clip('b', 60), clip('a', 90), clip('b', 800)];
+  stackLanes(clips, ['a', 'b'], 720);
+  expect(clips.map(({ placement }) => placement.y)).toEqual([270, 270 - 98, 255, 40]);
+});

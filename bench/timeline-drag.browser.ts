@@ -12,7 +12,7 @@ import { installTimeline } from '#page/timeline/install.ts';
 import { type Measurement, measure, ratio } from './measure.ts';
 import { buildPage, openClips } from './support/whole-page.ts';
 
-buildPage();
+await buildPage();
 installStage();
 installInspector();
 installTimeline();

@@ -11,7 +11,7 @@ import { installTimeline } from '#page/timeline/install.ts';
 import { type Measurement, measure, ratio } from './measure.ts';
 import { buildPage, openClips, PIXEL } from './support/whole-page.ts';
 
-buildPage();
+await buildPage();
 installStage();
 installInspector();
 installTimeline();

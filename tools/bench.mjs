@@ -10,6 +10,7 @@ import { chromium } from 'playwright';
 import { build } from 'vite';
 import { browserArguments, findChromium } from './chromium.mjs';
 import { readEngineFile } from './engine.mjs';
+import { joinPage } from './page-markup.mjs';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const output = join(root, 'node_modules/.cache/bench');
@@ -69,6 +70,10 @@ async function serveBundle(name) {
   const files = new Map([built].flat()[0].output.map((file) => [file.fileName, file]));
   const server = createServer(async (request, response) => {
     const path = new URL(request.url ?? '/', 'http://localhost').pathname.slice(1);
+    if (path === 'page.html') {
+      response.end(await joinPage(join(root, 'src/page/page.html'), {}));
+      return;
+    }
     const file = files.get(path);
     const engine = file ? null : await readEngineFile(path);
     response.setHeader(

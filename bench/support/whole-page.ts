@@ -6,26 +6,13 @@ import { commit, resetHistory } from '#page/session/history/history.ts';
 import { session } from '#page/session/session.ts';
 import { rememberExpandedTrack } from '#page/timeline/rows/open-lanes.ts';
 
-const parts = import.meta.glob<string>('../../src/page/**/*.html', {
-  query: '?raw',
-  import: 'default',
-  eager: true,
-});
-const named = (name: string) =>
-  Object.keys(parts).filter((path) => path.endsWith(name.startsWith('*') ? name.slice(1) : `/page/${name}`));
-const joined = (markup: string): string =>
-  markup.replace(/<!--join (\S+)-->/g, (_, name: string) =>
-    named(name)
-      .map((path) => joined(parts[path]!))
-      .join(''),
-  );
 const styles = import.meta.glob<string>('../../src/page/**/*.css', {
   query: '?inline',
   import: 'default',
   eager: true,
 });
 
-export function buildPage(): void {
+export async function buildPage(): Promise<void> {
   const sheet = document.createElement('style');
   sheet.textContent = [
     '@layer tokens, base, controls, panels, hidden;',
@@ -33,7 +20,9 @@ export function buildPage(): void {
     ...Object.values(styles),
   ].join('\n');
   document.head.append(sheet);
-  document.body.innerHTML = joined(parts['../../src/page/page.html']!.split(/<body>|<\/body>/)[1]!);
+  // The benchmark's server joins it as the build does.
+  const markup = await (await fetch('page.html')).text();
+  document.body.innerHTML = markup.split(/<body>|<\/body>/)[1]!;
 }
 
 export const PIXEL =

@@ -9,6 +9,7 @@ import { syncControls } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { leadText, restyleTexts } from './edited-text.ts';
+import { isBusy } from './long-job.ts';
 import { clearTextError, showTextError } from './text-error.ts';
 
 export function installFontList(): void {
@@ -18,7 +19,7 @@ export function installFontList(): void {
     const chosen = file.files?.[0];
     // Choosing the same file again must count as a new choice.
     file.value = '';
-    if (chosen) void addFontFile(chosen).catch(showTextError);
+    if (chosen && !isBusy()) void addFontFile(chosen).catch(showTextError);
   });
   control('textFontRemove').addEventListener('click', removeShownFont);
 }
@@ -34,7 +35,7 @@ async function addFontFile(file: File): Promise<void> {
 function removeShownFont(): void {
   const { value } = control<HTMLSelectElement>('textFont');
   const font = session.state.fonts?.find(({ id }) => id === value);
-  if (!font) return;
+  if (!font || isBusy()) return;
   const { length } = fontUsers(session.state.layers, font.id);
   if (length) {
     showTextError(t('이 글꼴을 쓰는 텍스트 박스가 {0}개 있습니다. 다른 글꼴로 바꾼 뒤 삭제하세요.', length));

@@ -56,15 +56,15 @@ export function createRichTextBox(
 
   /** The selected letters stay marked while a field of the panel has the focus. */
   function markSelection(): void {
-    const { highlights } = windowOf(element).CSS;
-    highlights.delete(MARK);
+    const highlights = marksOf(element);
+    highlights?.delete(MARK);
     const { start, end } = text.selection;
     if (start === end || page.activeElement === element || !element.isConnected) return;
     const [from, to] = [placeAt(element, start), placeAt(element, end)];
     const range = page.createRange();
     range.setStart(from.node, from.offset);
     range.setEnd(to.node, to.offset);
-    highlights.set(MARK, new Highlight(range));
+    highlights?.set(MARK, new Highlight(range));
   }
 
   function edit(change: () => void, options?: { focus: boolean }): void {
@@ -162,9 +162,14 @@ export function createRichTextBox(
     },
     dispose() {
       page.removeEventListener('selectionchange', followSelection);
-      windowOf(element).CSS.highlights.delete(MARK);
+      marksOf(element)?.delete(MARK);
     },
   };
+}
+
+/** Not every browser has them. */
+function marksOf(element: HTMLElement): HighlightRegistry | undefined {
+  return (windowOf(element).CSS as Partial<typeof CSS>).highlights;
 }
 
 /** Plain words only, whatever a paste brings. */

@@ -7,10 +7,12 @@ import { flushStyles } from './appearance/saved-styles.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installEffectGuides } from './guides/install.ts';
 import { installKeyframeStrip } from './keyframes/install.ts';
+import { installMaskEditor } from './mask/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installMotionEditor } from './motion/install.ts';
 import { installScenes } from './scenes/install.ts';
+import { installShadowEditor } from './shadow/install.ts';
 import { installShapeEditor } from './shape/install.ts';
 import { installTextEditor } from './text/install.ts';
 import { installTransformEditor } from './transform/install.ts';
@@ -27,5 +29,8 @@ export function installEditors(): void {
   installMixer();
   installMerge();
   installScenes();
+  // Their lines lie below the corners of the clip.
+  installShadowEditor();
+  installMaskEditor();
   installTransformEditor();
 }

@@ -31,15 +31,15 @@ export interface Editor {
   withPreview?(build: () => FrameScene): FrameScene;
 
   /**
-   * While true the stage belongs to this editor alone: presses on clips and turns of the wheel that it doesn't use do
-   * nothing, and no other editor aligns.
+   * While true the stage belongs to this editor alone: presses that it doesn't use do nothing, and no other editor
+   * aligns.
    */
   holdsStage?(): boolean;
   /** The gesture that a press starts on one of the editor's handles, or anywhere while it holds the stage. */
   grab?(press: PointerEvent, target: HTMLElement): StageGesture | null;
   /** The same for a plain press on the selected clip. */
   grabClip?(press: PointerEvent, clip: Layer): StageGesture | null;
-  /** A turn of the wheel while the editor holds the stage. */
+  /** A turn of the wheel while the editor holds the stage. Without this it moves the view as ever. */
   turnWheel?(event: WheelEvent): void;
   /** The clip to pick at a canvas point, given the one whose box is there. */
   pickClip?(point: Point, clipId: string): string;

@@ -54,7 +54,7 @@ function rangeFault(field: string): Error {
 }
 
 /** The shadow as it is drawn: one that follows the light falls away from it. */
-export function resolveShadow(value: unknown, light?: ClipLight | null): Shadow | undefined {
+export function resolveShadow(value: unknown, light?: Pick<ClipLight, 'angle'> | null): Shadow | undefined {
   const shadow = normalizeShadow(value);
   if (!shadow?.followLight || !light) return shadow;
   return { ...shadow, angle: (normalizeLight(light)!.angle + 180) % 360 };

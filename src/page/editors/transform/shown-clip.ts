@@ -1,8 +1,8 @@
 /** The selected clip as the frame on the canvas has it: what is drawn around it lies where the compositor drew it. */
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
-import { cornerPoints } from '#core/effects/warp/corner-pin.ts';
+import type { PicturePoint, Point } from '#core/effects/types.ts';
+import { cornerPoints, project } from '#core/effects/warp/corner-pin.ts';
 import { applyMatrix } from '#core/frame/matrix.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import { selectedTab } from '../../kit/elements.ts';
@@ -10,7 +10,7 @@ import { active } from '../../session/session.ts';
 import { shownScene } from '../../stage/preview.ts';
 
 export interface ShownClip
-  extends Pick<CanvasNode, 'matrix' | 'parentMatrix' | 'content' | 'homography' | 'lightAngle'> {
+  extends Pick<CanvasNode, 'matrix' | 'parentMatrix' | 'content' | 'uv' | 'homography' | 'lightAngle'> {
   readonly clip: Layer;
 }
 
@@ -30,4 +30,14 @@ export function transformedClip(): ShownClip | null {
 /** The corners of the clip's picture on the canvas, in the order of `CORNER_KEYS`. */
 export function cornersOnCanvas({ clip, content, matrix }: ShownClip): Point[] {
   return cornerPoints(content, clip.corners).map(([x, y]) => applyMatrix(matrix, x, y));
+}
+
+/** From fractions of the clip's picture to the canvas, through crops and moved corners. */
+export function pictureToCanvas({ content, uv = [0, 0, 1, 1], homography, matrix }: ShownClip) {
+  const [left, top, width, height] = uv;
+  return ([u, v]: Readonly<PicturePoint>): Point => {
+    const x = content.x + ((u - left) / width) * content.width;
+    const y = content.y + ((v - top) / height) * content.height;
+    return applyMatrix(matrix, ...(homography ? project(homography.h, x, y) : ([x, y] as const)));
+  };
 }

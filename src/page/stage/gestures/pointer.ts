@@ -89,8 +89,8 @@ function turnWheel(event: WheelEvent): void {
   const { ctrlKey, metaKey, deltaX, deltaY, clientX, clientY } = event;
   event.preventDefault();
   const holder = stageHolder();
-  if (holder) {
-    holder.turnWheel?.(event);
+  if (holder?.turnWheel) {
+    holder.turnWheel(event);
   } else if (ctrlKey || metaKey) {
     refreshStageBox();
     const { left, top } = stageBox();

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import { testClip, testProject, WAV } from '#core/document/testing.ts';
 import type { Layer, Project } from '#core/document/types.ts';
+import type { Point } from '#core/effects/types.ts';
 import { snapAxis, snapLines } from './snap-lines.ts';
 
 const canvas = { width: 1000, height: 1000 };
@@ -50,6 +51,8 @@ test('a closed group counts as one clip, an open one through its members', () =>
   const openGroups = new Set(['g']);
   expect(linesOf(project, { openGroups })).toEqual([100, 200, 300, 500, 600, 700]);
   expect(linesOf(project, { openGroups, skip: 'g' })).toEqual([]);
+  const fromGroup = () => (point: Point) => ({ x: point.x / 2, y: point.y });
+  expect(linesOf(project, { openGroups, fromGroup })).toEqual([50, 100, 150, 250, 300, 350]);
 });
 
 test('a line knows whose it is', () => {

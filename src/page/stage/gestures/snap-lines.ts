@@ -10,8 +10,9 @@ import type { Layer, Project } from '#core/document/types.ts';
 import { shadowStyle } from '#core/effects/looks/shadow.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
+import type { Point } from '#core/effects/types.ts';
 
-/** Four corners on the canvas; those of a group's member on the stage inside the group. */
+/** Four corners on the canvas. */
 export type Outline = readonly (readonly [x: number, y: number])[];
 
 export interface SnapLines extends Record<Axis, number[]> {
@@ -28,6 +29,8 @@ export interface SnapLineOptions {
   skipShadowOf?: string | null;
   /** The groups that are open on the timeline. A closed one counts as one clip, an open one through its members. */
   openGroups?: ReadonlySet<string>;
+  /** Leads from the stage inside a group to the canvas, for a member of it. Without it groups count as unchanged. */
+  fromGroup?(member: Layer): (point: Point) => Point;
 }
 
 /** The step that brings a value onto a line, and that line. */
@@ -77,7 +80,7 @@ function canvasLines({ width, height }: Project): SnapLines {
 }
 
 export function snapLines(project: Project, frame: number, options: SnapLineOptions = {}): SnapLines {
-  const { skip, skipShadowOf, openGroups = new Set() } = options;
+  const { skip, skipShadowOf, openGroups = new Set(), fromGroup } = options;
   const skipped = new Set(typeof skip === 'string' ? [skip] : skip);
   const lines = canvasLines(project);
   withProjectIndex(() => {
@@ -88,15 +91,24 @@ export function snapLines(project: Project, frame: number, options: SnapLineOpti
       if (!sample.active || !groupActive(project, clip, frame / fps)) continue;
       try {
         const corners: Outline = effectBoxAt(clip, project, frame, { selection: true }).corners;
-        lines.add(corners);
+        const toCanvas = clip.groupId ? fromGroup?.(clip) : undefined;
+        const add = (outline: Outline) => lines.add(toCanvas ? outline.map(through(toCanvas)) : outline);
+        add(corners);
         const shadow = clip.id === skipShadowOf ? null : shadowOutline(clip, corners, sample.light);
-        if (shadow) lines.add(shadow);
+        if (shadow) add(shadow);
       } catch {
         // A clip whose box can't be worked out must not end the drag of another.
       }
     }
   });
   return lines;
+}
+
+function through(way: (point: Point) => Point) {
+  return ([left, top]: Outline[number]): Outline[number] => {
+    const { x, y } = way({ x: left, y: top });
+    return [x, y];
+  };
 }
 
 function isTarget(

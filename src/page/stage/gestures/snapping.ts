@@ -4,6 +4,7 @@ import { control } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { draw } from '../../session/refresh.ts';
 import { type StagePointer, session } from '../../session/session.ts';
+import { clipSpace } from '../clip-space.ts';
 import { viewScale } from '../geometry.ts';
 import { svgElement } from '../svg-element.ts';
 import {
@@ -45,8 +46,12 @@ export function snapReach(): number {
 }
 
 /** The lines of the canvas and of every other clip that is seen now. */
-export function elementSnapLines(options: Omit<SnapLineOptions, 'openGroups'> = {}): SnapLines {
-  return snapLines(session.state, shownFrame(), { ...options, openGroups: session.expandedGroups });
+export function elementSnapLines(options: Pick<SnapLineOptions, 'skip' | 'skipShadowOf'> = {}): SnapLines {
+  return snapLines(session.state, shownFrame(), {
+    ...options,
+    openGroups: session.expandedGroups,
+    fromGroup: ({ id }) => clipSpace(id)?.stage.toCanvas ?? ((point) => point),
+  });
 }
 
 /** How far a dragged box moves on to meet a line. An axis that the drag is locked to can't move. */

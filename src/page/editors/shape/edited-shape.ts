@@ -2,15 +2,17 @@
 import type { Layer } from '#core/document/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
+import { placementForText } from '#core/graphics/text/text-placement.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';
-import { updateShape } from '../../session/commands/live-edits.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
+import { commitLater, commitNow } from '../../session/history/history.ts';
 import { panelError } from '../../session/panel-error.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
-import { active } from '../../session/session.ts';
+import { active, session } from '../../session/session.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
 
 export const shapeError = panelError('shapeError');
@@ -32,28 +34,28 @@ const queue = createChangeQueue<ShapeChange>({
   makeLive({ id, patch, isGiven }) {
     const clip = clipById(id);
     if (!clip?.shape) return;
-    const changed = reshapedClip(clip, patchShape(clip.shape, patch));
-    drawLater(changed);
-    shapeError.clear();
-    updateShape(changed, { commit: isGiven });
+    // A value that is given may have been live already.
+    if (Object.keys(patch).length) {
+      drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape, patch))));
+      shapeError.clear();
+      commitLater();
+      draw();
+    }
+    if (isGiven) commitNow();
   },
   refuse: shapeError.show,
 });
 
-/** A regular shape is stretched as one; one that no longer is can be stretched freely. */
-function reshapedClip(clip: Layer, shape: ShapeRecord): Layer {
-  const { scaleX = 1 } = clip.placement;
-  const { width, height } = shape;
-  return {
-    ...clip,
-    shape,
-    dimensions: { width, height },
-    placement: {
-      ...clip.placement,
-      ...(shape.regular && { scaleX, scaleY: scaleX, keepAspect: true }),
-      ...(!shape.regular && clip.shape?.regular && { keepAspect: false }),
-    },
-  };
+/**
+ * What changes in a clip with its shape, whose pixels stay as large on the canvas as they were. A regular shape is stretched
+ * as a whole; one that no longer is can be stretched freely.
+ */
+function reshaped(clip: Layer, shape: ShapeRecord): Pick<Layer, 'shape' | 'dimensions' | 'placement'> {
+  const dimensions = { width: shape.width, height: shape.height };
+  const placement = placementForText(dimensions, session.state, { position: 'keep', layer: clip });
+  if (shape.regular) Object.assign(placement, { scaleY: placement.scaleX ?? 1, keepAspect: true });
+  else if (clip.shape?.regular) placement.keepAspect = false;
+  return { shape, dimensions, placement };
 }
 
 /** The selected clip's shape with all changes that aren't live yet. */
@@ -65,9 +67,20 @@ export function leadShape(): ShapeRecord | null {
     .reduce((shape, { patch }) => patchShape(shape, patch), clip.shape);
 }
 
+/** What can't be is said when it is given; on its way to a whole value it changes nothing. */
 export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): Promise<void> {
   const clip = active();
-  if (clip?.shape && Object.keys(patch).length) await queue.add({ id: clip.id, patch, isGiven });
+  const shape = leadShape();
+  if (!clip || !shape) return;
+  try {
+    patchShape(shape, patch);
+  } catch (reason) {
+    if (!isGiven) return;
+    shapeError.show(reason);
+    syncControls();
+    return;
+  }
+  await queue.add({ id: clip.id, patch, isGiven });
 }
 
 /** Settles when every change is live. */

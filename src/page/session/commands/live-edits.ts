@@ -6,9 +6,8 @@ import type { Layer, ProjectFont } from '#core/document/types.ts';
 import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
-import { placementForText } from '#core/graphics/text/text-placement.ts';
 import { seekTo, setPlaying } from '../clock.ts';
-import { cancelTextCommit, commit, commitLater } from '../history/history.ts';
+import { commit } from '../history/history.ts';
 import { snapshot } from '../history/snapshot.ts';
 import { motionSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
@@ -23,28 +22,6 @@ function replaceClips(clips: readonly Layer[]): void {
   const { state } = session;
   state.layers = state.layers.map((clip) => fresh.get(clip.id) ?? clip);
   clips.forEach(showSource);
-}
-
-/** Texts change with every key. A burst of changes becomes one undo step, unless `commit` ends it. */
-export function updateTexts(
-  clips: readonly Layer[],
-  { commit: now = false }: { commit?: boolean } = {},
-): void {
-  replaceClips(clips);
-  cancelTextCommit();
-  if (now) commit();
-  else commitLater();
-  syncControls();
-  draw();
-}
-
-/** A shape's picture may have got another size: its pixels stay as large on the canvas as they were. */
-export function updateShape(clip: Layer, { commit: now = true }: { commit?: boolean } = {}): void {
-  const old = session.state.layers.find((other) => other.id === clip.id);
-  if (!old) return;
-  const layer = { ...old, placement: clip.placement };
-  const placement = placementForText(clip.dimensions, session.state, { position: 'keep', layer });
-  updateTexts([{ ...clip, placement }], { commit: now });
 }
 
 export function updateLamp(clip: Layer): void {

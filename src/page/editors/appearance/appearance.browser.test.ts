@@ -1,0 +1,220 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Project } from '#core/document/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import type { ShapeRecord } from '#core/graphics/types.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { rasterShape } from '../../draw/shape-canvas.ts';
+import { watchTyping } from '../../kit/control-states.ts';
+import { addEditor } from '../../session/editors.ts';
+import { flushTextCommit, stepHistory } from '../../session/history/history.ts';
+import { selectAlone } from '../../session/selection.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, messages, openProject } from '../../session/testing.ts';
+import { changeShape, editedShape, flushShapes, leadShape } from '../shape/edited-shape.ts';
+import shapePanel from '../shape/shape-panel.html?raw';
+import { flushStyles } from './saved-styles.ts';
+import { bindShapeAppearance } from './shape-appearance.ts';
+
+const parts = import.meta.glob<string>('./*.html', { query: '?raw', import: 'default', eager: true });
+let sync: () => void;
+
+beforeAll(() => {
+  setLocale('ko');
+  localStorage.clear();
+  document.body.innerHTML = shapePanel
+    .replace(/<!--join editors\/appearance\/(\S+) panel=(\w+)-->/g, (_, file, panel) =>
+      parts[`./${file}`]!.replaceAll('%panel%', panel),
+    )
+    .replaceAll('<details', '<details open');
+  watchTyping();
+  ({ sync } = bindShapeAppearance({
+    subject: editedShape,
+    record: leadShape,
+    target: () => session.selectedId ?? '',
+    change: changeShape,
+  }));
+  addEditor({ name: 'savedStyles', flush: flushStyles });
+  addEditor({ name: 'shapeEditor', flush: flushShapes });
+});
+
+function open(shape: object = {}, more: Partial<Project> = {}): void {
+  openProject([clip('s', 0, 2, rasterShape({ ...shape }))], more, {
+    inspector: { sync: () => sync() } as never,
+  });
+  selectAlone(layer('s'));
+  sync();
+}
+beforeEach(() => open());
+
+const field = <E = HTMLInputElement>(id: string) => document.getElementById(id) as E;
+const shape = (): ShapeRecord => layer('s').shape!;
+function type(input: HTMLInputElement, value: string, ...events: ('input' | 'change')[]): void {
+  input.value = value;
+  for (const name of events) input.dispatchEvent(new Event(name, { bubbles: true }));
+}
+const set = (id: string, value: string) => type(field(id), value, 'input', 'change');
+const inList = (id: string, key: string) =>
+  field(id).querySelector<HTMLInputElement>(`[data-field="${key}"]`)!;
+
+async function blob(color: string): Promise<Blob> {
+  const canvas = new OffscreenCanvas(8, 8);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = color;
+  context.fillRect(0, 0, 8, 8);
+  return canvas.convertToBlob();
+}
+const library = (...sources: string[]): Partial<Project> => ({
+  assets: sources.map((src, at) => ({
+    id: `asset-${at}`,
+    name: `${at}`,
+    src,
+    dimensions: { width: 8, height: 8 },
+  })),
+});
+
+test('a fast drag loses nothing: its last value is live and drawn, as one undo step', async () => {
+  field('shapeGradient').click();
+  const steps = session.history.length;
+  const angle = field('shapeGradientAngle');
+  for (let degrees = 1; degrees <= 200; degrees++) type(angle, String(degrees), 'input');
+  type(angle, '200', 'change');
+  expect(shape().paint!.gradientAngle).toBe(200);
+  expect(session.history.length).toBe(steps + 1);
+  expect(layer('s').src).toBe(rasterShape(shape()).src);
+  stepHistory(-1);
+  await vi.waitFor(() => expect(angle.value).toBe('90'));
+  stepHistory(-1);
+  await vi.waitFor(() => expect([field('shapeGradient').checked, angle.disabled]).toEqual([false, true]));
+});
+
+test('dashes, ends and decorations follow the line', () => {
+  set('shapeStrokeStyle', 'custom');
+  expect([shape().strokeDashArray, field('shapeStrokeDashArray').value]).toEqual([[4, 2], '4, 2']);
+  set('shapeStrokeDashArray', '5,,x');
+  expect([shape().strokeDashArray, messages.at(-1)]).toEqual([[4, 2], '도형 설정 오류']);
+  set('shapeStrokeDashArray', ' 6 3, 1 ');
+  expect(shape().strokeDashArray).toEqual([6, 3, 1]);
+  expect([field('shapeArrowOptions').hidden, field('shapeStrokeCap').disabled]).toEqual([true, true]);
+
+  open({
+    type: 'path',
+    closed: false,
+    width: 100,
+    height: 50,
+    paths: [
+      [
+        [0, 0],
+        [100, 50],
+      ],
+    ],
+  });
+  expect([field('shapeArrowOptions').hidden, field('shapeStrokeMiterLimit').disabled]).toEqual([false, true]);
+  set('shapeStrokeJoin', 'miter');
+  set('shapeEndArrow', 'triangle');
+  set('shapeEndArrowScale', '2.5');
+  expect(field('shapeStrokeMiterLimit').disabled).toBe(false);
+  expect(shape().endArrow).toEqual({ type: 'triangle', scale: 2.5, rotation: 0 });
+  set('shapeEndArrow', 'none');
+  expect(shape().endArrow).toBe('none');
+});
+
+test('a look takes away what it does not have', () => {
+  set('shapeBevelMode', 'emboss');
+  expect(shape().surface).toMatchObject({ bevelMode: 'emboss', bevelSize: 3 });
+  document.querySelector<HTMLElement>('[data-look="comic-panel"]')!.click();
+  expect([shape().surface!.bevelSize, shape().outlines!.length]).toEqual([0, 2]);
+  expect(field('shapeBevelMode').value).toBe('none');
+});
+
+test('shadows inside the edge are a list that is stored as simply as can be', () => {
+  field('shapeInnerShadow').click();
+  set('shapeInnerShadowSpread', '5');
+  set('shapeInnerShadowBlend', 'multiply');
+  field('shapeInnerShadowAdd').click();
+  expect(shape().surface!.innerShadow).toHaveLength(2);
+  expect(field('shapeInnerShadowIndex').value).toBe('1');
+  field('shapeInnerShadowUp').click();
+  field('shapeInnerShadowRemove').click();
+  expect(shape().surface!.innerShadow).toMatchObject({ spread: 5, blendMode: 'multiply' });
+  set('shapeInnerShadowSpread', '0');
+  set('shapeInnerShadowBlend', 'normal');
+  expect(Object.keys(shape().surface!.innerShadow!)).toEqual([
+    'color',
+    'blur',
+    'offsetX',
+    'offsetY',
+    'opacity',
+  ]);
+});
+
+test('a fill can be a picture of the library, if there is one', async () => {
+  field('shapeFillAdd').click();
+  type(inList('shapeFills', '0 type'), 'image', 'change');
+  expect([shape().paint!.fills[0]!.type, messages.at(-1)]).toEqual([
+    'linear',
+    '이미지 에셋을 먼저 가져오세요.',
+  ]);
+  expect(inList('shapeFills', '0 type').value).toBe('linear');
+
+  const src = registerMedia(await blob('red'));
+  open({}, library(src));
+  field('shapeFillAdd').click();
+  type(inList('shapeFills', '0 opacity'), '0.8', 'change');
+  type(inList('shapeFills', '0 type'), 'image', 'change');
+  // What follows waits with it for the picture, and isn't lost.
+  type(inList('shapeFills', '0 scaleX'), '2', 'change');
+  await flushTextCommit();
+  expect(shape().paint!.fills[0]).toMatchObject({ type: 'image', src, opacity: 0.8, scaleX: 2, angle: 0 });
+  type(inList('shapeFills', '0 type'), 'solid', 'change');
+  expect(shape().paint!.fills[0]).not.toHaveProperty('src');
+});
+
+async function save(name: string): Promise<void> {
+  field('shapeLookStyleName').value = name;
+  field('shapeLookSave').click();
+  await vi.waitFor(() => expect(field<HTMLButtonElement>('shapeLookSave').disabled).toBe(false));
+}
+async function apply(name: string): Promise<void> {
+  const list = field<HTMLSelectElement>('shapeLookSaved');
+  list.selectedIndex = Array.from(list.options).findIndex(({ text }) => text === name);
+  list.dispatchEvent(new Event('change'));
+  field('shapeLookSavedApply').click();
+  await flushTextCommit();
+}
+
+test('a saved style brings its picture, and finds the same one in another project', async () => {
+  const picture = await blob('red');
+  const fills = [{ type: 'image', src: registerMedia(picture) }];
+  open({ fill: '#112233', paint: { fills } }, library(fills[0]!.src));
+  await save('Mine');
+  await save('  ');
+
+  const fillSource = () => (shape().paint!.fills[0] as { src: string }).src;
+  open();
+  await apply('Mine');
+  expect(shape()).toMatchObject({ fill: '#112233', width: 400 });
+  expect(fillSource()).toMatch(/^data:image\/png;base64,/);
+
+  const same = registerMedia(new Blob([await picture.arrayBuffer()], { type: 'image/png' }));
+  open({}, library(registerMedia(await blob('blue')), same));
+  await apply('Mine');
+  expect(fillSource()).toBe(same);
+
+  // An edit meanwhile wins.
+  open();
+  const applied = apply('Mine');
+  set('shapeStrokeDashOffset', '7');
+  await applied;
+  expect([shape().strokeDashOffset, shape().fill]).toEqual([7, normalizeShape().fill]);
+});
+
+test('there is room for 24 styles, and a name replaces its own', async () => {
+  for (let at = 0; at < 24; at++) await save(`Style ${at}`);
+  expect(messages.at(-1)).toBe('저장한 스타일은 최대 24개입니다.');
+  const names = () =>
+    Array.from(field<HTMLSelectElement>('shapeLookSaved').options, ({ text }) => text).slice(1);
+  expect([names().length, names().at(-1)]).toEqual([24, 'Style 22']);
+  await save('Mine');
+  expect([names().length, names().at(-1)]).toEqual([24, 'Mine']);
+});

@@ -2,6 +2,9 @@
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
 
+/** Alpha below which a shadow or glow may be cut off. */
+const FAINT = 48;
+
 export interface ReadyLook {
   readonly id: string;
   /** Korean source text. */
@@ -40,7 +43,10 @@ export function bindLookGrid<L extends ReadyLook>(
       names.set(look, name);
       button.append(canvas, name);
       button.addEventListener('click', () => choose(look));
-      undrawn.push(() => draw(canvas, look));
+      undrawn.push(() => {
+        draw(canvas, look);
+        cropToInk(canvas);
+      });
       return button;
     });
     control(id).replaceChildren(...buttons);
@@ -51,4 +57,26 @@ export function bindLookGrid<L extends ReadyLook>(
     };
     setTimeout(drawNext);
   };
+}
+
+/** Outlines and glows leave room around a text that would make the picture small. */
+function cropToInk(canvas: HTMLCanvasElement): void {
+  const context = canvas.getContext('2d')!;
+  const { width, height } = canvas;
+  const { data } = context.getImageData(0, 0, width, height);
+  let [left, top, right, bottom] = [width, height, 0, 0];
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      if (data[(y * width + x) * 4 + 3]! < FAINT) continue;
+      left = Math.min(left, x);
+      top = Math.min(top, y);
+      right = Math.max(right, x + 1);
+      bottom = Math.max(bottom, y + 1);
+    }
+  }
+  if (right <= left) return;
+  const ink = context.getImageData(left, top, right - left, bottom - top);
+  canvas.width = ink.width;
+  canvas.height = ink.height;
+  context.putImageData(ink, 0, 0);
 }

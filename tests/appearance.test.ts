@@ -1,0 +1,84 @@
+/** How texts and shapes are painted: by the panels, in the file, and in the exported frame. */
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { afterAll, expect, test, vi } from 'vitest';
+import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { serveEditor } from './support/editor.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+
+vi.setConfig({ testTimeout: 300_000 });
+const editor = serveEditor();
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+/** The colour in the middle of a picture. */
+function middleOf(page: Page, picture: Buffer): Promise<number[]> {
+  return page.evaluate(async (data) => {
+    const image = new Image();
+    image.src = `data:image/png;base64,${data}`;
+    await image.decode();
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+    context.drawImage(image, -image.width / 2, -image.height / 2);
+    return Array.from(context.getImageData(0, 0, 1, 1).data);
+  }, picture.toString('base64'));
+}
+
+async function exportedFrame(page: Page): Promise<Buffer> {
+  await page.click('#render');
+  await page.check('input[value=frame-png]');
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#exportStart')]);
+  const picture = readFileSync(await download.path());
+  await page.keyboard.press('Escape');
+  return picture;
+}
+
+test('what the panel says is what the frame shows, after undo and a reload too', async () => {
+  const clips = [
+    { id: 'card', shape: { type: 'rectangle', width: 400, height: 300 }, timing: { start: 0, end: 2 } },
+    {
+      id: 'word',
+      text: { content: '안녕', fontSize: 90 },
+      placement: { y: 220 },
+      timing: { start: 0, end: 2 },
+    },
+  ];
+  const root = workshop.write({ 'project.vimbrel': { width: 1280, height: 720, layers: clips } }, 'painted');
+  const service = await workshop.serve(root, { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  const onDiskNow = (id: string) => onDisk(service).layers!.find((clip) => clip.id === id)!;
+  const openPanel = async (clip: string, tab: string) => {
+    await page.locator('.layer-range', { hasText: clip }).click();
+    await page.click('[data-group="basic"]');
+    await page.click(`[data-tab="${tab}"]`);
+  };
+  const saved = (check: () => void) => vi.waitFor(check, { timeout: 30_000 });
+
+  await openPanel('도형', 'shape');
+  await page.locator('summary', { hasText: '겹쳐 칠하기' }).locator('visible=true').click();
+  await page.click('#shapeFillAdd');
+  const row = page.locator('#shapeFills .list-row');
+  await row.getByLabel('채우기 유형 1').selectOption('solid');
+  await row.getByLabel('불투명도 1').fill('1');
+  for (const shade of ['11', '55', '99', 'cc'])
+    await row.getByLabel('색 1', { exact: true }).fill(`#${shade}2200`);
+  await saved(() => {
+    expect(onDiskNow('card').shape!.paint!.fills).toMatchObject([
+      { type: 'solid', color: '#cc2200', opacity: 1 },
+    ]);
+  });
+  expect(await middleOf(page, await exportedFrame(page))).toEqual([204, 34, 0, 255]);
+
+  // A short word takes as much of a warp as its letters have room for.
+  await openPanel('안녕', 'text');
+  await page.click('#wordArtPresets [data-look="circle"]');
+  await saved(() => expect(onDiskNow('word').text).toMatchObject({ warp: 'circle', color: '#fff2ad' }));
+  expect(onDiskNow('word').text!.warpBend).toBeLessThan(40);
+  await page.click('#undo');
+  await saved(() => expect(onDiskNow('word').text!.warp).toBe('none'));
+
+  await page.reload();
+  await page.waitForFunction(() => window.loading.some(({ phase }) => phase === 'ready'));
+  await openPanel('도형', 'shape');
+  expect(await row.getByLabel('색 1', { exact: true }).inputValue()).toBe('#cc2200');
+  expect(await middleOf(page, await exportedFrame(page))).toEqual([204, 34, 0, 255]);
+});

@@ -99,7 +99,7 @@ async function bundleWindows(outDir) {
 }
 
 /** Runs one of the sources as it is. @param {string} path */
-async function loadSource(path) {
+export async function loadSource(path) {
   return (await runnerImport(join(projectRoot, path), shared)).module;
 }
 

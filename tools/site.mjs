@@ -1,6 +1,6 @@
 /** Writes the website around a build of the editor: its pages, fonts, documents, and the list of everything. */
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { writeSiteFonts } from './fonts.mjs';
@@ -22,6 +22,7 @@ export async function writeSite(site, version, loadSource) {
     feedback,
     maker,
   });
+  await cp(join(projectRoot, 'src/site/assets'), join(site, 'image-effects/assets'), { recursive: true });
   const { siteFiles } = await loadSource('src/site/site-files.ts');
   /** @type {Map<string, string>} */
   const files = siteFiles(editor, version);

@@ -34,7 +34,12 @@ export interface Desk {
 /** Windows on a busy machine take their time. */
 const PATIENCE_MS = 60_000;
 
-export async function createDesk({ models }: Pick<ApplicationOptions, 'models'> = {}): Promise<Desk> {
+export interface DeskOptions extends Pick<ApplicationOptions, 'models'> {
+  /** More switches for the browser. */
+  switches?: string[];
+}
+
+export async function createDesk({ models, switches = [] }: DeskOptions = {}): Promise<Desk> {
   const folder = mkdtempSync(join(tmpdir(), 'desk-'));
   // A copy, since somebody may build again meanwhile.
   const built = join(folder, 'built');
@@ -62,7 +67,7 @@ export async function createDesk({ models }: Pick<ApplicationOptions, 'models'> 
     const host = await createChromiumHost({
       ...{ program: findChromium()!, folder: folders.browser, dialogs },
       headless: true,
-      switches: browserArguments,
+      switches: [...browserArguments, ...switches],
     });
     const { openWindow } = host;
     host.openWindow = async (kind, options) => {

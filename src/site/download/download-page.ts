@@ -2,12 +2,13 @@
 import type { LanguageCode } from '#core/language/locales.ts';
 import { pagePath, sections } from '../addresses.ts';
 import { icon } from '../frame/icon.ts';
+import { revealOnScroll } from '../frame/reveal.ts';
 import { sitePage } from '../frame/site-page.ts';
 import { switchThemeOnClick } from '../frame/theme.ts';
 import type { Card } from '../home/texts.ts';
 import { html, inlineScript, type Markup } from '../markup.ts';
 import { settings } from '../settings.ts';
-import { offerInstaller, revealScreens } from './scripts.ts';
+import { offerInstaller } from './scripts.ts';
 import { type DownloadTexts, downloadTexts } from './texts.ts';
 
 const screens = ['ai-search', 'build-scene', 'review-frame', 'direct-look', 'subtitles'];
@@ -55,7 +56,11 @@ export function downloadPage(language: LanguageCode): string {
   <a class="button main" href="${pagePath(language, sections.edit)}?new">${texts.note.button}</a>
 </section>
 </main>`,
-    scripts: [inlineScript(offerInstaller), inlineScript(switchThemeOnClick), inlineScript(revealScreens)],
+    scripts: [
+      inlineScript(offerInstaller),
+      inlineScript(switchThemeOnClick),
+      inlineScript(revealOnScroll, { group: '.feature-gallery', items: '.feature-card', above: '12%' }),
+    ],
   });
 }
 

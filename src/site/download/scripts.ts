@@ -39,25 +39,3 @@ export function offerInstaller(): void {
     .then((answer) => (answer.ok ? answer.json().then(show) : undefined))
     .catch(() => {});
 }
-
-/** Screenshots rise into place one after the other. */
-export function revealScreens(): void {
-  const gallery = document.querySelector('.feature-gallery');
-  if (!gallery || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-  if (!('IntersectionObserver' in window)) return;
-  const observer = new IntersectionObserver(
-    (entries) => {
-      for (const { target, isIntersecting } of entries) {
-        if (!isIntersecting) continue;
-        target.classList.add('is-in');
-        observer.unobserve(target);
-      }
-    },
-    { rootMargin: '0px 0px -12% 0px' },
-  );
-  for (const [index, card] of Array.from(gallery.querySelectorAll<HTMLElement>('.feature-card')).entries()) {
-    card.style.setProperty('--i', String(Math.min(index, 3)));
-    observer.observe(card);
-  }
-  gallery.classList.add('is-revealing');
-}

@@ -3,6 +3,7 @@ import type { LanguageCode } from '#core/language/locales.ts';
 import { templateProject } from '#core/templates/templates.ts';
 import { pagePath, sections } from '../addresses.ts';
 import { icon } from '../frame/icon.ts';
+import { revealOnScroll } from '../frame/reveal.ts';
 import { sitePage } from '../frame/site-page.ts';
 import { switchThemeOnClick } from '../frame/theme.ts';
 import { html, inlineScript, type Markup } from '../markup.ts';
@@ -13,7 +14,6 @@ import {
   offerResume,
   playHero,
   playPreviews,
-  revealSections,
 } from './scripts.ts';
 import { PREVIEWS, templateAddress, templateCard, templateFilter, templateKeys } from './template-cards.ts';
 import { type HomeTexts, homeTexts } from './texts.ts';
@@ -41,7 +41,7 @@ ${agents(language, texts)}
       inlineScript(playHero),
       inlineScript(playPreviews),
       inlineScript(filterTemplates),
-      inlineScript(revealSections),
+      inlineScript(revealOnScroll, { group: '.page', items: '.panel:not(.hero)', above: '8%' }),
       inlineScript(offerResume, texts.says),
     ],
   });

@@ -106,25 +106,6 @@ export function filterTemplates(): void {
   }
 }
 
-/** Sections rise into place when they are first reached. */
-export function revealSections(): void {
-  const page = document.querySelector('.page');
-  if (!page || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-  if (!('IntersectionObserver' in window)) return;
-  const observer = new IntersectionObserver(
-    (entries) => {
-      for (const { target, isIntersecting } of entries) {
-        if (!isIntersecting) continue;
-        target.classList.add('is-in');
-        observer.unobserve(target);
-      }
-    },
-    { rootMargin: '0px 0px -8% 0px' },
-  );
-  page.classList.add('is-revealing');
-  for (const section of page.querySelectorAll('.panel:not(.hero)')) observer.observe(section);
-}
-
 /** Offers to go on with the work that the editor has kept in this browser. */
 export function offerResume(says: { saved: string; unsaved: string }): void {
   interface Backup {

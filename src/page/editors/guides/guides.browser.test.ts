@@ -292,3 +292,158 @@ test.each(STEPS)('a drag goes in steps: %s', async (_, preset, fields, handle, w
   await drag(handle, way, keys);
   expect(selectedSegment()!.effect).toMatchObject(expected);
 });
+
+/** Turns a knob about a pivot, in steps that no browser would merge. */
+async function turn(knob: string, pivot: string, degrees: readonly number[], keys: Keys = {}): Promise<void> {
+  const [from, centre] = [placeOf(knob), placeOf(pivot)];
+  const fire = (type: string, angle: number, target: Element | Window) => {
+    const [sin, cos] = [Math.sin((angle * Math.PI) / 180), Math.cos((angle * Math.PI) / 180)];
+    const [x, y] = [from.x - centre.x, from.y - centre.y];
+    const place = { clientX: centre.x + x * cos - y * sin, clientY: centre.y + x * sin + y * cos };
+    const buttons = type === 'pointerup' ? 0 : 1;
+    target.dispatchEvent(new PointerEvent(type, { pointerId: 1, bubbles: true, buttons, ...place, ...keys }));
+  };
+  fire('pointerdown', 0, document.querySelector(knob)!);
+  for (const angle of degrees) {
+    fire('pointermove', angle, window);
+    await frame();
+  }
+  fire('pointerup', degrees.at(-1)!, window);
+}
+
+test('a knob is turned round and round, also on a mirrored clip', async () => {
+  for (const flipX of [false, true]) {
+    const sense = flipX ? -1 : 1;
+    edit('rotate', { rotateFrom: 0, rotateTo: 90 }, { placement: { flipX, scaleX: 1.6 } });
+    await turn('[data-rknob=cur]', '.rotate-pivot', [90, 180, 270, 360, 360]);
+    expect(selectedSegment()!.effect.rotateTo).toBe(90 + sense * 360);
+    await turn('[data-rknob=start]', '.rotate-pivot', [-180], { shiftKey: true });
+    expect(Math.abs(selectedSegment()!.effect.rotateFrom!)).toBe(180);
+  }
+});
+
+test('where a range has keys, its guide sets the one at the playhead', async () => {
+  const keys = [0, 1].map((time) => ({ time, value: 1 + time, curve: 'linear' as const }));
+  edit('zoom', { animation: { zoom: keys }, animationDuration: 59 / 30 });
+  session.frame = 75;
+  draw();
+  const before = structuredClone(selectedSegment()!.effect);
+  await drag('.zoom-handle[data-zcorner=se]', { x: 20, y: 10 }, FREE);
+  const { animation, ...rest } = selectedSegment()!.effect;
+  expect(animation!.zoom!.map(({ time }) => time)).toEqual([0, 1, 1.5]);
+  expect({ ...rest, animation: before.animation }).toEqual(before);
+  session.frame = 100;
+  draw();
+  expect(document.querySelector<HTMLElement>('.zoom-guide')!.hidden).toBe(true);
+
+  edit('rotate', {
+    animation: { rotation: [{ time: 0, value: 20, curve: 'linear' }] },
+    animationDuration: 59 / 30,
+  });
+  session.frame = 60;
+  draw();
+  await turn('[data-rknob=cur]', '.rotate-pivot', [40]);
+  expect(selectedSegment()!.effect.animation!.rotation!.map(({ value }) => value)).toEqual([20, 60]);
+});
+
+const CURVE: Partial<Effect> = {
+  ...{ moveAngle: 0, moveDistance: 200 },
+  movePath: {
+    type: 'bezier',
+    controls: [
+      { x: 50, y: -60 },
+      { x: 150, y: 60 },
+    ],
+  },
+};
+
+test.each([
+  [
+    '[data-motion-handle="0"]',
+    {
+      movePath: {
+        controls: [
+          { x: 60, y: -80 },
+          { x: 150, y: 60 },
+        ],
+      },
+    },
+    20,
+  ],
+  ['button[data-motion-handle=end]', { moveDistance: Math.hypot(210, 20), movePath: CURVE.movePath }, 20],
+  ['button[data-motion-handle=start]', CURVE, 30],
+])('a path is bent by its points: %s', async (handle, expected, x) => {
+  edit('move', CURVE, { group: { scale: 0.5, rotation: 90 } });
+  // On the canvas a way to the right is one down in the group, half as long.
+  const to = await drag(handle, { x: 10, y: 5 });
+  expect(placeOf(handle)).toEqual(near(to));
+  expect(selectedSegment()!.effect).toMatchObject(
+    JSON.parse(JSON.stringify(expected), (_, value) =>
+      typeof value === 'number' ? expect.closeTo(value, 3) : value,
+    ),
+  );
+  expect(layer('a').placement.x).toBeCloseTo(x);
+});
+
+test('a drag of the path that loses its pointer changes nothing, one of its end stays', async () => {
+  const interruptions: [string, () => void][] = [
+    [
+      'Escape',
+      () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
+    ],
+    ['blur', () => window.dispatchEvent(new Event('blur'))],
+    ['cancel', () => window.dispatchEvent(new PointerEvent('pointercancel', { pointerId: 1 }))],
+    [
+      'a missed release',
+      () => window.dispatchEvent(new PointerEvent('pointermove', { pointerId: 1, buttons: 0 })),
+    ],
+  ];
+  for (const [name, interrupt] of interruptions) {
+    edit('move', CURVE);
+    await drag('button[data-motion-handle=start]', { x: 30, y: 5 }, {}, false);
+    expect(layer('a').placement.x, name).toBeCloseTo(50);
+    interrupt();
+    expect([layer('a').placement.x, session.historyIndex, session.drag], name).toEqual([20, 0, null]);
+
+    edit('move', { moveAngle: 0, moveDistance: 100 });
+    await drag('.move-handle', { x: 30, y: 0 }, FREE, false);
+    interrupt();
+    const isGivenUp = name === 'Escape';
+    expect([selectedSegment()!.effect.moveDistance, session.historyIndex], name).toEqual(
+      isGivenUp ? [100, 0] : [130, 1],
+    );
+  }
+});
+
+test('the selected clip itself carries its whole way, or the end where it has arrived', async () => {
+  for (const [at, x, distance] of [
+    [40, 50, 100],
+    [89, 20, 130],
+  ] as const) {
+    edit('move', { moveAngle: 0, moveDistance: 100 });
+    session.frame = at;
+    draw();
+    const box = session.views.get('a')!.box.getBoundingClientRect();
+    const press = { clientX: box.left + box.width / 3, clientY: box.top + box.height / 3, pointerId: 1 };
+    const { s } = canvasOrigin();
+    const options = { ...press, bubbles: true, buttons: 1, altKey: true };
+    session.views.get('a')!.box.dispatchEvent(new PointerEvent('pointerdown', options));
+    window.dispatchEvent(new PointerEvent('pointermove', { ...options, clientX: press.clientX + 30 * s }));
+    window.dispatchEvent(new PointerEvent('pointerup', { ...options, buttons: 0 }));
+    expect([layer('a').placement.x, selectedSegment()!.effect.moveDistance]).toEqual([
+      expect.closeTo(x),
+      distance,
+    ]);
+  }
+});
+
+test('a blur that follows the move lies over the same time', () => {
+  edit('move');
+  document.getElementById('addMotionBlur')!.click();
+  expect(selectedSegment()).toMatchObject({
+    ...{ start: 1, end: 3 },
+    effect: { preset: 'blur', blurMode: 'motion', motionStrength: 1, motionMax: 40 },
+  });
+  document.getElementById('addMotionBlur')!.click();
+  expect(session.historyIndex).toBe(1);
+});

@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import type { Layer, Placement } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { moveEnd } from '#core/effects/motion/move-path.ts';
 import type { Effect, EffectSegment, Point, PresetId } from '#core/effects/types.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import motionPanels from '../../inspector/effect/effect-motion.html?raw';
@@ -108,16 +109,15 @@ async function exported(frame: number): Promise<number[]> {
   return box;
 }
 
+function pointsOf(line: string): Point[] {
+  const path = document.querySelector(line)!.getAttribute('d')!;
+  return Array.from(path.matchAll(/([-\d.e]+) ([-\d.e]+)/g), ([, x, y]) => ({ x: Number(x), y: Number(y) }));
+}
+
 /** The same of a line that a guide draws. */
 function drawn(line: string): number[] {
-  const numbers = (
-    document
-      .querySelector(line)!
-      .getAttribute('d')!
-      .match(/[-\d.e]+/g) ?? []
-  ).map(Number);
-  const xs = numbers.filter((_, at) => at % 2 === 0);
-  const ys = numbers.filter((_, at) => at % 2 === 1);
+  const xs = pointsOf(line).map(({ x }) => x);
+  const ys = pointsOf(line).map(({ y }) => y);
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
 }
 
@@ -322,6 +322,24 @@ test('a knob is turned round and round, also on a mirrored clip', async () => {
   }
 });
 
+test('the pivot is the point about which the clip turns, wherever other motions have carried it', () => {
+  const others: Partial<Effect>[] = [
+    { preset: 'zoom', zoomTo: 1.6, zoomAnchor: 'left' },
+    { preset: 'move', moveAngle: 30, moveDistance: 120 },
+  ];
+  const pivoted = { rotateFrom: 0, rotateTo: 70, rotatePivotX: -0.3, rotatePivotY: 0.4 };
+  edit('rotate', pivoted, { placement: { rotation: 10 }, others });
+  session.frame = 70;
+  draw();
+  const [x, y] = document
+    .querySelector<HTMLElement>('.rotate-pivot')!
+    .style.translate.split(' ')
+    .map(Number.parseFloat) as [number, number];
+  const distances = (line: string) => pointsOf(line).map((corner) => Math.hypot(corner.x - x, corner.y - y));
+  const turned = distances('.rotate-guide .guide-box');
+  expect(distances('.rotate-guide .guide-earlier')).toEqual(turned.map((far) => expect.closeTo(far, 1)));
+});
+
 test('where a range has keys, its guide sets the one at the playhead', async () => {
   const keys = [0, 1].map((time) => ({ time, value: 1 + time, curve: 'linear' as const }));
   edit('zoom', { animation: { zoom: keys }, animationDuration: 59 / 30 });
@@ -358,31 +376,23 @@ const CURVE: Partial<Effect> = {
 };
 
 test.each([
-  [
-    '[data-motion-handle="0"]',
-    {
-      movePath: {
-        controls: [
-          { x: 60, y: -80 },
-          { x: 150, y: 60 },
-        ],
-      },
-    },
-    20,
-  ],
-  ['button[data-motion-handle=end]', { moveDistance: Math.hypot(210, 20), movePath: CURVE.movePath }, 20],
-  ['button[data-motion-handle=start]', CURVE, 30],
-])('a path is bent by its points: %s', async (handle, expected, x) => {
+  { handle: '0', control: [60, -80], end: [200, 0], place: [20, -10] },
+  { handle: 'end', control: [50, -60], end: [210, -20], place: [20, -10] },
+  { handle: 'start', control: [50, -60], end: [200, 0], place: [30, -30] },
+])('a path is bent by its points, also inside a group: $handle', async ({ handle, control, end, place }) => {
   edit('move', CURVE, { group: { scale: 0.5, rotation: 90 } });
-  // On the canvas a way to the right is one down in the group, half as long.
-  const to = await drag(handle, { x: 10, y: 5 });
-  expect(placeOf(handle)).toEqual(near(to));
-  expect(selectedSegment()!.effect).toMatchObject(
-    JSON.parse(JSON.stringify(expected), (_, value) =>
-      typeof value === 'number' ? expect.closeTo(value, 3) : value,
-    ),
-  );
-  expect(layer('a').placement.x).toBeCloseTo(x);
+  const button = `button[data-motion-handle="${handle}"]`;
+  // In the group the way is twice as long, and turned back by a quarter: 10 to the right and 20 up.
+  const to = await drag(button, { x: 10, y: 5 });
+  expect(placeOf(button)).toEqual(near(to));
+  const { effect } = selectedSegment()!;
+  const { placement } = layer('a');
+  const rounded = ({ x, y }: Point) => [Math.round(x), Math.round(y)];
+  expect({
+    control: rounded(effect.movePath!.controls[0]!),
+    end: rounded(moveEnd(effect)),
+    place: rounded(placement),
+  }).toEqual({ control, end, place });
 });
 
 test('a drag of the path that loses its pointer changes nothing, one of its end stays', async () => {

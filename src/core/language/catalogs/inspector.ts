@@ -121,10 +121,11 @@ export const inspector: Texts = {
   '거리 빠른 선택': ['Quick distances', '距離のクイック選択'],
   '거리(px)': ['Distance (px)', '距離（px）'],
   '끝 위치 확인': ['Check the end position', '終了位置の確認'],
-  '미리보기의 끝 위치 상자를 끌면 방향과 거리가 함께 바뀝니다.': [
-    'Drag the end box in the preview to change direction and distance together.',
-    'プレビューの終了位置の箱をドラッグすると、方向と距離が一緒に変わります。',
-  ],
+  '옅은 실루엣이 지나가는 길입니다. 화면에서 시작 위치나 끝 위치를 끌어 옮기세요. Shift를 누르면 끝 위치의 방향이 15°씩 바뀝니다.':
+    [
+      'The pale silhouettes show the way. Drag the start or the end position on the stage; hold Shift to turn the direction of the end in 15° steps.',
+      '淡いシルエットが通る道です。画面で開始位置や終了位置をドラッグして動かします。Shiftを押すと、終了位置の方向が15°ずつ変わります。',
+    ],
   경로: ['Path', '経路'],
   곡선: ['Curve', '曲線'],
   '경로 점 추가': ['Add path point', '経路の点を追加'],

@@ -226,7 +226,7 @@ function dragPath(press: PointerEvent, handle: string, geometry: MoveGeometry): 
   function drag(way: Point): void {
     if (handle === 'start') {
       const live = clipById(clip.id);
-      if (live) setPlacement(live, { ...placement, ...sum(placement, way) });
+      if (live) setPlacement(live, { ...live.placement, ...sum(placement, way) });
     } else if (handle === 'end') {
       setMove(moveAlong(sum(end, way)));
     } else {

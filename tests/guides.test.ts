@@ -1,0 +1,79 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+/** The sample project with an effect on the cat from 2 to 3 s. */
+async function openWith(preset: string): Promise<Page> {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.click('[data-layer-id="demo-cat"].placement');
+  await page.click('[data-asset-tab="effects"]');
+  await page.click(`.effect-card[data-preset="${preset}"]`);
+  return page;
+}
+
+/** Drags with the mouse, and looks before it lets go. */
+async function drag(page: Page, from: { x: number; y: number }, x: number, y: number, look = async () => {}) {
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(from.x + x / 2, from.y + y / 2);
+  await page.mouse.move(from.x + x, from.y + y);
+  await look();
+  await page.mouse.up();
+}
+
+async function middleOf(page: Page, selector: string) {
+  const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+const numberIn = async (page: Page, field: string) => Number(await page.inputValue(`#${field}`));
+
+test('the end of a move is dragged by its box, its label and its handle; the panel follows', async () => {
+  const page = await openWith('move');
+  await page.fill('#moveDistance', '600');
+  await page.keyboard.press('Enter');
+  // The right edge of the box, far from the clip itself.
+  const box = (await page.locator('.move-areas .guide-box.below').boundingBox())!;
+  let before = await numberIn(page, 'moveDistance');
+  await page.keyboard.down('Alt');
+  await drag(page, { x: box.x + box.width - 15, y: box.y + box.height / 2 }, 20, 0, async () => {
+    await expect.poll(() => numberIn(page, 'moveDistance')).toBeGreaterThan(before + 20);
+  });
+  for (const grip of ['.move-guide > [data-mgrab].canvas-label', '.move-handle']) {
+    before = await numberIn(page, 'moveDistance');
+    await drag(page, await middleOf(page, grip), -30, 0);
+    await expect.poll(() => numberIn(page, 'moveDistance'), { message: grip }).toBeLessThan(before - 30);
+  }
+  await page.keyboard.up('Alt');
+  await page.click('#undo');
+  await expect.poll(() => numberIn(page, 'moveDistance')).toBe(before);
+
+  // A curve has points of its own.
+  await page.selectOption('#movePathType', 'bezier');
+  const points = page.locator('.move-guide > .motion-point:not([hidden])');
+  await expect.poll(() => points.count()).toBe(4);
+  await page.click('#moveAnchorAdd');
+  await expect.poll(() => points.count()).toBe(7);
+  await page.click('#play');
+  await expect.poll(() => page.locator('.move-guide').isVisible()).toBe(false);
+});
+
+test('a zoom is dragged at the end that is chosen, and a turn by its knob', async () => {
+  const page = await openWith('zoom');
+  await page.click('#previewZoomFrom');
+  await drag(page, await middleOf(page, '.zoom-handle[data-zcorner="ne"]'), 30, -30);
+  await expect.poll(() => numberIn(page, 'zoomFrom')).toBeGreaterThan(110);
+  expect(await numberIn(page, 'zoomTo')).toBe(120);
+  expect(await page.textContent('.zoom-guide > .canvas-label:not(.earlier)')).toBe(
+    `시작 크기 ${await numberIn(page, 'zoomFrom')}%`,
+  );
+
+  await page.click('.effect-card[data-preset="rotate"]');
+  await drag(page, await middleOf(page, '[data-rknob="cur"]'), 40, 10);
+  await expect.poll(() => numberIn(page, 'rotateTurns')).toBeGreaterThan(1.02);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => numberIn(page, 'rotateTurns')).toBe(1);
+});

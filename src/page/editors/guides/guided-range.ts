@@ -9,7 +9,6 @@ import { identity } from '#core/frame/matrix.ts';
 import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
 import { active, type StageGesture, session } from '../../session/session.ts';
-import type { CanvasOverlay, OverlayLine } from '../../stage/canvas-overlay.ts';
 import { type Space, spaceOf } from '../../stage/clip-space.ts';
 import { shownScene } from '../../stage/preview.ts';
 
@@ -50,21 +49,4 @@ function stageUnder(clip: Layer): Space | null {
   if (!group) return spaceOf(identity());
   const node = sceneLayerAt(shownScene(), group.id);
   return node?.children ? spaceOf(childSceneMatrix(node)) : null;
-}
-
-/** A line of two colours: it shows over any picture. */
-export function twoToned(overlay: CanvasOverlay, name: string): OverlayLine {
-  const below = overlay.line(`${name} below`);
-  const above = overlay.line(name);
-  return {
-    element: above.element,
-    draw(points, closed) {
-      below.draw(points, closed);
-      above.draw(points, closed);
-    },
-    drawPath(data) {
-      below.drawPath(data);
-      above.drawPath(data);
-    },
-  };
 }

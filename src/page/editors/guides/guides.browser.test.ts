@@ -457,3 +457,27 @@ test('a blur that follows the move lies over the same time', () => {
   document.getElementById('addMotionBlur')!.click();
   expect(session.historyIndex).toBe(1);
 });
+
+test('silhouettes stand along the way, and stay as they are while the playhead moves', async () => {
+  edit('move', { moveAngle: 0, moveDistance: 200 });
+  const canvas = document.querySelector<HTMLCanvasElement>('.move-guides')!;
+  const context = canvas.getContext('2d')!;
+  const { s, x, y } = canvasOrigin();
+  const density = globalThis.devicePixelRatio;
+  const coverAt = (left: number, top: number) =>
+    context.getImageData((x + left * s) * density, (y + top * s) * density, 1, 1).data[3]! / 255;
+  // The clip is 128 pixels wide and 64 high. Its end is seen more than what lies before it.
+  await expect.poll(() => coverAt(575, 170)).toBeCloseTo(0.32, 1);
+  expect(coverAt(440, 170)).toBeGreaterThan(0.1);
+  expect([coverAt(440, 120), coverAt(630, 170)]).toEqual([0, 0]);
+
+  context.clearRect(0, 0, canvas.width, canvas.height);
+  session.frame = 80;
+  draw();
+  await frame();
+  await frame();
+  expect(coverAt(575, 170)).toBe(0);
+  selectedSegment()!.effect.moveDistance = 190;
+  draw();
+  await expect.poll(() => coverAt(565, 170)).toBeGreaterThan(0.2);
+});

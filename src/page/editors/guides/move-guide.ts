@@ -22,7 +22,8 @@ import { showStep, travelled } from '../../stage/gestures/gestures.ts';
 import { boundsOf, type Outline, snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
 import { stagePreview, stageSources } from '../../stage/preview.ts';
-import { type Guide, twoToned } from './guided-range.ts';
+import { showLabel, twoToned } from './guide-marks.ts';
+import type { Guide } from './guided-range.ts';
 import { type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
 import { createMoveGuides } from './silhouette-layer.ts';
 
@@ -95,10 +96,8 @@ export function createMoveGuide(): MoveGuide {
       placeOnCanvas(endHandle, end);
       endPoint.hidden = !isCurved;
       endHandle.hidden = isCurved;
-      placeOnCanvas(startLabel, from[0]!);
-      placeOnCanvas(endLabel, clearOf(to[0]!, from[0]!));
-      write(startLabel, t('시작 위치 · 끌어서 옮기기'));
-      write(endLabel, t('끝 위치 · 끌어서 옮기기'));
+      showLabel(startLabel, from[0]!, t('시작 위치 · 끌어서 옮기기'));
+      showLabel(endLabel, clearOf(to[0]!, from[0]!), t('끝 위치 · 끌어서 옮기기'));
     },
     drawSilhouettes() {
       const geometry = stagePreview() && moveGeometry();
@@ -119,10 +118,6 @@ export function createMoveGuide(): MoveGuide {
       return hasArrived ? dragEnd(press, geometry) : dragPath(press, 'start', geometry);
     },
   };
-}
-
-function write(label: HTMLElement, text: string): void {
-  if (label.textContent !== text) label.textContent = text;
 }
 
 /** The room of a label, in screen pixels. */

@@ -26,8 +26,9 @@ import { createTurn, type Modifiers } from '../../stage/gestures/clip-drags.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { type Guide, type GuidedRange, guidedRange, twoToned } from './guided-range.ts';
-import { type DrawnBox, drawnBox, pointOf, type RangeEdit } from './lone-clip.ts';
+import { showLabel, twoToned } from './guide-marks.ts';
+import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
+import { type DrawnBox, distance, drawnBox, pointOf, type RangeEdit } from './lone-clip.ts';
 
 /** The clip as it is drawn at an angle, in canvas pixels. */
 interface TurnedBox {
@@ -114,10 +115,6 @@ function rotateGeometry(): RotateGeometry | null {
   };
 }
 
-function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
-}
-
 const ORBIT_STEPS = 72;
 
 /** The way of the picture's centre round the pivot. */
@@ -175,8 +172,7 @@ export function createRotateGuide(): Guide {
       orbit.draw(circle, true);
       arm.draw(circle.length ? [centre, stage.toCanvas(pointOf(unturned, { x: 0, y: 0 }))] : []);
       placeOnCanvas(pivotDot, centre);
-      placeOnCanvas(pivotLabel, centre);
-      write(pivotLabel, t('회전 중심'));
+      showLabel(pivotLabel, centre, t('회전 중심'));
 
       earlierBox.draw(earlier?.corners ?? [], true);
       nowBox.draw(now?.corners ?? [], true);
@@ -186,9 +182,9 @@ export function createRotateGuide(): Guide {
       if (earlier) {
         const place = isKeyed ? earlier.knob : besides(earlier.knob, now?.knob, centre);
         placeOnCanvas(startKnob, place);
-        placeOnCanvas(earlierLabel, place);
-        write(
+        showLabel(
           earlierLabel,
+          place,
           isKeyed ? t('이전 키프레임 {0}', degrees(earlier)) : t('시작 각도 {0}', degrees(earlier)),
         );
       }
@@ -196,8 +192,11 @@ export function createRotateGuide(): Guide {
       nowLabel.hidden = !now;
       if (now) {
         placeOnCanvas(nowKnob, now.knob);
-        placeOnCanvas(nowLabel, now.knob);
-        write(nowLabel, isKeyed ? t('현재 키프레임 {0}', degrees(now)) : t('끝 각도 {0}', degrees(now)));
+        showLabel(
+          nowLabel,
+          now.knob,
+          isKeyed ? t('현재 키프레임 {0}', degrees(now)) : t('끝 각도 {0}', degrees(now)),
+        );
       }
     },
     grab(press, target) {
@@ -211,10 +210,6 @@ export function createRotateGuide(): Guide {
       );
     },
   };
-}
-
-function write(label: HTMLElement, text: string): void {
-  if (label.textContent !== text) label.textContent = text;
 }
 
 /** From the canvas to a share of the clip's box, as the range finds it. */

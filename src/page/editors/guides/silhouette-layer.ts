@@ -5,6 +5,7 @@ import type { FrameScene } from '#core/frame/types.ts';
 import type { Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
 import { styleOf } from '../../kit/elements.ts';
+import { schedulePreview } from '../../session/refresh.ts';
 import type { Origin } from '../../stage/geometry.ts';
 import { partOf } from './lone-clip.ts';
 import { drawnClips, moveGuideCount, moveGuideScene } from './silhouettes.ts';
@@ -35,16 +36,26 @@ export function createMoveGuides({ stage, createCompositor: create }: MoveGuides
   let scene: FrameScene = { width: 1, height: 1, layers: [] };
   let drawn: readonly unknown[] = [];
 
+  function drawAnew(): void {
+    drawn = [];
+    schedulePreview();
+  }
+
   function paint(sources: ReadonlyMap<string, FrameSource>, { s, x, y }: Origin, color: string): void {
     const density = globalThis.devicePixelRatio || 1;
     const size = {
       width: Math.max(1, Math.round(stage.clientWidth * density)),
       height: Math.max(1, Math.round(stage.clientHeight * density)),
     };
-    compositor ??= create(document.createElement('canvas'));
     Object.assign(canvas, size);
-    Object.assign(compositor.canvas, size);
-    compositor.render(scene, sources, { view: { scale: s * density, x: x * density, y: y * density } });
+    try {
+      compositor ??= create(document.createElement('canvas'), { onRestore: drawAnew });
+      Object.assign(compositor.canvas, size);
+      compositor.render(scene, sources, { view: { scale: s * density, x: x * density, y: y * density } });
+    } catch {
+      // The stage's own picture tells what can't be drawn, and shows the rest of it, as is done here.
+      if (!compositor) return;
+    }
     compositor.forget(new Set(sources.keys()));
     const context = canvas.getContext('2d')!;
     context.drawImage(compositor.canvas, 0, 0);

@@ -7,7 +7,7 @@ import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { type CanvasNode, plainScene, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
-import { centreOf, outlineOf, partOf, placingClips, type RangeEdit } from './lone-clip.ts';
+import { centreOf, distance, outlineOf, partOf, placingClips, type RangeEdit } from './lone-clip.ts';
 
 /** A move standing still at a share of its path, whatever its timing. */
 export function heldAt(move: EffectSegment, progress: number): RangeEdit {
@@ -84,10 +84,6 @@ export function moveGuideCount(
   if (length < 0.01) return 1;
   const spacing = clamp(size * s * 0.95, ...SPACING);
   return clamp(Math.ceil((length * s) / spacing) + 1, ...COUNT);
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
 /** The ends are stronger than what lies between them. */

@@ -16,7 +16,8 @@ import { toCanvasPoint } from '../../stage/geometry.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { resizeCursor } from '../../stage/gestures/resize-cursors.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { type Guide, type GuidedRange, guidedRange, twoToned } from './guided-range.ts';
+import { showLabel, twoToned } from './guide-marks.ts';
+import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
 import { centreOf, drawnBox, outlineOf, pointOf } from './lone-clip.ts';
 import { boxLines, snapScale } from './zoom-maths.ts';
 
@@ -131,21 +132,16 @@ export function createZoomGuide(): Guide {
       const percent = ({ scale }: SizedBox) => `${Math.round(scale * 100)}%`;
       const edited =
         editedSide.zoom === 'from' ? t('시작 크기 {0}', percent(now)) : t('끝 크기 {0}', percent(now));
-      writeLabel(label, now.corners, isKeyed ? t('현재 키프레임 {0}', percent(now)) : edited);
+      showLabel(label, now.corners[0]!, isKeyed ? t('현재 키프레임 {0}', percent(now)) : edited);
       earlierBox.draw(earlier?.corners ?? [], true);
       earlierLabel.hidden = !earlier;
-      if (earlier) writeLabel(earlierLabel, earlier.corners, t('이전 키프레임 {0}', percent(earlier)));
+      if (earlier) showLabel(earlierLabel, earlier.corners[0]!, t('이전 키프레임 {0}', percent(earlier)));
     },
     grab(press, target) {
       const geometry = target.closest('[data-zcorner]') ? zoomGeometry() : null;
       return geometry && dragCorner(press, geometry);
     },
   };
-}
-
-function writeLabel(label: HTMLElement, [corner]: readonly Point[], text: string): void {
-  placeOnCanvas(label, corner!);
-  if (label.textContent !== text) label.textContent = text;
 }
 
 /** Scales the box about the point that its zoom leaves in place. */

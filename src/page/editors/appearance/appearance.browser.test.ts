@@ -11,7 +11,7 @@ import { flushTextCommit, stepHistory } from '../../session/history/history.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
-import { changeShape, editedShape, flushShapes, leadShape } from '../shape/edited-shape.ts';
+import { changeShape, editedShape, flushShapes, leadShape, onShapeChange } from '../shape/edited-shape.ts';
 import shapePanel from '../shape/shape-panel.html?raw';
 import { flushStyles } from './saved-styles.ts';
 import { bindShapeAppearance } from './shape-appearance.ts';
@@ -34,6 +34,7 @@ beforeAll(() => {
     target: () => session.selectedId ?? '',
     change: changeShape,
   }));
+  onShapeChange(sync);
   addEditor({ name: 'savedStyles', flush: flushStyles });
   addEditor({ name: 'shapeEditor', flush: flushShapes });
 });
@@ -183,6 +184,22 @@ async function apply(name: string): Promise<void> {
   await flushTextCommit();
 }
 
+test('another language changes what is said, not what people chose and wrote', async () => {
+  field('shapeFillAdd').click();
+  type(inList('shapeFills', '0 type'), 'radial', 'change');
+  await save('네온');
+  setLocale('en');
+  const type0 = inList('shapeFills', '0 type') as unknown as HTMLSelectElement;
+  expect([type0.value, type0.selectedOptions[0]!.text, type0.ariaLabel]).toEqual([
+    'radial',
+    'Radial',
+    'Fill type 1',
+  ]);
+  expect(field('shapeInnerShadowBlend').textContent).toContain('Multiply');
+  expect(field('shapeLookSaved').textContent).toBe('Saved styles네온');
+  setLocale('ko');
+});
+
 test('a saved style brings its picture, and finds the same one in another project', async () => {
   const picture = await blob('red');
   const fills = [{ type: 'image', src: registerMedia(picture) }];
@@ -214,7 +231,7 @@ test('there is room for 24 styles, and a name replaces its own', async () => {
   expect(messages.at(-1)).toBe('저장한 스타일은 최대 24개입니다.');
   const names = () =>
     Array.from(field<HTMLSelectElement>('shapeLookSaved').options, ({ text }) => text).slice(1);
-  expect([names().length, names().at(-1)]).toEqual([24, 'Style 22']);
+  expect([names().length, names().at(-1)]).toEqual([24, 'Style 21']);
   await save('Mine');
   expect([names().length, names().at(-1)]).toEqual([24, 'Mine']);
 });

@@ -10,7 +10,7 @@ import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { commitLater, commitNow } from '../../session/history/history.ts';
 import { panelError } from '../../session/panel-error.ts';
-import { draw, syncControls } from '../../session/refresh.ts';
+import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
@@ -44,7 +44,15 @@ const queue = createChangeQueue<ShapeChange>({
     if (isGiven) commitNow();
   },
   refuse: shapeError.show,
+  shown: () => showChange(),
 });
+
+let showChange = () => {};
+
+/** Runs when the shape is another one, or was refused and is the old one. The rest of the page follows with the undo step. */
+export function onShapeChange(listener: () => void): void {
+  showChange = listener;
+}
 
 /**
  * What changes in a clip with its shape, whose pixels stay as large on the canvas as they were. A regular shape is stretched
@@ -77,7 +85,7 @@ export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): 
   } catch (reason) {
     if (!isGiven) return;
     shapeError.show(reason);
-    syncControls();
+    showChange();
     return;
   }
   await queue.add({ id: clip.id, patch, isGiven });

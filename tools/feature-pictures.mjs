@@ -176,11 +176,14 @@ const takes = {
 };
 
 const wanted = process.argv.slice(2);
-for (const [name, take] of Object.entries(takes)) {
-  if (wanted.length && !wanted.includes(name)) continue;
-  console.log(name);
-  await take();
+try {
+  for (const [name, take] of Object.entries(takes)) {
+    if (wanted.length && !wanted.includes(name)) continue;
+    console.log(name);
+    await take();
+  }
+} finally {
+  await browser.close();
+  await desk.close();
+  served.close();
 }
-await browser.close();
-await desk.close();
-served.close();

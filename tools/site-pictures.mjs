@@ -175,11 +175,14 @@ async function takeSocial() {
 
 const takes = { editor: takeEditor, hero: takeHero, social: takeSocial };
 const wanted = process.argv.slice(2);
-for (const [name, take] of Object.entries(takes)) {
-  if (wanted.length && !wanted.includes(name)) continue;
-  console.log(name);
-  await take();
+try {
+  for (const [name, take] of Object.entries(takes)) {
+    if (wanted.length && !wanted.includes(name)) continue;
+    console.log(name);
+    await take();
+  }
+} finally {
+  await browser.close();
+  await server.close();
+  await rm(draft, { recursive: true });
 }
-await browser.close();
-await server.close();
-await rm(draft, { recursive: true });

@@ -1,7 +1,12 @@
 /** The script time of one step of a drag on the timeline: the rows, the stage's boxes and the inspector follow it. */
+import { momentsOf, moveMoment, shiftedTime } from '#page/editors/keyframes/moments.ts';
+import { installMotionEditor } from '#page/editors/motion/install.ts';
 import { dragScene } from '#page/editors/scenes/scene-drag.ts';
 import { installInspector } from '#page/inspector/install.ts';
 import { panels } from '#page/session/panels.ts';
+import { draw } from '#page/session/refresh.ts';
+import { pickEffect } from '#page/session/selection.ts';
+import { findSegment } from '#page/session/selection-sets.ts';
 import { session } from '#page/session/session.ts';
 import { timeGroup } from '#page/session/time-group.ts';
 import { installStage } from '#page/stage/install.ts';
@@ -46,3 +51,23 @@ ratio('the scene of all against all', scene, whole);
 openClips(30);
 const few = measureDrag('30 clips: one of them', dragClip('clip-5', 'move')!);
 ratio('ten times the clips', one, few);
+
+// A key on a bar takes the stage and the effect tab along. Without that tab its panel costs nothing.
+openClips(100);
+installMotionEditor();
+const { seg } = findSegment('effect-5')!;
+const keys = Array.from({ length: 256 }, (_, at) => ({ time: at / 128, value: 1, curve: 'linear' as const }));
+seg.effect = { ...seg.effect, preset: 'zoom', zoomTo: 2, animation: { zoom: keys }, animationDuration: 2 };
+pickEffect(seg.id);
+panels.inspector?.showTab('effect');
+let at = 1;
+const key = measure('100 clips: a key among 256', () => {
+  const moments = momentsOf(seg)!;
+  const to = shiftedTime(moments, 1, at, 0);
+  moveMoment(moments, at, to);
+  at = to;
+  draw();
+});
+panels.inspector?.showTab('timing');
+const frame = measure('100 clips: a frame without the effect tab', draw);
+ratio('a key against a frame', key, frame);

@@ -27,7 +27,8 @@ export interface KeyedRange {
 
 export function keyedRange(range: EffectSegment): KeyedRange {
   const { durationInFrames, fps } = session.state;
-  const { start, duration } = rangeFrames(range, durationInFrames, fps);
+  // A focus clip in a group may begin before the timeline does.
+  const { start, duration } = rangeFrames({ ...range, preRoll: true }, durationInFrames, fps);
   return {
     id: range.id,
     effect: range.effect,

@@ -49,6 +49,7 @@ export function installLookSettings(): (range: KeyedRange | null) => void {
     const keyed = isKeyed(range, 'shapeFillOpacity');
     const hasDashes = channelsOf(effect, clip).includes('shapeDashOffset');
     showControls({
+      lookHint: { hidden: !colored || keyed },
       fillColorRow: { hidden: !colored || keyed },
       strokeColorRow: { hidden: !colored || keyed },
       opacityRows: { hidden: keyed },

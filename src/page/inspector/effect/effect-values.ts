@@ -29,6 +29,7 @@ const TELLS_END: ReadonlySet<EffectOption> = new Set([
   'pin',
   'trail',
   'blur',
+  'shapeStyle',
   'light',
   'zoom',
   'rotate',

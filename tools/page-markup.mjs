@@ -6,7 +6,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-const place = /([ \t]*)<!--join (\S+?)((?: \w+=\w+)*)-->/g;
+const place = /([ \t]*)<!--join (\S+?)((?: \w+=[^\s=>]+?)*)-->/g;
 
 /**
  * @param {string} file the page that names the others, beside their folders

@@ -23,9 +23,10 @@ beforeAll(() => {
   setLocale('ko');
   localStorage.clear();
   document.body.innerHTML = shapePanel
-    .replace(/<!--join editors\/appearance\/(\S+) panel=(\w+)-->/g, (_, file, panel) =>
-      parts[`./${file}`]!.replaceAll('%panel%', panel),
-    )
+    .replace(/<!--join editors\/appearance\/(\S+) (.+?)-->/g, (_, file, given) => {
+      const values = new Map<string, string>(given.split(' ').map((pair: string) => pair.split('=')));
+      return parts[`./${file}`]!.replace(/%(\w+)%/g, (_whole, name) => values.get(name)!);
+    })
     .replaceAll('<details', '<details open');
   watchTyping();
   ({ sync } = bindShapeAppearance({

@@ -37,7 +37,10 @@ import type {
   ViewOverride,
 } from './types.ts';
 
-/** Camera windows that an editor shows in place of the sampled ones, by clip. Changed only between frames. */
+/**
+ * Camera windows that an editor shows in place of the sampled ones, by clip. Set only while the stage's own scene is built:
+ * exports and thumbnails show the film.
+ */
 export const viewOverride = new Map<string, ViewOverride>();
 
 /** How much of a clip the whole picture behind its camera window keeps. */

@@ -18,7 +18,7 @@ const en: ReadonlyMap<string, string> = new Map([
   ],
   [
     'frame-zoom.hint',
-    '<p class="hint"><b>Drag</b> the preview to move the view inside the frame; zoom with the <b>wheel</b> or the corner handle. It snaps to edges and centre: <kbd>Alt</kbd> turns that off, <kbd>Shift</kbd> keeps one direction. Set a start and an end view, and the picture moves slowly between them.</p>',
+    '<p class="hint"><b>Drag</b> the preview to move the picture inside the frame; zoom with the <b>wheel</b> or the corner handle. What lies outside the frame shows dimmed. It snaps to edges and centre: <kbd>Alt</kbd> turns that off, <kbd>Shift</kbd> keeps one direction. The view changes as soon as the range starts; with the animation on it moves slowly from the start view to the end view. While this effect is selected, the preview edits nothing else.</p>',
   ],
   [
     'rotation.pivot',
@@ -37,7 +37,7 @@ const ja: ReadonlyMap<string, string> = new Map([
   ],
   [
     'frame-zoom.hint',
-    '<p class="hint">プレビューを<b>ドラッグ</b>すると枠の中の画面が動き、<b>ホイール</b>や角のハンドルで拡大します。端と中央に吸着し、<kbd>Alt</kbd>で解除、<kbd>Shift</kbd>で一方向だけに動きます。開始と終了の画面を決めると、その間をゆっくり移動します。</p>',
+    '<p class="hint">プレビューを<b>ドラッグ</b>すると枠の中の画面が動き、<b>ホイール</b>や角のハンドルで拡大します。枠の外の画面は薄く見えます。端と中央に吸着し、<kbd>Alt</kbd>で解除、<kbd>Shift</kbd>で一方向だけに動きます。区間が始まると画面がすぐに変わり、アニメーションをオンにすると開始の画面から終了の画面へゆっくり移ります。このエフェクトを選んでいる間、プレビューはこのエフェクトだけを編集します。</p>',
   ],
   [
     'rotation.pivot',

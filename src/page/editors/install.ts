@@ -4,9 +4,12 @@
  */
 import { addEditor } from '../session/editors.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
+import { installCameraEditor } from './camera/install.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installEffectGuides } from './guides/install.ts';
 import { installKeyframeStrip } from './keyframes/install.ts';
+import { installLampEditor } from './lamp/install.ts';
+import { installLightEditor } from './light/install.ts';
 import { installMaskEditor } from './mask/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
@@ -25,6 +28,9 @@ export function installEditors(): void {
   installShapeEditor();
   installKeyframeStrip();
   installEffectGuides();
+  installCameraEditor();
+  installLightEditor();
+  installLampEditor();
   installEnvelopeEditor();
   installMixer();
   installMerge();

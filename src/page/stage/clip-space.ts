@@ -2,7 +2,7 @@
  * The ways between the canvas and what lies on it, taken from the scene that the compositor draws: with every effect, and
  * through all groups around a clip.
  */
-import type { Size } from '#core/document/types.ts';
+import type { Rect, Size } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
 import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
 import { sceneLayerAt } from '#core/frame/scene-tree.ts';
@@ -22,14 +22,37 @@ export interface ClipSpace {
   readonly stage: Space;
   /** The clip's box as it is drawn, in its own pixels before turning and stretching. */
   readonly box: Space & Size;
+  /** Where the clip's picture lies on the canvas: its corners, clockwise from the top left one. */
+  readonly corners: readonly [Point, Point, Point, Point];
+  /** The place of a canvas point on the picture, in shares of its width and height. */
+  toPicture(point: Point): Point;
 }
 
 /** Null for a clip that isn't drawn in the frame. */
 export function clipSpace(clipId: string, scene: FrameScene = shownScene()): ClipSpace | null {
   const node = sceneLayerAt(scene, clipId);
   if (!node) return null;
-  const { width, height, matrix, parentMatrix } = node;
-  return { stage: spaceOf(parentMatrix), box: { ...spaceOf(matrix), width, height } };
+  const { width, height, matrix, parentMatrix, content } = node;
+  const box = { ...spaceOf(matrix), width, height };
+  return {
+    stage: spaceOf(parentMatrix),
+    box,
+    corners: cornersOf(content).map(box.toCanvas) as [Point, Point, Point, Point],
+    toPicture(point) {
+      const { x, y } = box.fromCanvas(point);
+      return { x: (x - content.x) / content.width, y: (y - content.y) / content.height };
+    },
+  };
+}
+
+function cornersOf({ x, y, width, height }: Rect): Point[] {
+  const [right, bottom] = [x + width, y + height];
+  return [
+    { x, y },
+    { x: right, y },
+    { x: right, y: bottom },
+    { x, y: bottom },
+  ];
 }
 
 export function spaceOf(matrix: Matrix): Space {

@@ -1,7 +1,9 @@
 /** The stage's part of the page, for tests in a browser. */
 import './canvas.css';
 import './stage.css';
+import type { Point } from '#core/effects/types.ts';
 import commands from '../timeline/clip-toolbar.html?raw';
+import { canvasOrigin, stageBox } from './geometry.ts';
 import { installStage } from './install.ts';
 import stage from './stage.html?raw';
 
@@ -11,4 +13,28 @@ export function putStageIntoPage(): void {
   document.getElementById('stage')!.style.cssText =
     'position: absolute; inset: 0 auto auto 0; width: 640px; height: 360px';
   installStage();
+}
+
+/** Drags from one canvas point to others, in the order in which they are given. `release` is what ends the drag. */
+export async function dragOnStage(
+  target: Element,
+  [from, ...way]: readonly [Point, ...Point[]],
+  keys: Pick<PointerEventInit, 'shiftKey' | 'altKey'> = {},
+  release = 'pointerup',
+): Promise<void> {
+  const { s, x, y } = canvasOrigin();
+  const { left, top } = stageBox();
+  const send = (to: EventTarget, type: string, at: Point, buttons: number) =>
+    to.dispatchEvent(
+      new PointerEvent(type, {
+        ...{ bubbles: true, cancelable: true, pointerId: 7, buttons, ...keys },
+        ...{ clientX: left + x + at.x * s, clientY: top + y + at.y * s },
+      }),
+    );
+  send(target, 'pointerdown', from, 1);
+  for (const at of way) {
+    send(window, 'pointermove', at, 1);
+    await new Promise(requestAnimationFrame);
+  }
+  send(window, release, way.at(-1) ?? from, 0);
 }

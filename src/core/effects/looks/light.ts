@@ -118,6 +118,18 @@ const SETTING_RANGES = {
   lightFade: [0, 5],
 } as const satisfies { [Setting in keyof LightSettings]?: Range };
 
+/** What the settings count as that a range doesn't have. */
+export const LIGHT_MOTION = {
+  lightTurn: 120,
+  lightSpin: 90,
+  lightLevelTo: 0,
+  lightRate: 4,
+  lightAmount: 0.6,
+  lightColorRate: 0.5,
+  lightFade: 0,
+  lightColorTo: '#ffffff',
+} as const satisfies LightSettings;
+
 const givenModes = givenFields(
   Object.entries(LIGHT_MODES) as [keyof typeof LIGHT_MODES, readonly string[]][],
 );
@@ -336,16 +348,17 @@ export function lightFrame(
 
 function lightAngle(angle: number, effect: LightSettings, time: number, progress: () => number): number {
   const sign = effect.lightClockwise === false ? 1 : -1;
-  if (effect.lightAngleMode === 'ramp') return angle + sign * (effect.lightTurn ?? 120) * progress();
-  if (effect.lightAngleMode === 'spin') return angle + sign * (effect.lightSpin ?? 90) * time;
+  const { lightTurn = LIGHT_MOTION.lightTurn, lightSpin = LIGHT_MOTION.lightSpin } = effect;
+  if (effect.lightAngleMode === 'ramp') return angle + sign * lightTurn * progress();
+  if (effect.lightAngleMode === 'spin') return angle + sign * lightSpin * time;
   return angle;
 }
 
 function lightLevel(effect: LightSettings, time: number, progress: () => number): number {
-  const { lightRate: rate = 4, lightAmount: amount = 0.6 } = effect;
+  const { lightRate: rate = LIGHT_MOTION.lightRate, lightAmount: amount = LIGHT_MOTION.lightAmount } = effect;
   switch (effect.lightLevelMode) {
     case 'ramp':
-      return 1 + ((effect.lightLevelTo ?? 0) - 1) * progress();
+      return 1 + ((effect.lightLevelTo ?? LIGHT_MOTION.lightLevelTo) - 1) * progress();
     case 'flicker':
       return 1 - amount * noise(time * rate);
     case 'pulse':
@@ -369,7 +382,10 @@ function hash(index: number): number {
 }
 
 function lightColor(color: string, effect: LightSettings, time: number, progress: () => number): string {
-  const { lightColorTo: other = '#ffffff', lightColorRate: rate = 0.5 } = effect;
+  const {
+    lightColorTo: other = LIGHT_MOTION.lightColorTo,
+    lightColorRate: rate = LIGHT_MOTION.lightColorRate,
+  } = effect;
   switch (effect.lightColorMode) {
     case 'ramp':
       return mixHex(color, other, progress());

@@ -37,6 +37,16 @@ export function viewKeyAt(keys: readonly ViewKey[], position: number): FrameZoom
   return between(a, b, a === b ? 0 : ease((position - a.t) / (b.t - a.t), 'smooth'));
 }
 
+/** The views between which a range without keys moves. `held` is the one that the ranges before it leave. */
+export function endViews(e: Effect, held: FrameZoomView): { from: FrameZoomView; to: FrameZoomView } {
+  const { viewFromZoom = held.zoom, viewFromX = held.x, viewFromY = held.y } = e;
+  const { viewToZoom = 1.5, viewToX = 0.5, viewToY = 0.5 } = e;
+  return {
+    from: clampView({ zoom: viewFromZoom, x: viewFromX, y: viewFromY }),
+    to: clampView({ zoom: viewToZoom, x: viewToX, y: viewToY }),
+  };
+}
+
 /**
  * The view at a frame of the project. Unlike the other motions, a frame zoom ends with its range unless it is
  * told to hold.
@@ -56,10 +66,7 @@ export function viewStateAt(
       const position = viewPosition(frame, frames.start, frames.end);
       view = clampView(running ? viewKeyAt(e.viewKeys, position) : e.viewKeys.at(-1)!);
     } else {
-      const { viewFromZoom = view.zoom, viewFromX = view.x, viewFromY = view.y } = e;
-      const { viewToZoom = 1.5, viewToX = 0.5, viewToY = 0.5 } = e;
-      const from = clampView({ zoom: viewFromZoom, x: viewFromX, y: viewFromY });
-      const to = clampView({ zoom: viewToZoom, x: viewToX, y: viewToY });
+      const { from, to } = endViews(e, view);
       view = running && !e.viewInstant ? clampView(between(from, to, progress)) : to;
     }
     if (running) break;

@@ -22,6 +22,7 @@ import { keyframes } from './keyframes.ts';
 import { kit } from './kit.ts';
 import { language } from './language.ts';
 import { library } from './library.ts';
+import { lights } from './lights.ts';
 import { link } from './link.ts';
 import { looks } from './looks.ts';
 import { media } from './media.ts';
@@ -81,6 +82,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   settings,
   menus,
   editors,
+  lights,
   speech,
   panels,
   desktop,

@@ -15,6 +15,7 @@ import { draw, schedulePreview, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
 import { active, sceneSeconds, session } from '../session.ts';
 import { showSource } from '../undrawn-pictures.ts';
+import { recordEdit } from './commands.ts';
 
 /** Puts each clip in the place of the one with its id, and its new picture on the stage. */
 function replaceClips(clips: readonly Layer[]): void {
@@ -24,19 +25,10 @@ function replaceClips(clips: readonly Layer[]): void {
   clips.forEach(showSource);
 }
 
-export function updateLamp(clip: Layer): void {
+/** Tells whether the edit stands. */
+export function updateLamp(clip: Layer): boolean {
   replaceClips([clip]);
-  commit();
-  syncControls();
-  draw();
-}
-
-export function lampMoved(_clip: Layer, { final = true }: { final?: boolean } = {}): void {
-  if (final) {
-    commit();
-    syncControls();
-  }
-  draw();
+  return recordEdit();
 }
 
 export function selectLamp(id: string): void {

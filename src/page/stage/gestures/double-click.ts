@@ -2,6 +2,7 @@
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { stageHolder } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, rebuild } from '../../session/refresh.ts';
 import { select } from '../../session/selection.ts';
@@ -16,7 +17,7 @@ export function installDoubleClick(): void {
 
 function openClip(event: MouseEvent): void {
   const { target } = event;
-  if (!isElement(target)) return;
+  if (!isElement(target) || stageHolder()) return;
   const box = target.closest<HTMLElement>('[data-layer-id]');
   const clip = clipById(box?.dataset.layerId ?? pressedClip());
   if (!clip) return;

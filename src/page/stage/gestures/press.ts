@@ -42,7 +42,7 @@ export function gestureFor(press: PointerEvent): StageGesture | null {
   if (button !== PRIMARY && button !== MIDDLE) return null;
 
   const edge = target.closest<HTMLElement>('[data-canvas-edge]')?.dataset.canvasEdge;
-  if (edge && !control<HTMLInputElement>('canvasSizeLock').checked) {
+  if (edge && !stageHolder() && !control<HTMLInputElement>('canvasSizeLock').checked) {
     panels.library?.cancelItemDrag();
     stop();
     return resizeCanvas(press, edge as CanvasEdge);

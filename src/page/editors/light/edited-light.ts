@@ -1,0 +1,24 @@
+/** The light range that the effect tab edits. */
+
+import { normalizeLightEffect } from '#core/effects/looks/light.ts';
+import type { ClipLight, Effect } from '#core/effects/types.ts';
+import { patchEffect } from '../../inspector/timing/range-motion.ts';
+import type { Subject } from '../../kit/fields.ts';
+import { editedEffect } from '../../session/commands/subjects.ts';
+import { selectedSegment } from '../../session/live-clips.ts';
+import { lightOf } from './direction.ts';
+
+export const editedLight: Subject<Effect> = {
+  ...editedEffect,
+  record() {
+    const effect = selectedSegment()?.effect;
+    return effect?.preset === 'light' ? effect : null;
+  },
+};
+
+/** Changes a light, or throws what is wrong with the change. Settings without a value go. */
+export function changeLight(effect: Effect, patch: Partial<Effect>, light?: Partial<ClipLight>): void {
+  const next: Partial<Effect> = light ? { ...patch, light: { ...lightOf(effect), ...light } } : patch;
+  const checked = normalizeLightEffect({ ...effect, ...next }, { ...effect });
+  patchEffect(effect, light && checked.light ? { ...next, light: checked.light } : next);
+}

@@ -1,0 +1,179 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Layer } from '#core/document/types.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { DEFAULT_LIGHT } from '#core/effects/looks/light.ts';
+import type { Effect, Point } from '#core/effects/types.ts';
+import { renderFrames } from '../../export/frame-renderer.ts';
+import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
+import { control } from '../../kit/elements.ts';
+import { type Panels, panels } from '../../session/panels.ts';
+import { draw } from '../../session/refresh.ts';
+import { selectClip, selectRange } from '../../session/selection.ts';
+import { findSegment } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, messages, openProject } from '../../session/testing.ts';
+import { clipSpace } from '../../stage/clip-space.ts';
+import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
+import { installLightEditor } from './install.ts';
+import options from './light-options.html?raw';
+
+const CANVAS = { width: 640, height: 360 };
+let installed: Panels;
+
+beforeAll(() => {
+  putStageIntoPage();
+  document.body.insertAdjacentHTML('beforeend', options);
+  installLightEditor();
+  installed = { ...panels };
+});
+
+function picture(): string {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 100, height: 100 });
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#666';
+  context.fillRect(0, 0, 100, 100);
+  return canvas.toDataURL();
+}
+
+/** A square clip in a turned group, lit from 1 s to 3 s. The range is selected, or else only the clip. */
+function open(effect: Partial<Effect>, isSelected = true): Effect {
+  const range = { id: 'light', clipId: 'a', start: 1, end: 3, enabled: true };
+  const lane = {
+    id: 'lane',
+    name: 'lane',
+    effects: [{ ...range, effect: { ...presetEffect('light'), ...effect } }],
+  };
+  openProject(
+    [
+      clip('g', 0, 4, {
+        group: true,
+        trackId: 'g',
+        placement: { x: 0, y: 0, scale: 1, rotation: 40 },
+      } as Layer),
+      clip('a', 0, 4, {
+        ...{ groupId: 'g', src: picture(), dimensions: { width: 100, height: 100 } },
+        placement: { x: 20, y: 10, scale: 0.5 },
+      }),
+    ],
+    {
+      ...CANVAS,
+      durationInFrames: 120,
+      tracks: [
+        { id: 'g', name: 'g' },
+        { id: 'a', name: 'a', groupId: 'g', effectTracks: [lane] },
+      ],
+    },
+    installed,
+  );
+  session.frame = 45;
+  if (isSelected) selectRange('a', 'lane', range);
+  else selectClip(layer('a'));
+  draw();
+  const { seg } = findSegment('light')!;
+  if (isSelected) showEffectPanels(['light'], seg);
+  return seg.effect;
+}
+
+const sun = (side: 'from' | 'to') => document.querySelector<HTMLElement>(`.sun.${side}`)!;
+const placeOf = (element: HTMLElement): Point => {
+  const [x, y] = element.style.translate.split(' ').map(Number.parseFloat) as [number, number];
+  return { x, y };
+};
+const labels = () =>
+  Array.from(document.querySelectorAll<HTMLElement>('.sun-label'))
+    .filter(({ hidden }) => !hidden)
+    .map((label) => label.textContent);
+
+function centre(): Point {
+  const [a, , b] = clipSpace('a')!.corners;
+  return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 };
+}
+
+/** The canvas point so many degrees around the clip, as the light counts them. */
+function around(degrees: number): Point {
+  const { stage } = clipSpace('a')!;
+  const radians = (degrees * Math.PI) / 180;
+  const origin = stage.toCanvas({ x: 0, y: 0 });
+  const way = stage.toCanvas({ x: 150 * Math.cos(radians), y: -150 * Math.sin(radians) });
+  const { x, y } = centre();
+  return { x: x + way.x - origin.x, y: y + way.y - origin.y };
+}
+
+async function pixels(): Promise<Uint8ClampedArray> {
+  const [png] = await renderFrames(session.state, [session.frame]);
+  const context = new OffscreenCanvas(640, 360).getContext('2d')!;
+  context.drawImage(await createImageBitmap(png!), 0, 0);
+  return context.getImageData(0, 0, 640, 360).data;
+}
+
+test('the sun stands where the exported clip is brighter, also in a turned group', async () => {
+  const effect = open({ light: { ...DEFAULT_LIGHT, angle: 45, intensity: 1, shade: 0, color: '#ffffff' } });
+  const lit = await pixels();
+  effect.light!.intensity = 0;
+  const plain = await pixels();
+  const { x, y } = centre();
+  const way = { x: 0, y: 0 };
+  for (let at = 0; at < lit.length; at += 4) {
+    const gain = lit[at]! - plain[at]!;
+    way.x += (((at / 4) % 640) - x) * gain;
+    way.y += (Math.floor(at / 4 / 640) - y) * gain;
+  }
+  const place = placeOf(sun('from'));
+  const [brighter, shown] = [Math.atan2(way.y, way.x), Math.atan2(place.y - y, place.x - x)];
+  expect(Math.abs(brighter - shown)).toBeLessThan(0.02);
+});
+
+test('a selected clip shows the sun of its light, and a drag of it is one undo step', async () => {
+  const effect = open({ lightLook: 'sun' }, false);
+  expect(labels()).toEqual(['Light 45°']);
+  const steps = session.history.length;
+  await dragOnStage(sun('from'), [around(45), around(80), around(52)]);
+  expect(effect.light!.angle).toBe(52);
+  expect(session.history.length).toBe(steps + 1);
+  await dragOnStage(sun('from'), [around(52), around(353)], { shiftKey: true });
+  expect(effect.light!.angle).toBe(0);
+  session.frame = 100;
+  draw();
+  expect(document.querySelector<HTMLElement>('.suns')!.hidden).toBe(true);
+});
+
+test('the end of a turn has a sun of its own, which keeps the whole rounds', async () => {
+  const effect = open({ lightAngleMode: 'ramp', lightTurn: 400, light: { ...DEFAULT_LIGHT, angle: 90 } });
+  expect(labels()).toEqual(['Start 90°', 'End 50°']);
+  await dragOnStage(sun('to'), [around(50), around(0)]);
+  expect(effect.lightTurn).toBe(450);
+  expect(labels()).toEqual(['Start 90°', 'End 0°']);
+});
+
+test('the panel writes what a light can be, and says what it can not', () => {
+  const effect = open({ lightFade: 0.8 });
+  const set = (id: string, value: string) => {
+    const input = control<HTMLInputElement>(id);
+    input.value = value;
+    input.dispatchEvent(new Event('change', { bubbles: true }));
+  };
+  set('lightIntensity', '250');
+  expect(messages.at(-1)).toContain('intensity');
+  expect(control<HTMLInputElement>('lightIntensity').value).toBe('55');
+  set('lightIntensityRange', '120');
+  expect(effect.light!.intensity).toBe(1.2);
+
+  // Its colours begin to change, which takes a second one.
+  control('lightColorMode').querySelector<HTMLElement>('[data-value="rainbow"]')!.click();
+  expect(effect).toMatchObject({ lightColorMode: 'rainbow', lightColorTo: '#2a5bff' });
+  control('lightLooks').querySelector<HTMLElement>('[data-value="rim"]')!.click();
+  expect(effect).toMatchObject({ lightLook: 'rim', lightFade: 0.8, light: { angle: 135 } });
+  expect(effect.lightColorMode).toBeUndefined();
+
+  control('lightFadeOn').click();
+  expect(effect.lightFade).toBe(0);
+  control('lightFadeOn').click();
+  expect(effect.lightFade).toBe(0.8);
+  const press = (key: string, shiftKey = false) =>
+    control('lightDial').dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey }));
+  set('lightAngle', '358');
+  press('ArrowLeft');
+  expect(effect.light!.angle).toBe(3);
+  press('ArrowRight', true);
+  expect(effect.light!.angle).toBe(348);
+});

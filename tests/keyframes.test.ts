@@ -89,6 +89,9 @@ test('a key that is dragged when the pointer is lost goes back', async () => {
 test('the look of a picture fades by its settings and by its keys', async () => {
   const page = await openWithEffect('shapeStyle');
   expect(await page.locator('#fillColorRow').isVisible()).toBe(false);
+  await page.click('#shapeFillOpacityTo', { clickCount: 3 });
+  await page.keyboard.type('150\n');
+  expect(await page.inputValue('#shapeFillOpacityTo')).toBe('30');
   await page.fill('#shapeFillOpacityTo', '0');
   await page.keyboard.press('Enter');
   await seek(page, 89);

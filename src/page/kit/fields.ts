@@ -29,8 +29,11 @@ interface Binding<T, V> {
   write(record: T, value: V): void;
   /** What else the control shows: whether it can be used, or seen. */
   state?(record: T): ControlState;
-  /** False: only a given value is written, nothing while it is typed or dragged. */
-  readonly live?: boolean;
+  /**
+   * False: only a given value is written, nothing while it is typed or dragged. With 'slider' that holds for typing alone:
+   * then a number that is refused leaves no trace of the digits on its way.
+   */
+  readonly live?: boolean | 'slider';
 }
 
 export interface NumberField<T> extends Binding<T, number | undefined> {
@@ -193,7 +196,9 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
     }
 
     for (const input of inputs) {
-      input.addEventListener('input', () => take(input, false));
+      if (field.live !== 'slider' || input.type === 'range') {
+        input.addEventListener('input', () => take(input, false));
+      }
       input.addEventListener('change', () => take(input, true));
       if (input.type !== 'range' || field.initial === undefined) continue;
       input.addEventListener('dblclick', () => {

@@ -15,6 +15,7 @@ export function endField(
   const id = endFields[channel][side === 'from' ? 0 : 1];
   return {
     id,
+    live: 'slider',
     ignoresOutside: true,
     read: (range) => Number(shownEnds(range, channel)[side]),
     write({ effect }, value) {

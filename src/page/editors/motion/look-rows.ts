@@ -73,7 +73,14 @@ function fieldOf<Value extends number | string>(channel: AnimationChannel) {
 
 function numberOf(channel: AnimationChannel): NumberField<KeyedRange> {
   const slider = `${idOf(channel)}Range`;
-  return { ...fieldOf<number>(channel), slider, factor: factorOf(channel), digits: 2, ignoresOutside: true };
+  return {
+    ...fieldOf<number>(channel),
+    slider,
+    factor: factorOf(channel),
+    digits: 2,
+    live: 'slider',
+    ignoresOutside: true,
+  };
 }
 
 const colorOf = (channel: AnimationChannel): TextField<KeyedRange> => fieldOf<string>(channel);

@@ -65,6 +65,7 @@ function settingField(key: Setting): NumberField<KeyedRange> {
   const initial = { ...initialValues, ...TRAIL_INITIAL }[key]!;
   return {
     id: `motion-${key}`,
+    live: false,
     limits: VISUAL_LIMITS[key],
     ignoresOutside: true,
     read: ({ effect }) => effect[key] ?? initial,

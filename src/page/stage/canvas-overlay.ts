@@ -74,3 +74,9 @@ export function placeOnCanvas(element: HTMLElement, { x, y }: Point): void {
   const translate = `${x}px ${y}px`;
   if (element.style.translate !== translate) element.style.translate = translate;
 }
+
+/** Makes a handle known to assistive technology as a slider, with the value that dragging it changes. */
+export function announceValue(handle: HTMLElement, value: number, text: string): void {
+  if (handle.ariaValueText === text) return;
+  Object.assign(handle, { role: 'slider', ariaValueNow: String(value), ariaValueText: text });
+}

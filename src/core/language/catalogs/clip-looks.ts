@@ -19,8 +19,8 @@ export const clipLooks: Texts = {
   ],
   '그림자 크기': ['Shadow size', '影のサイズ'],
   '그림자 · 끌어서 이동 (Shift: 가로·세로, Alt: 스냅 끄기) · 정렬 버튼은 원본 기준': [
-    'Shadow · drag to move (Shift: straight, Alt: no snapping) · the align buttons go by the clip',
-    '影 · ドラッグで移動（Shift: 縦・横、Alt: スナップなし） · 整列ボタンは元のクリップ基準',
+    'Shadow · drag to move (Shift: straight, Alt: no snap) · aligns to its clip',
+    '影 · ドラッグで移動（Shift: 縦横、Alt: 吸着なし） · 整列は元のクリップ基準',
   ],
   ' · 그림자를 원본 기준으로': [' · the shadow to its clip', ' · 影を元のクリップ基準で'],
   '그림자 조절 끝내기': ['Finish adjusting the shadow', '影の調整を終える'],

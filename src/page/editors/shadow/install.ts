@@ -9,7 +9,7 @@ import { control, forEachDocument, listen, qs, qsa, selectedTab } from '../../ki
 import { addEditor } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
 import { active } from '../../session/session.ts';
-import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
+import { announceValue, createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { type ShownClip, transformedClip } from '../transform/shown-clip.ts';
 import { alignShadow, dragShadow } from './shadow-drags.ts';
 import { installShadowFields } from './shadow-fields.ts';
@@ -48,10 +48,14 @@ export function installShadowEditor(): void {
     const geometry = shown && shadowGeometry(shown);
     overlay.show(geometry !== null);
     if (!geometry) return;
-    const { clipCentre, centre, corners } = geometry;
+    const { shadow, clipCentre, centre, corners } = geometry;
     for (const line of link) line.draw([clipCentre, centre]);
     for (const line of outline) line.draw(corners, true);
-    for (const [index, handle] of handles.entries()) placeOnCanvas(handle, corners[index]!);
+    const size = Math.round(shadow.size * 100);
+    for (const [index, handle] of handles.entries()) {
+      placeOnCanvas(handle, corners[index]!);
+      announceValue(handle, size, `${size}%`);
+    }
     placeOnCanvas(badge, {
       x: Math.min(...corners.map(({ x }) => x)),
       y: Math.min(...corners.map(({ y }) => y)),

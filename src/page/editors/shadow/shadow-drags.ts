@@ -11,7 +11,7 @@ import { status } from '../../session/status.ts';
 import { toCanvasPoint } from '../../stage/geometry.ts';
 import { boundsOf, snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { type ShownClip, shownClip } from '../transform/shown-clip.ts';
+import { drawnClip, type ShownClip, shownClip } from '../transform/shown-clip.ts';
 import { changeShadow } from './shadow-fields.ts';
 import { type ShadowGeometry, shadowAt, shadowGeometry } from './shadow-geometry.ts';
 
@@ -35,9 +35,9 @@ export function dragShadow(
     snaps: corner === null,
     endings: { blur: 'ignore' },
     move(pointer) {
-      const shown = shownClip();
-      if (shown?.clip.id !== clipId || !shown.clip.shadow) return;
-      changeShadow(shown.clip, change(pointer, shown));
+      const shown = drawnClip(clipId);
+      if (!shown?.clip.shadow) return;
+      changeShadow(shown.clip, change(pointer, shown), shown.lightAngle);
       draw();
       follow();
     },

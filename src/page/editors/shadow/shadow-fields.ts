@@ -12,8 +12,7 @@ import { shownClip } from '../transform/shown-clip.ts';
 import { drawnShadow } from './shadow-geometry.ts';
 
 /** Every edit stores the shadow as it is drawn then, in a record of its own. */
-export function changeShadow(clip: Layer, change: Partial<Shadow>): void {
-  const light = lightAngle();
+export function changeShadow(clip: Layer, change: Partial<Shadow>, light = lightAngle()): void {
   const drawn = drawnShadow(clip.shadow, light) ?? DEFAULT_SHADOW;
   clip.shadow = drawnShadow({ ...drawn, ...change }, light);
 }

@@ -7,11 +7,11 @@ import { t } from '#core/language/i18n.ts';
 import type { Editor } from '../../session/editors.ts';
 import { draw } from '../../session/refresh.ts';
 import type { StageGesture, StagePointer } from '../../session/session.ts';
-import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
+import { announceValue, createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { toCanvasPoint } from '../../stage/geometry.ts';
 import { snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { cornersOnCanvas, type ShownClip, shownClip, transformedClip } from './shown-clip.ts';
+import { cornersOnCanvas, drawnClip, type ShownClip, transformedClip } from './shown-clip.ts';
 
 /** Corners that are all at rest aren't stored. */
 export function setCorners(clip: Layer, corners: Corners): void {
@@ -45,7 +45,13 @@ export function createCornerHandles(follow: () => void): CornerHandles {
       if (!shown) return;
       const corners = cornersOnCanvas(shown);
       for (const line of outline) line.draw(corners, true);
-      for (const [index, handle] of handles.entries()) placeOnCanvas(handle, corners[index]!);
+      for (const [index, handle] of handles.entries()) {
+        placeOnCanvas(handle, corners[index]!);
+        const [x, y] = (shown.clip.corners?.[CORNER_KEYS[index]!] ?? [0, 0]).map((share) =>
+          Math.round(share * 100),
+        );
+        announceValue(handle, x!, `${x}%, ${y}%`);
+      }
     },
     grab({ button, pointerId }, target) {
       const key = target.dataset.pinnedCorner as CornerKey | undefined;
@@ -56,8 +62,8 @@ export function createCornerHandles(follow: () => void): CornerHandles {
         snaps: true,
         endings: { blur: 'ignore' },
         move(pointer) {
-          const shown = shownClip();
-          if (shown?.clip.id !== clipId) return;
+          const shown = drawnClip(clipId);
+          if (!shown) return;
           pinCorner(shown, key, snappedPoint(pointer, shown, key));
           draw();
           follow();

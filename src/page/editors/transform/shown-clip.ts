@@ -22,9 +22,17 @@ export function shownClip(): ShownClip | null {
   return node ? { ...node, clip } : null;
 }
 
-/** The clip that the transform tab draws around. */
+let latest: ShownClip | null = null;
+
+/** The clip that the transform tab draws around. Asked in every drawn frame. */
 export function transformedClip(): ShownClip | null {
-  return selectedTab() === 'transform' ? shownClip() : null;
+  latest = selectedTab() === 'transform' ? shownClip() : null;
+  return latest;
+}
+
+/** The same as it was drawn last. The steps of a drag take it, since another scene would cost as much as a frame. */
+export function drawnClip(clipId: string): ShownClip | null {
+  return latest?.clip.id === clipId ? latest : null;
 }
 
 /** The corners of the clip's picture on the canvas, in the order of `CORNER_KEYS`. */

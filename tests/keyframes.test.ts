@@ -102,3 +102,18 @@ test('the look of a picture fades by its settings and by its keys', async () => 
   await page.click('#keyMode [data-value="simple"]');
   expect(await page.inputValue('#shapeFillOpacityTo')).toBe('40');
 });
+
+test("a double click on a camera's bar lets saved views drive it, and saves the one of that moment", async () => {
+  const page = await openWithEffect('frameZoom');
+  const dots = page.locator('.kf-dot.pose');
+  expect(await dots.count()).toBe(0);
+  const bar = (await page.locator('.effect-range.current').boundingBox())!;
+  const x = bar.x + bar.width / 2;
+  await page.mouse.dblclick(x, bar.y + bar.height - 4);
+  await expect.poll(() => dots.count()).toBeGreaterThan(1);
+  expect(await page.textContent('#status')).toContain('키프레임 모드가 켜졌어요.');
+  const added = await middle(dots.last());
+  expect(Math.abs(added.x - x)).toBeLessThan(bar.width / 30);
+  await page.click('#undo');
+  await expect.poll(() => dots.count()).toBe(0);
+});

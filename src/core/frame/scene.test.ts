@@ -153,6 +153,11 @@ describe('camera windows that an editor shows', () => {
     expect(ghost).toMatchObject({ id: 'a#view', sourceId: 'a', opacity: 0.3, warps: [], videoTime: null });
     expect(ghost!.content).toEqual({ x: -200, y: -200, width: 800, height: 800 });
     expect(ids(omitSceneLayer(sceneFrame(document, 0), 'a'))).toEqual([]);
+
+    // Of a sprite sheet the picture is the cell that shows.
+    const sprite = { columns: 2, rows: 1, count: 2, fps: 10, actions: [] };
+    const [cell] = sceneFrame(project([testClip('a', { dimensions, sprite })]), 0).layers;
+    expect(cell).toMatchObject({ id: 'a#view', uv: [0, 0, 0.5, 1] });
   });
 });
 

@@ -119,7 +119,7 @@ function addClip(
     node.matrix = multiply(translate(transition.dx, transition.dy), node.matrix);
   }
   const view = viewOverride.get(clip.id);
-  if (view?.ghost) scene.layers.push(ghostNode(node, view));
+  if (view?.ghost) scene.layers.push(ghostNode(node, view, spriteCell(clip, sample)));
   if (trails) scene.layers.push(...trailNodes(builder, clip.id, effects, frame, parent));
   if (clip.group) node.children = builder.level(frame, clip.id, trails);
   scene.layers.push(node);
@@ -227,10 +227,15 @@ function pictureWindow({ project, clip, sample }: Moment): UvWindow | undefined 
   const view = viewOverride.get(clip.id) ?? sample.style.view;
   let uv: UvWindow | undefined = view && viewWindow(view);
   if (clip.group && clip.frame) uv = frameWindow(groupFrame(clip, project), project, uv);
-  if (!clip.sprite) return uv;
-  const [u, v, width, height] = spriteWindow(clip.sprite, sample.style.spriteFrame ?? 0);
+  const cell = spriteCell(clip, sample);
+  if (!cell) return uv;
+  const [u, v, width, height] = cell;
   const [x, y, w, h] = uv ?? [0, 0, 1, 1];
   return [u + x * width, v + y * height, w * width, h * height];
+}
+
+function spriteCell({ sprite }: Layer, { style }: LayerSample): UvWindow | undefined {
+  return sprite && spriteWindow(sprite, style.spriteFrame ?? 0);
 }
 
 /** The box with room for what waves and pins push out of it. */
@@ -274,7 +279,7 @@ function resolveGrade(grade: Grade | undefined, project: Project): SceneGrade | 
 }
 
 /** The whole picture, dimmed, where a camera window of it would place it. */
-function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride): SceneLayer {
+function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride, uv: UvWindow | undefined): SceneLayer {
   const { id, shape, shapeSize, width, height, matrix, content, opacity, text, textWords, textCount } = node;
   return {
     id: `${id}#view`,
@@ -290,6 +295,7 @@ function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride): SceneLayer {
       width: content.width * zoom,
       height: content.height * zoom,
     },
+    uv,
     opacity: opacity * GHOST_OPACITY,
     warps: [],
     region: { x: 0, y: 0, width, height },

@@ -26,11 +26,11 @@ export function createCameraFrame(): CameraFrame {
     element: overlay.element,
     corner,
     draw(camera, isSnapped) {
-      if (isOn !== (camera !== null)) {
+      const space = camera && clipSpace(camera.clipId);
+      if (isOn !== (space !== null)) {
         isOn = !isOn;
         control('stage').classList.toggle('camera-editing', isOn);
       }
-      const space = camera && clipSpace(camera.clipId);
       overlay.show(space !== null);
       if (!camera || !space) return;
       const { isEditable, label } = stanceOf(camera);

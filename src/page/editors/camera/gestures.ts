@@ -20,8 +20,6 @@ import {
 } from './views.ts';
 
 const CENTRE: Point = { x: 0.5, y: 0.5 };
-/** From the middle of the frame to its corner. */
-const TO_CORNER = Math.SQRT1_2;
 /** How far, in shares of the frame, a drag with Shift has to go before it has a direction. */
 const DIRECTION_REACH = 0.01;
 /** How much of the zoom's logarithm a pixel of the wheel is. */
@@ -109,7 +107,7 @@ export function createGestures(corner: HTMLElement, showPanel: () => void): Came
   }
 
   function zoomFrom(from: FrameZoomView, origin: Point) {
-    const reach = distance(origin, CENTRE) || TO_CORNER;
+    const reach = distance(origin, CENTRE) || 0.5;
     return (at: Point, { altKey }: StagePointer) =>
       zoomAround(from, snapped((from.zoom * distance(at, CENTRE)) / reach, altKey), CENTRE);
   }

@@ -26,12 +26,14 @@ export function installCameraEditor(): void {
   const showPanel = installViewPanel();
   const frame = createCameraFrame();
   const gestures = createGestures(frame.corner, showPanel);
-  /** The range whose tab is open, and whether the playhead was brought into it. */
+  /** The range whose tab is open, and whether the playhead was brought into it: that happens once. */
   let seen = '';
   let isBrought = false;
+  /** The range that had the stage when it was last drawn. */
   let drawn: string | null = null;
 
-  function frameDrawn(): void {
+  /** Another range, or this one with its tab opened anew, starts with its end. */
+  function openCamera(): CameraRange | null {
     const camera = selectedTab() === 'effect' ? selectedCamera() : null;
     const id = camera?.range.id ?? '';
     if (id !== seen) {
@@ -39,6 +41,11 @@ export function installCameraEditor(): void {
       isBrought = false;
       editSide('to');
     }
+    return camera;
+  }
+
+  function frameDrawn(): void {
+    const camera = openCamera();
     const onStage = cameraOnStage();
     drawn = onStage?.range.id ?? null;
     if (onStage) followPlayhead(onStage);
@@ -64,6 +71,7 @@ export function installCameraEditor(): void {
     overlays: [frame.element],
     frameDrawn,
     refresh() {
+      openCamera();
       // Another tab, or another selection, gives the stage back.
       if ((cameraOnStage()?.range.id ?? null) !== drawn) scheduleDraw();
     },

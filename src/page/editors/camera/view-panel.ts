@@ -40,10 +40,11 @@ export function installViewPanel(): () => void {
     buttons: [
       {
         id: 'viewControl',
-        read: (camera) => (isKeyed(camera) ? 'keys' : 'simple'),
-        write({ range }, mode) {
-          if (mode === 'keys') enterKeys(range);
-          else range.effect.viewControl = 'simple';
+        read: modeOf,
+        write(camera, mode) {
+          if (mode === modeOf(camera)) return;
+          if (mode === 'keys') enterKeys(camera.range);
+          else camera.range.effect.viewControl = 'simple';
         },
       },
     ],
@@ -73,6 +74,8 @@ export function installViewPanel(): () => void {
   addEffectPanel('frameZoom', { element: 'frameZoomOptions', sync });
   return sync;
 }
+
+const modeOf = (camera: CameraRange) => (isKeyed(camera) ? 'keys' : 'simple');
 
 function onClick(id: string, edit: (camera: CameraRange) => void): void {
   control(id).addEventListener('click', () => {

@@ -9,8 +9,9 @@ import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
 import { readIfThere, writeAtomic } from '../system/stored-file.ts';
-import { archiveStatSignature } from './packages/package-reader.ts';
+import { archiveIdentity, archiveStatSignature } from './packages/package-reader.ts';
 import { packFolder } from './packages/packing.ts';
+import { restoreMedia } from './packages/restore-media.ts';
 import { writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
 
@@ -19,6 +20,7 @@ export interface Archive {
   file: string;
   /** Its identity when this service last read or wrote it. */
   signature: string;
+  content: string;
 }
 
 export interface StoreOptions {
@@ -132,20 +134,25 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     target: Archive,
     content: { project?: StoredProject; history?: SavedHistory | null },
   ) {
-    const found = await stat(target.file).catch(() => null);
-    if (!found || archiveStatSignature(found) !== target.signature) {
+    if (!(await isOurs(target))) {
       throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
     }
-    await packFolder(root, target.file, {
-      ...content,
-      append: true,
-      contentAddressed: true,
-      // A full disk refuses one save; the next one must find the file that this one left.
-      onTakenBack(signature) {
-        target.signature = signature;
-      },
+    const pack = () =>
+      packFolder(root, target.file, {
+        ...content,
+        append: true,
+        contentAddressed: true,
+        // A full disk refuses one save; the next one must find the file that this one left.
+        onTakenBack(signature) {
+          target.signature = signature;
+        },
+      });
+    await pack().catch(async (error) => {
+      if (!(await restoreMedia(root, target.file))) throw error;
+      log('work copy: brought back media from the project file');
+      await pack();
     });
-    target.signature = archiveStatSignature(await stat(target.file));
+    Object.assign(target, await archiveIdentity(target.file));
     await writeMarker(root, { signature: target.signature, dirty: false }).catch((error) =>
       log(`cache marker: ${errorMessage(error)}`),
     );
@@ -185,14 +192,23 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     /** Packs what changed beside the document, such as vectors, into the single-file project. */
     async packArchive(): Promise<void> {
       if (!archive) return;
-      const info = await stat(archive.file).catch(() => null);
-      if (!info || archiveStatSignature(info) !== archive.signature) {
+      if (!(await isOurs(archive))) {
         return log('vectors: the .vbrv changed outside the app; kept in the work folder');
       }
       await writeMarker(root, { signature: archive.signature, dirty: true });
       await writeBack(archive, {});
     },
   };
+}
+
+/** Programs that sync or copy files give them new times. Whoever changed the content has a newer project than we know. */
+async function isOurs(archive: Archive): Promise<boolean> {
+  const info = await stat(archive.file).catch(() => null);
+  if (info && archiveStatSignature(info) === archive.signature) return true;
+  const found = await archiveIdentity(archive.file).catch(() => null);
+  if (found?.content !== archive.content) return false;
+  archive.signature = found.signature;
+  return true;
 }
 
 async function writePlan(plan: readonly PlannedWrite[], safety: { durable: boolean }): Promise<void> {

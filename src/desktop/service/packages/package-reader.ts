@@ -1,9 +1,9 @@
 /** Reads packages on disk: their directory, and one entry's bytes. Media stay where they are. */
 import type { Stats } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import { TEXT_BYTES } from '#core/formats/package.ts';
 import { readZipDirectory, type ZipDirectory, type ZipEntry } from '#core/formats/zip-reader.ts';
-import { readEntry } from '../../system/media-work.ts';
+import { digestOf, readEntry } from '../../system/media-work.ts';
 
 export interface PackageDirectory extends ZipDirectory {
   /** The package's identity when it was read. */
@@ -19,16 +19,39 @@ export async function readPackage(file: string): Promise<PackageDirectory> {
   const handle = await open(file);
   try {
     const info = await handle.stat();
-    const directory = await readZipDirectory(async (at, length) => {
-      const bytes = Buffer.allocUnsafe(length);
-      for (let done = 0; done < length; ) {
-        const { bytesRead } = await handle.read(bytes, done, length - done, at + done);
-        if (!bytesRead) throw new Error('Incomplete archive read');
-        done += bytesRead;
-      }
-      return bytes;
-    }, info.size);
+    const directory = await readZipDirectory((at, length) => readAt(handle, at, length), info.size);
     return Object.assign(directory, { signature: archiveStatSignature(info) });
+  } finally {
+    await handle.close();
+  }
+}
+
+async function readAt(handle: FileHandle, at: number, length: number): Promise<Buffer> {
+  const bytes = Buffer.allocUnsafe(length);
+  for (let done = 0; done < length; ) {
+    const { bytesRead } = await handle.read(bytes, done, length - done, at + done);
+    if (!bytesRead) throw new Error('Incomplete archive read');
+    done += bytesRead;
+  }
+  return bytes;
+}
+
+/** Holds the directory, with the checksum of every entry, of packages with thousands of files. */
+const TAIL = 1024 * 1024;
+
+export interface ArchiveIdentity {
+  signature: string;
+  /** The same for an identical copy of the file, whatever its times. */
+  content: string;
+}
+
+export async function archiveIdentity(file: string): Promise<ArchiveIdentity> {
+  const handle = await open(file);
+  try {
+    const info = await handle.stat();
+    const length = Math.min(TAIL, info.size);
+    const { hash } = digestOf(await readAt(handle, info.size - length, length));
+    return { signature: archiveStatSignature(info), content: `${info.size}:${hash}` };
   } finally {
     await handle.close();
   }

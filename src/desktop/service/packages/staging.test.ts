@@ -97,9 +97,35 @@ describe('a single-file project', () => {
     const service = await workshop.serve(archive);
     const { project, revision } = await service.read();
     const before = readFileSync(archive);
-    writeFileSync(firstMedium(service.root), '');
-    expect((await service.save({ ...project, note: 'lost' }, revision)).status).toBe(500);
+    const src = `media/${'0'.repeat(64)}.png`;
+    writeFileSync(join(service.root, src), '');
+    const layers = [...project.layers, clip('new', src)];
+    expect((await service.save({ ...project, layers }, revision)).status).toBe(500);
     expect(readFileSync(archive)).toEqual(before);
+  });
+
+  test.each([
+    ['is touched', () => utimesSync(archive, new Date(), new Date(Date.now() + 5000))],
+    [
+      'is replaced by an identical copy',
+      () => {
+        copyFileSync(archive, `${archive}.new`);
+        renameSync(`${archive}.new`, archive);
+      },
+    ],
+    ['lost a medium of its copy', (root: string) => rmSync(firstMedium(root))],
+    ['has a damaged medium in its copy', (root: string) => writeFileSync(firstMedium(root), 'x')],
+  ])('goes on saving when it %s', async (_name, harm) => {
+    const service = await workshop.serve(archive);
+    const { project, revision } = await service.read();
+    for (const note of ['one', 'two']) {
+      harm(service.root);
+      const { revision: now } = note === 'one' ? { revision } : await service.read();
+      expect((await service.save({ ...project, note }, now)).status).toBe(204);
+    }
+    await service.close();
+    expect((await (await workshop.serve(archive)).read()).project).toMatchObject({ note: 'two' });
+    expect(accepted()).toBe(true);
   });
 
   test('bears the name of its file', async () => {
@@ -113,7 +139,7 @@ describe('a single-file project', () => {
     const service = await workshop.serve(archive);
     const { project, revision } = await service.read();
     const before = readFileSync(service.projectPath);
-    utimesSync(archive, new Date(), new Date(Date.now() + 5000));
+    await packFolder(folder, archive, { project: { layers: [], note: 'theirs' } as never });
     const bytes = readFileSync(archive);
 
     const history = { index: 0, meta: [], entries: [{ layers: [] }] };

@@ -28,7 +28,7 @@ import { parseSavedDocument } from '../saved-document.ts';
 import { readHistory } from '../saved-history.ts';
 import { projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
-import { archiveStatSignature } from './package-reader.ts';
+import { archiveIdentity } from './package-reader.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 
@@ -70,7 +70,7 @@ async function workCopy(copies: string, source: string): Promise<string> {
 
 async function stageArchive(path: string, options: StagingOptions): Promise<StagedProject> {
   const file = await realpath(path);
-  const signature = archiveStatSignature(await stat(file));
+  const { signature, content } = await archiveIdentity(file);
   const folder = options.work ?? (await workCopy(join(options.cache, 'projects'), file));
   const marker = await readMarker(folder);
   const known = marker?.signature?.split(':').slice(0, 4).join(':');
@@ -88,7 +88,7 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   await dropAbandonedPackages(file);
-  const archive = { file, signature };
+  const archive = { file, signature, content };
   return { storage: 'archive', root, archive, packageFile: file, sourceFile: file };
 }
 

@@ -5,6 +5,7 @@
 import { addEditor } from '../session/editors.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
 import { installCameraEditor } from './camera/install.ts';
+import { installCropEditor } from './crop/install.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
 import { installEffectGuides } from './guides/install.ts';
 import { installKeyframeStrip } from './keyframes/install.ts';
@@ -34,6 +35,7 @@ export function installEditors(): void {
   installEnvelopeEditor();
   installMixer();
   installMerge();
+  installCropEditor();
   installScenes();
   // Their lines lie below the corners of the clip.
   installShadowEditor();

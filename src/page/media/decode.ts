@@ -1,10 +1,10 @@
 /** Reads media as far as their size and, of films, a small still picture. What can't be read fails. */
 import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
-import type { Project, Size } from '#core/document/types.ts';
+import type { Project, Rect, Size } from '#core/document/types.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
 import { mediaState, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
 import { mediaUrl } from './media-url.ts';
-import { createVideo, releaseVideo, waitVideo } from './video-lifecycle.ts';
+import { createVideo, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
 
 export interface DecodedMedia extends Size {
   /** The first picture of a film, as a data URL. */
@@ -34,14 +34,20 @@ function decodeVideo(source: string): Promise<DecodedMedia> {
       },
     });
     const { videoWidth: width, videoHeight: height } = video;
-    return { width, height, poster: posterOf(video) };
+    return { width, height, poster: posterOf(video, { x: 0, y: 0, width, height }) };
   });
 }
 
-async function withVideo<T>(source: string, read: (video: HTMLVideoElement) => T | Promise<T>): Promise<T> {
+/** Lends an element that shows a source's first frame. */
+export async function withVideo<T>(
+  source: string,
+  read: (video: HTMLVideoElement) => T | Promise<T>,
+  options: Pick<WaitVideoOptions, 'timeout'> = {},
+): Promise<T> {
   const video = createVideo();
   try {
     await waitVideo(video, 'loadeddata', {
+      ...options,
       action() {
         video.src = mediaUrl(source);
       },
@@ -55,11 +61,12 @@ async function withVideo<T>(source: string, read: (video: HTMLVideoElement) => T
   }
 }
 
-function posterOf(video: HTMLVideoElement): string {
+/** A small picture, as a data URL, of a part of a film's frame. */
+export function posterOf(frame: CanvasImageSource, { x, y, width, height }: Rect): string {
   const canvas = document.createElement('canvas');
   canvas.width = POSTER_WIDTH;
-  canvas.height = Math.max(1, Math.round((POSTER_WIDTH * video.videoHeight) / video.videoWidth));
-  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
+  canvas.height = Math.max(1, Math.round((POSTER_WIDTH * height) / width));
+  canvas.getContext('2d')!.drawImage(frame, x, y, width, height, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL('image/jpeg', POSTER_QUALITY);
 }
 

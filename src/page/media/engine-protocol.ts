@@ -51,7 +51,11 @@ export interface EngineReplies {
   exec: Ended;
   encode: { frames: ArrayBuffer[] };
   /** An output that FFmpeg did not write is absent. */
-  run: Ended & { outputs: Record<string, ArrayBuffer | File> };
+  run: Ended & {
+    outputs: Record<string, ArrayBuffer | File>;
+    /** Removes the outputs from the private disk, where nobody needs them after all. */
+    discard?(): void;
+  };
 }
 
 export type EngineMessage = { [T in EngineOperation]: EngineRequest<T> }[EngineOperation] & {

@@ -146,7 +146,7 @@ function writesToDisk(request: { type: EngineOperation } & Partial<EngineRun>): 
   return request.type === 'run' && Boolean(request.disk && request.outputs?.length);
 }
 
-/** Files on disk stay as long as this page is open; those of a failed run go at once. */
+/** Files on disk stay as long as this page is open, or until they are discarded; those of a failed run go at once. */
 async function inConvertFolder<R extends object>(run: (folder: string) => Promise<R>): Promise<R> {
   const folder = crypto.randomUUID();
   const release = holdEntry('vimbrel-convert', folder);
@@ -154,7 +154,7 @@ async function inConvertFolder<R extends object>(run: (folder: string) => Promis
   try {
     const reply = await run(folder);
     if ('code' in reply && reply.code !== 0) discard();
-    return reply;
+    return { ...reply, discard };
   } catch (error) {
     discard();
     throw error;

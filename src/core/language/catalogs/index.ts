@@ -4,6 +4,7 @@ import { agent } from './agent.ts';
 import { appearance } from './appearance.ts';
 import { audio } from './audio.ts';
 import { clipLooks } from './clip-looks.ts';
+import { cropping } from './cropping.ts';
 import { curves } from './curves.ts';
 import { desktop } from './desktop.ts';
 import { document } from './document.ts';
@@ -58,6 +59,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   sceneLane,
   media,
   mixer,
+  cropping,
   curves,
   merging,
   formats,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Project } from '../document/types.ts';
-import { assetUsage, usedProject } from './asset-usage.ts';
+import type { Asset, Project } from '../document/types.ts';
+import { assetUsage, filesBeside, usedProject } from './asset-usage.ts';
 
 const clip = (src: string, more = {}) => ({ id: src, src, ...more });
 const project = {
@@ -33,4 +33,19 @@ test('a project keeps what it uses', () => {
   expect(luts!.map(({ id }) => id)).toEqual(['lut-a']);
   expect(assets!.map(({ src }) => src)).toEqual(['film.mp4', 'photo.png', 'scene.png', 'inner.png']);
   expect(usedProject({ ...project, layers: [] })).not.toHaveProperty('luts');
+});
+
+test.each<[string, object]>([
+  ['a clip', { layers: [{ src: 'a.png' }] }],
+  ['a clip that was made from it', { layers: [{ src: 'b.png', originalSrc: 'a.png' }] }],
+  ['a picture fill', { layers: [{ text: { fills: [{ type: 'image', src: 'a.png' }] } }] }],
+  ['a saved scene', { assets: [{ src: 'b.png', scene: { layers: [{ src: 'a.png' }] } }] }],
+  ['the library of a saved scene', { assets: [{ src: 'b.png', scene: { assets: [{ src: 'a.png' }] } }] }],
+  ['another asset', { assets: [{ src: 'a.png' }] }],
+  ['the original of another asset', { assets: [{ src: 'b.png', originalSrc: 'a.png' }] }],
+])('the file of an asset is needed by %s', (_name, project: Partial<Project>) => {
+  const asset = { id: 'a', name: 'A', src: 'a.png' } as Asset;
+  const assets = [asset, ...(project.assets ?? [])];
+  expect(filesBeside({ ...project, assets }, asset)).toContain('a.png');
+  expect(filesBeside({ assets: [asset] }, asset).size).toBe(0);
 });

@@ -29,6 +29,14 @@ export function assetUsage(
   return used;
 }
 
+/** The files that a project needs without one of its assets: what others use, and those of all other assets. */
+export function filesBeside(project: MediaProject, asset: Asset): Set<string> {
+  const assets = (project.assets ?? []).filter((other) => other !== asset);
+  const files = assetUsage({ ...project, assets });
+  for (const source of assets.flatMap(itemSources)) files.add(fileSource(source));
+  return files;
+}
+
 /** A copy with only the fonts, colour tables and library entries that its clips and scenes use. */
 export function usedProject<T extends Partial<Pick<Project, 'layers' | 'tracks' | 'luts'>> & MediaProject>(
   project: T,

@@ -3,6 +3,7 @@ import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
+import { filesBeside } from '#core/media/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import type { FileChanges } from '../session/panels.ts';
@@ -108,11 +109,10 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
     deleteAsset(asset);
     return;
   }
-  const { state } = session;
-  const file = fileSource(asset.src);
-  const isUsed =
-    state.layers.some(({ src, originalSrc }) => fileSource(src) === file || originalSrc === file) ||
-    state.assets?.some((other) => other !== asset && fileSource(other.src) === file);
+  const own = fileSource(asset.src);
+  const isUsed = [...filesBeside(session.state, asset)].some(
+    (file) => file === own || files.pathOf(file) === path,
+  );
   if (isUsed) {
     if (deleteAsset(asset))
       status(t('{0}: 다른 클립이나 에셋이 이 파일을 쓰고 있어 보관함에서만 뺐습니다.', asset.name));
@@ -121,12 +121,9 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
   const question = t('{0} 파일을 폴더에서 삭제할까요? 되돌릴 수 없습니다.', path);
   if (!windowOf(control('assetPane')).confirm(question)) return;
   try {
-    const others = new Set(
-      (state.assets ?? []).filter((other) => assetPath(other) === path).map(({ id }) => id),
-    );
     await files.change(async (changes) => {
       await changes.remove(path);
-      session.state.assets = session.state.assets?.filter(({ id }) => !others.has(id));
+      session.state.assets = session.state.assets?.filter(({ id }) => id !== asset.id);
       finishLibraryEdit();
     });
     status(t('{0} 파일을 삭제했습니다.', asset.name));

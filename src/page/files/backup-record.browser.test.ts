@@ -72,3 +72,17 @@ test('changes in a row make one backup, none is made while the project plays, an
   expect(written).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
+
+test('who edits without a pause has backups all the same', async () => {
+  vi.useFakeTimers();
+  const written = vi.mocked(writeBackup).mockClear();
+  session.backupReady = true;
+  for (let edit = 0; edit < 10; edit++) {
+    session.state.layers = [...session.state.layers, testClip(`clip-${edit}`)];
+    commit();
+    scheduleBackup();
+    await vi.advanceTimersByTimeAsync(700);
+  }
+  expect(written.mock.calls.length).toBeGreaterThanOrEqual(4);
+  vi.useRealTimers();
+});

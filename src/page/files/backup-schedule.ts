@@ -1,4 +1,4 @@
-/** Writes the browser's backup a little after each change, and never while the project plays. */
+/** Writes the browser's backup soon after the oldest change that it lacks, and never while the project plays. */
 import { t } from '#core/language/i18n.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
 import { dirty, expandHistory, keepHistory } from '../session/history/history.ts';
@@ -10,6 +10,8 @@ import { backupRecord } from './backup-record.ts';
 const PAUSE = 1200;
 
 let timer = 0;
+/** When the timer ends. */
+let due = 0;
 let waitsForStop = false;
 let isOnHold = false;
 /** What the last backup holds. */
@@ -17,8 +19,15 @@ let written: readonly unknown[] | null = null;
 
 export function scheduleBackup(delay = PAUSE): void {
   if (!session.backupReady) return;
+  const at = performance.now() + delay;
+  // Later edits don't put it off: whoever never pauses would never have a backup.
+  if (timer && due <= at) return;
   clearTimeout(timer);
-  timer = window.setTimeout(() => void backUp(), delay);
+  due = at;
+  timer = window.setTimeout(() => {
+    timer = 0;
+    void backUp();
+  }, delay);
 }
 
 /** Keeps every scheduled backup from being written, until the returned function is called. */

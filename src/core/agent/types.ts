@@ -73,6 +73,18 @@ export interface CommandArgs extends Partial<Record<CommandOption, unknown>> {
    */
   comparisonId?: string;
   editorStateHash?: string;
+  /**
+   * Of `state`, when saving fails and the person's work has to go elsewhere: the editor answers with an
+   * `UnsavedWork`, and neither saves nor waits for anything first.
+   */
+  wholeDocument?: true;
+}
+
+/** What the editor holds, as JSON texts. Its media lie in the project. */
+export interface UnsavedWork {
+  document: string;
+  /** Null where the project keeps no undo history. */
+  history: string | null;
 }
 
 /** The event `command` of the service's event stream. */

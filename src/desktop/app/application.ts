@@ -98,11 +98,14 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       return window;
     },
     supportFiles: () => (settings.current.agentGuide ? agentGuideFiles({ managed: true }) : []),
+    saveCopy: (editor) => moves.saveCopy(editor),
     onOpened: windows.closeLauncher,
     onNoneLeft() {
       if (!isQuitting) void windows.showLauncher();
     },
   });
+
+  const moves = createProjectMoves({ host, projects, recent, chrome, tool, log });
 
   function changeSettings(patch: SettingsPatch): Settings['current'] {
     const changed = settings.change({ ...patch });
@@ -206,8 +209,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
         ...{ root: folders.ai, licenses: folders.aiLicenses, log, ...options.models },
         announce: (progress) => windows.announce('ai-model-progress', progress),
       }),
-      moves: createProjectMoves({ host, projects, recent, chrome, tool, log }),
-      ...{ tool, changeSettings, setLanguage },
+      ...{ moves, tool, changeSettings, setLanguage },
     }),
     menu: applicationMenu({
       showLauncher: () => void windows.showLauncher(),

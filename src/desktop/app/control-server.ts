@@ -44,8 +44,8 @@ export async function startControlServer(
     const editor = [...projects.editors.values()].find(({ service }) => service.projectId === projectId);
     if (!editor) throw new Error('Project is not open');
     if (typeof target !== 'string' || !isAbsolute(target)) throw new Error('Use an absolute export path');
-    if (editor.service.hasEditor() && !(await projects.save(editor))) throw new Error('Save failed');
-    const options = { usedOnly: Boolean(usedOnly), includeHistory: Boolean(includeHistory) };
+    const unsaved = editor.service.hasEditor() ? await projects.unsavedWork(editor) : null;
+    const options = { usedOnly: Boolean(usedOnly), includeHistory: Boolean(includeHistory), unsaved };
     return { status: 200, value: await editor.service.exportFile(target, options) };
   }
 

@@ -25,6 +25,8 @@ export interface CopyOptions {
 }
 
 export interface ProjectMoves {
+  /** Asks for a file and writes what the editor holds into it, saved or not. False when the person cancels. */
+  saveCopy(editor: Editor): Promise<boolean>;
   exportCopy(
     editor: Editor,
     options: CopyOptions,
@@ -112,30 +114,36 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     });
   }
 
+  const chooseCopy = ({ service, window, root, name }: Editor, usedOnly = false) =>
+    host.dialogs.saveFile({
+      title: usedOnly ? t('사용한 에셋만 내보내기') : t('VBRV 사본 저장'),
+      start: join(
+        dirname(service.packageFile ?? root),
+        `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`,
+      ),
+      filters: [{ name: 'VIMBREL Video', extensions: ['vbrv'] }],
+      owner: window,
+    });
+
+  /** What is edited beside the file dialog belongs to the copy too, so the editor is asked afterwards. */
+  const writeCopy = async (editor: Editor, file: string, options: CopyOptions) =>
+    editor.service.exportFile(file, { ...options, unsaved: await projects.unsavedWork(editor) });
+
   return {
+    async saveCopy(editor) {
+      const file = await chooseCopy(editor);
+      if (file) await writeCopy(editor, file, { includeHistory: true });
+      return file !== null;
+    },
+
     async exportCopy(editor, { usedOnly = false, includeHistory = false }) {
-      const { service, window, root, name } = editor;
-      const save = async () => {
-        if (!(await projects.save(editor))) throw new Error('Save the current edits before exporting');
-      };
-      await save();
-      const file = await host.dialogs.saveFile({
-        title: usedOnly ? t('사용한 에셋만 내보내기') : t('VBRV 사본 저장'),
-        start: join(
-          dirname(service.packageFile ?? root),
-          `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`,
-        ),
-        filters: [{ name: 'VIMBREL Video', extensions: ['vbrv'] }],
-        owner: window,
-      });
+      const file = await chooseCopy(editor, usedOnly);
       if (!file) return { canceled: true };
-      const write = () => service.exportFile(file, { usedOnly, includeHistory });
-      if (service.storage !== 'legacy' || usedOnly) return write();
+      const write = () => writeCopy(editor, file, { usedOnly, includeHistory });
+      if (editor.service.storage !== 'legacy' || usedOnly) return write();
       // The page hears of its copy while that opens.
       return new Promise((answer, fail) => {
         withoutEdits(editor, async () => {
-          // The editor could be used beside the dialog.
-          await save();
           answer(await write());
           await replaceWithCopy(editor, file).catch((error) =>
             log(`conversion open: ${errorMessage(error)}`),

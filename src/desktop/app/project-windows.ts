@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { UnsavedWork } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
@@ -17,6 +18,7 @@ import type { RecentProjects } from './recent-projects.ts';
 
 const READY_MS = 180_000;
 const SAVE_MS = 8000;
+const ANSWER_MS = 30_000;
 const THUMBNAIL_MS = 3000;
 const THUMBNAIL_WIDTH = 320;
 const REVIVE_PAUSE_MS = 100;
@@ -55,6 +57,8 @@ export interface ProjectWindowsOptions {
   onOpened(): void;
   /** Neither a project nor one that opens is left. */
   onNoneLeft(): void;
+  /** Lets the person save a copy of what can't be saved in its place. False when they cancel. */
+  saveCopy(editor: Editor): Promise<boolean>;
   /** What only tests set differently. */
   service?: Pick<ServiceOptions, 'cache' | 'ffmpeg'>;
 }
@@ -74,6 +78,8 @@ export interface ProjectWindows {
   reload(editor: Editor): Promise<void>;
   /** Asks the editor's page to save. False when that fails or takes too long. */
   save(editor: Editor): Promise<boolean>;
+  /** Saves. What the editor holds when that fails, so that a copy has it all the same; else null. */
+  unsavedWork(editor: Editor): Promise<UnsavedWork | null>;
   editorOf(window: HostWindow): Editor | undefined;
   loadingOf(window: HostWindow): LoadingWindow | undefined;
   /** What an editor's page says while it opens. False when it no longer counts. */
@@ -252,6 +258,17 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return Promise.race([answer, wait(SAVE_MS, false, { ref: false })]);
   }
 
+  async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
+    if (await save(editor)) return null;
+    const answer = await Promise.race([
+      editor.service.request('state', { wholeDocument: true }),
+      wait(ANSWER_MS, null, { ref: false }),
+    ]);
+    const { document, history, error } = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };
+    if (typeof document === 'string') return { document, history: history ?? null };
+    throw new Error(String(error ?? t('편집기가 응답하지 않습니다.')));
+  }
+
   function close(editor: Editor): Promise<boolean> {
     const keep = () => {
       editor.closing = null;
@@ -286,16 +303,24 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
     if (holdsNothing(editor)) return true;
-    const answer = await host.dialogs.ask({
-      kind: 'warning',
-      message: t('마지막 변경을 저장하지 못했습니다.'),
-      detail: t('그래도 창을 닫을까요?'),
-      buttons: [t('저장하지 않고 닫기'), t('취소')],
-      main: 1,
-      cancel: 1,
-      owner: editor.window,
-    });
-    return answer === 0;
+    for (let detail = t('그래도 창을 닫을까요?'); ; ) {
+      const answer = await host.dialogs.ask({
+        kind: 'warning',
+        message: t('마지막 변경을 저장하지 못했습니다.'),
+        detail,
+        buttons: [t('저장하지 않고 닫기'), t('취소'), t('사본 저장…')],
+        main: 2,
+        cancel: 1,
+        owner: editor.window,
+      });
+      if (answer !== 2) return answer === 0;
+      try {
+        if (await options.saveCopy(editor)) return true;
+      } catch (error) {
+        log(`copy: ${errorMessage(error)}`);
+        detail = t('사본을 저장하지 못했습니다: ') + errorMessage(error);
+      }
+    }
   }
 
   async function storeThumbnail({ window, root }: Editor): Promise<void> {
@@ -317,7 +342,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     get count() {
       return editors.size + loadingWindows.size;
     },
-    ...{ open, close, reload, save, editorOf },
+    ...{ open, close, reload, save, unsavedWork, editorOf },
     async drain() {
       await Promise.race([Promise.all(draining.values()), wait(SAVE_MS, undefined, { ref: false })]);
     },

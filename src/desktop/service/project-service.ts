@@ -6,9 +6,9 @@ import { randomBytes } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { basename, join } from 'node:path';
-import type { AgentOp, CommandArgs, ServiceInfo } from '#core/agent/types.ts';
+import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
-import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -32,12 +32,14 @@ import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
+import { restoreMedia } from './packages/restore-media.ts';
 import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
 import { parseSavedDocument } from './saved-document.ts';
+import { parseHistory } from './saved-history.ts';
 import {
   ASSET_AUDIO_VECTORS,
   AUDIO_VECTORS,
@@ -90,6 +92,13 @@ export interface ServiceOptions {
   signal?: AbortSignal;
 }
 
+export interface ExportOptions {
+  usedOnly?: boolean;
+  includeHistory?: boolean;
+  /** What the editor holds and can't save; otherwise the copy is one of the saved project. */
+  unsaved?: UnsavedWork | null;
+}
+
 export interface ProjectService {
   /** The address that every route follows. */
   base: string;
@@ -107,10 +116,7 @@ export interface ProjectService {
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
-  exportFile(
-    target: string,
-    options?: { usedOnly?: boolean; includeHistory?: boolean },
-  ): Promise<{ file: string; usedOnly: boolean }>;
+  exportFile(target: string, options?: ExportOptions): Promise<{ file: string; usedOnly: boolean }>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
   close(): Promise<void>;
 }
@@ -253,18 +259,38 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
 async function exportFile(
   service: Service,
   target: string,
-  { usedOnly = false, includeHistory = false }: { usedOnly?: boolean; includeHistory?: boolean },
+  { usedOnly = false, includeHistory = false, unsaved }: ExportOptions,
 ): Promise<{ file: string; usedOnly: boolean }> {
   if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
-  const bytes = await service.store.readProject();
-  await packFolder(service.root, target, {
+  const { root, store } = service;
+  if (unsaved) {
+    const { document, history } = unsaved;
+    if (store.archive) await restoreMedia(root, store.archive.file);
+    const pack = (undo: SavedHistory | null) =>
+      packFolder(root, target, {
+        project: parseSavedDocument(document, basename(target)),
+        history: undo,
+        usedOnly,
+        contentAddressed: true,
+      });
+    const undo = includeHistory && history ? parseHistory(Buffer.from(history)) : null;
+    // An old step must not cost the person the newest one.
+    await pack(undo).catch((error) => {
+      if (!undo) throw error;
+      service.log(`copy without undo history: ${errorMessage(error)}`);
+      return pack(null);
+    });
+    return { file: target, usedOnly };
+  }
+  const bytes = await store.readProject();
+  await packFolder(root, target, {
     project: parseDocument(bytes),
     history: includeHistory ? await savedHistory(service) : null,
     usedOnly,
     contentAddressed: true,
     async beforeCommit() {
-      if ((await service.store.revision()) !== sha(bytes)) throw new Error('Project changed while exporting');
+      if ((await store.revision()) !== sha(bytes)) throw new Error('Project changed while exporting');
     },
   });
   return { file: target, usedOnly };

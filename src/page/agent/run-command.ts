@@ -4,7 +4,8 @@ import type { AgentCommand, AgentOp, AgentReply } from '#core/agent/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { bridge, revisionOf } from '../link/bridge.ts';
 import { comparisonStateHash } from '../link/exchanged-document.ts';
-import { dirty } from '../session/history/history.ts';
+import { dirty, flushTextCommit } from '../session/history/history.ts';
+import { unsavedWork } from '../link/prepared-save.ts';
 import { panels, type TimelineSearchAction } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { prepareDesktopPresentation } from '../stage/playback/first-picture.ts';
@@ -23,6 +24,12 @@ export async function runAgentCommand(command: AgentCommand): Promise<void> {
   if (!b) return;
   const run = startRun(b, command);
   try {
+    // Asked when saving fails, so nothing may wait for a save.
+    if (run.op === 'state' && run.args.wholeDocument) {
+      await flushTextCommit();
+      await answerCommand(run, { ...(await unsavedWork(b)) });
+      return;
+    }
     await prepareRun(run);
     const operation = Object.hasOwn(OPERATIONS, run.op)
       ? OPERATIONS[run.op as keyof typeof OPERATIONS]

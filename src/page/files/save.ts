@@ -37,7 +37,14 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   await flushTextCommit();
   const { link } = panels;
   if (link?.project) {
-    await (mode === 'save' ? link.saveNow() : link.exportPackage({ usedOnly }));
+    if (mode === 'save') await link.saveNow();
+    else return link.exportPackage({ usedOnly });
+    const reason = link.project?.saveError;
+    if (!reason) return;
+    const question = t('저장하지 못했습니다: ') + reason;
+    if (confirm(`${question}\n\n${t('지금 내용 그대로 다른 파일에 사본을 저장할까요?')}`)) {
+      await link.exportPackage({ usedOnly: false });
+    }
     return;
   }
   if (session.saving) return;

@@ -20,7 +20,7 @@ import { reportBridgeConnected } from './open-project.ts';
 import { fillLatePosters } from './posters.ts';
 import { addAssetsToBridge, importIntoProject, projectFolder } from './project-files.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
-import { noteTyping, saveBridgeNow, saveToBridgeNow, scheduleAutosave } from './save.ts';
+import { noteTyping, saveBridgeNow, scheduleAutosave } from './save.ts';
 import { isBridgePath } from './service-address.ts';
 
 const hooks: BridgeHooks = {
@@ -95,10 +95,7 @@ function disconnectBridge(): void {
 
 async function exportPackage({ usedOnly }: { usedOnly: boolean }): Promise<void> {
   try {
-    await enqueueBridge(() => saveToBridgeNow({ whole: true }));
-    // The copy would lack the newest edits.
-    const failure = bridge?.error ?? bridge?.saveError;
-    if (failure) throw new Error(failure);
+    // The desktop has the project saved first, and else takes what the page holds.
     const result = await desktop?.exportProject?.({ usedOnly, includeHistory: !usedOnly && keepHistory() });
     if (result && 'file' in result) status(t('VBRV 파일을 저장했습니다: ') + result.file);
   } catch (error) {
@@ -111,7 +108,7 @@ function serviceProject(b: Bridge): ServiceProject {
     isOpening: b.initializing,
     storage: b.info.storage,
     isFolder: b.info.storage === 'folder',
-    saveError: b.saveError,
+    saveError: b.saveError ?? b.error,
     pathOf: (source) => b.paths.get(source) ?? null,
     files: projectFolder(b),
   };

@@ -1,4 +1,5 @@
 /** What one save takes to the service: the document of this moment and its undo history, with their media written. */
+import type { UnsavedWork } from '#core/agent/types.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/formats/package.ts';
@@ -56,6 +57,12 @@ export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Pro
   const limit = whole ? Number.POSITIVE_INFINITY : LONG_HISTORY;
   const history = await historyText(b, steps, { limit, store: (state) => storedForm(b, state) });
   return { ...save, history, isHistoryDue: history === undefined };
+}
+
+/** What the page holds, for a copy that doesn't depend on saving. */
+export async function unsavedWork(b: Bridge): Promise<UnsavedWork> {
+  const { text, history } = await prepareSave(b, { whole: true });
+  return { document: await text.text(), history: history ? await history.text() : null };
 }
 
 /** The live document while a value is typed into it. A number on its way to one that fits is no edit yet. */

@@ -280,7 +280,7 @@ export interface ServiceProject {
   readonly storage: 'folder' | 'archive' | 'legacy';
   /** A live folder. Everything else is a package. */
   readonly isFolder: boolean;
-  /** Why the last save failed. */
+  /** Why the last save failed, or why none can be tried. */
   readonly saveError: string | null;
   /** Where the file of a medium lies in the project; null for one that only the page has. */
   pathOf(source: string): string | null;

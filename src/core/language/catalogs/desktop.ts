@@ -21,6 +21,9 @@ export const desktop: Texts = {
   ],
   '그래도 창을 닫을까요?': ['Close the window anyway?', 'それでもウィンドウを閉じますか？'],
   '저장하지 않고 닫기': ['Close without saving', '保存せずに閉じる'],
+  '사본 저장…': ['Save a copy…', 'コピーを保存…'],
+  '사본을 저장하지 못했습니다: ': ['The copy was not saved: ', 'コピーを保存できませんでした: '],
+  '편집기가 응답하지 않습니다.': ['The editor does not answer.', 'エディターが応答しません。'],
   '사용한 에셋만 내보내기': ['Export used assets only', '使用したアセットのみ書き出す'],
   'VBRV 사본 저장': ['Save VBRV copy', 'VBRV のコピーを保存'],
   '먼저 파일 메뉴에서 VBRV로 변환하세요.': [

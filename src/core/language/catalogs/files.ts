@@ -1,6 +1,10 @@
 import type { Texts } from './texts.ts';
 
 export const files: Texts = {
+  '지금 내용 그대로 다른 파일에 사본을 저장할까요?': [
+    'Save a copy of the work as it is now in another file?',
+    '現在の内容のまま、別のファイルにコピーを保存しますか？',
+  ],
   ' 사본': [' copy', ' のコピー'],
   '{0}이(가) 이 폴더에 이미 있습니다.': [
     '{0} is already in this folder.',

@@ -17,7 +17,7 @@ import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts'
 import { isExportFormat } from '#core/formats/export-formats.ts';
 import { randomHex } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
-import { JSON_TEXT_TYPE, jsonBody, sendJson } from '../http/http.ts';
+import { JSON_TEXT_TYPE, jsonBody, PROJECT_BODY_LIMIT, sendJson } from '../http/http.ts';
 import { createAnswers } from './agent-answers.ts';
 import {
   type AgentOutput,
@@ -43,6 +43,7 @@ const OWN_ARGUMENTS = [
   'earlierRevision',
   'comparisonId',
   'editorStateHash',
+  'wholeDocument',
 ] as const;
 
 /** A command that waits for its editor. */
@@ -230,8 +231,8 @@ export function createAgentSession(host: AgentHost): AgentSide {
   }
 
   async function takeReply(id: string, request: IncomingMessage): Promise<AgentAnswer> {
-    findWaiting(id);
-    const reply: AgentReply = await metadata(request);
+    const { args } = findWaiting(id);
+    const reply: AgentReply = await metadata(request, args.wholeDocument && PROJECT_BODY_LIMIT);
     const command = findWaiting(id);
     command.replied = true;
     let isRefused = false;
@@ -397,9 +398,9 @@ export function createAgentSession(host: AgentHost): AgentSide {
 }
 
 /** The JSON record in a request's body. */
-async function metadata(request: IncomingMessage): Promise<Record<string, unknown>> {
+async function metadata(request: IncomingMessage, limit?: number): Promise<Record<string, unknown>> {
   try {
-    const value = await jsonBody<unknown>(request);
+    const value = await jsonBody<unknown>(request, limit);
     return isRecord(value) ? value : {};
   } catch (error) {
     if ((error as RequestError).status === 413) throw new Error('Command metadata too large');

@@ -2,6 +2,7 @@
  * The layout of project packages, which page and desktop share: which entries there are, in which order, how media
  * are named in documents, and what a saved undo history looks like.
  */
+import { isRecord } from '../base/checks.ts';
 import type { Project } from '../document/types.ts';
 import { graphicSources, mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { MEDIA_INDEX_FILE, type MediaIndex, mediaTypeOf } from '../media/media-index.ts';
@@ -139,6 +140,49 @@ export function fitHistory<T extends SavedHistory<unknown>>(history: T, budget =
     index: history.index - dropped,
     meta: history.meta.slice(dropped),
     entries: history.entries.slice(dropped),
+  };
+}
+
+const isWebAddress = (source: string) => /^https?:/i.test(source);
+
+const hasRecords = (state: object) =>
+  Object.entries(state).every(
+    ([key, list]) =>
+      !['layers', 'assets', 'fonts', 'tracks'].includes(key) || (Array.isArray(list) && list.every(isRecord)),
+  );
+
+/**
+ * A parsed `history.json` without the states that could not be opened or saved again: an old step keeps nobody from the
+ * document. `hasMedium` tells which of their files can be used; no state may call the network. Without its current state
+ * the history ends at the one before it. Null when nothing is left.
+ */
+export function soundHistory(
+  value: unknown,
+  hasMedium: (source: string) => boolean = () => true,
+): SavedHistory | null {
+  if (!isRecord(value) || !Array.isArray(value.entries)) return null;
+  const { entries, index } = value as unknown as SavedHistory;
+  if (!Number.isInteger(index) || index < 0 || index >= entries.length) return null;
+  const isSound = (state: unknown) => {
+    if (!isRecord(state) || !Array.isArray(state.layers) || !hasRecords(state)) return false;
+    try {
+      return sourcesOf(state).every((source) => !isWebAddress(source) && hasMedium(source));
+    } catch {
+      return false;
+    }
+  };
+  const sound = entries.map(isSound);
+  if (sound.every(Boolean)) return value as unknown as SavedHistory;
+  const isKept = (_: unknown, place: number) => sound[place]! && (sound[index]! || place < index);
+  const kept = entries.filter(isKept);
+  if (!kept.length) return null;
+  const meta = Array.isArray(value.meta) ? (value.meta as SavedHistory['meta']) : [];
+  const before = entries.slice(0, index + 1).filter(isKept).length;
+  return {
+    ...(value as unknown as SavedHistory),
+    index: before - 1,
+    meta: meta.filter(isKept),
+    entries: kept,
   };
 }
 

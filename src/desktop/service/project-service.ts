@@ -8,7 +8,7 @@ import { createServer, type Server } from 'node:http';
 import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
-import { PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -266,20 +266,17 @@ async function exportFile(
   const { root, store } = service;
   if (unsaved) {
     const { document, history } = unsaved;
-    if (store.archive) await restoreMedia(root, store.archive.file);
-    const pack = (undo: SavedHistory | null) =>
-      packFolder(root, target, {
-        project: parseSavedDocument(document, basename(target)),
-        history: undo,
-        usedOnly,
-        contentAddressed: true,
-      });
-    const undo = includeHistory && history ? parseHistory(Buffer.from(history)) : null;
-    // An old step must not cost the person the newest one.
-    await pack(undo).catch((error) => {
-      if (!undo) throw error;
-      service.log(`copy without undo history: ${errorMessage(error)}`);
-      return pack(null);
+    if (store.archive) {
+      await restoreMedia(root, store.archive.file).catch((error) =>
+        service.log(`work copy: ${errorMessage(error)}`),
+      );
+    }
+    await packFolder(root, target, {
+      project: parseSavedDocument(document, basename(target)),
+      history: includeHistory && history ? parseHistory(Buffer.from(history)) : null,
+      dropLostSteps: true,
+      usedOnly,
+      contentAddressed: true,
     });
     return { file: target, usedOnly };
   }

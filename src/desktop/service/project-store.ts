@@ -10,7 +10,7 @@ import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
 import { readIfThere, writeAtomic } from '../system/stored-file.ts';
 import { archiveIdentity, archiveStatSignature } from './packages/package-reader.ts';
-import { packFolder } from './packages/packing.ts';
+import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
@@ -137,9 +137,10 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     if (!(await isOurs(target))) {
       throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
     }
-    const pack = () =>
+    const pack = (options: PackOptions = {}) =>
       packFolder(root, target.file, {
         ...content,
+        ...options,
         append: true,
         contentAddressed: true,
         // A full disk refuses one save; the next one must find the file that this one left.
@@ -148,9 +149,10 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
         },
       });
     await pack().catch(async (error) => {
-      if (!(await restoreMedia(root, target.file))) throw error;
-      log('work copy: brought back media from the project file');
-      await pack();
+      if (!lacksMedia(error)) throw error;
+      log(`work copy: ${errorMessage(error)}; looking for it in the project file`);
+      await restoreMedia(root, target.file);
+      await pack({ dropLostSteps: true });
     });
     Object.assign(target, await archiveIdentity(target.file));
     await writeMarker(root, { signature: target.signature, dirty: false }).catch((error) =>

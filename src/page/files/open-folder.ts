@@ -3,12 +3,12 @@ import { isVideoSource } from '#core/document/playback.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
-  isSavedHistory,
   localSources,
   mapSources,
   packedMediaType,
   type SavedHistory,
   type StoredProject,
+  soundHistory,
 } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
@@ -106,8 +106,8 @@ async function readHistory(
 ): Promise<SavedHistory | null> {
   try {
     const file = await (await fileInFolder(folder, HISTORY_FILE)).getFile();
-    const history: unknown = JSON.parse(await file.text());
-    if (!isSavedHistory(history)) return null;
+    const history = soundHistory(JSON.parse(await file.text()));
+    if (!history) return null;
     const entries: StoredProject[] = [];
     for (const state of history.entries) entries.push(await bring(state));
     return { ...history, entries };

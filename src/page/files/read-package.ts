@@ -5,13 +5,13 @@ import { inflateRaw } from '#core/formats/inflate.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
-  isSavedHistory,
   LEGACY_PROJECT_FILE,
   mapSources,
   PROJECT_FILE,
   packedMediaType,
   type SavedHistory,
   type StoredProject,
+  soundHistory,
   sourcesOf,
   TEXT_BYTES,
   VBRV_MIME,
@@ -96,7 +96,8 @@ export async function readVimbrelFile(
   if ((sourceProject.formatVersion ?? 0) > VIMBREL_FORMAT) {
     throw new Error(t('더 새 버전의 편집기에서 저장한 파일입니다.'));
   }
-  const saved = withHistory && entries.has(HISTORY_FILE) ? await readHistory(() => read(HISTORY_FILE)) : null;
+  const saved =
+    withHistory && entries.has(HISTORY_FILE) ? await readHistory(entries, () => read(HISTORY_FILE)) : null;
 
   const states = [sourceProject, ...(saved?.entries ?? [])];
   const packed = packedMedia(archive, new Set(states.flatMap(sourcesOf)));
@@ -116,10 +117,11 @@ export async function readVimbrelFile(
 }
 
 /** A history that can't be read is no reason to keep a person from their project. */
-async function readHistory(read: () => Promise<string>): Promise<SavedHistory | null> {
+async function readHistory(entries: ZipEntries, read: () => Promise<string>): Promise<SavedHistory | null> {
+  const isThere = (source: string) =>
+    zipEntryName(entries, source) === undefined ? isForeignSource(source) : !!packedMediaType(source);
   try {
-    const history: unknown = JSON.parse(await read());
-    return isSavedHistory(history) ? history : null;
+    return soundHistory(JSON.parse(await read()), isThere);
   } catch {
     return null;
   }

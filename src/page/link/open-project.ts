@@ -2,7 +2,7 @@
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { mergeProject, projectEqual } from '#core/document/project-merge.ts';
 import type { Project } from '#core/document/types.ts';
-import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { type SavedHistory, type StoredProject, soundHistory } from '#core/formats/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaItems } from '#core/media/media-items.ts';
@@ -125,7 +125,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   status(t('{0} 여는 중…', targetOf(b)));
   const document = await parseDocument(blob);
   const name = nameOf(document, b);
-  const history = keepsHistory(b) ? usableHistory(await client.history()) : null;
+  const history = keepsHistory(b) ? soundHistory(await client.history()) : null;
   const states = history?.entries ?? [];
   const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
   const entries = history && (await lazyHistory(history, loaded));
@@ -177,8 +177,6 @@ function nameOf({ name }: StoredProject, { info }: Bridge): string {
   const own = typeof name === 'string' ? name.trim().slice(0, LONGEST_NAME) : '';
   return own || info.name || info.folder;
 }
-
-const usableHistory = (history: unknown): SavedHistory | null => (isSavedHistory(history) ? history : null);
 
 /** The saved steps, of which only the current one is made ready now. Null when even that one can't be. */
 async function lazyHistory(

@@ -5,13 +5,14 @@ import { repairSceneFolders } from '#core/document/scenes/scene-folder.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
 import {
   extensionOf,
-  HISTORY_FILE,
   isForeignSource,
   isPackable,
+  localSources,
   mapSources,
   packageTexts,
   type SavedHistory,
   type StoredProject,
+  soundHistory,
   sourcesOf,
   VBRV_MIME,
   VIMBREL_FORMAT,
@@ -21,9 +22,9 @@ import { usedProject } from '#core/media/asset-usage.ts';
 import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
 import { sha } from '../../system/digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
-import { isMissing } from '../../system/request-error.ts';
-import { readIfThere } from '../../system/stored-file.ts';
+import { errorCode, isMissing } from '../../system/request-error.ts';
 import { resolveProjectPath } from '../project-paths.ts';
+import { readHistory } from '../saved-history.ts';
 import { packedSearchFiles } from '../search/search-files.ts';
 import { projectFileIn } from '../targets.ts';
 import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
@@ -35,6 +36,8 @@ export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeComm
   history?: SavedHistory | null;
   /** Leave out library entries, fonts and colour tables that nothing uses. */
   usedOnly?: boolean;
+  /** Leave out undo steps whose media are lost. They may still lie in the package that is about to be updated. */
+  dropLostSteps?: boolean;
   /** Name media by their content, and give every clip's medium a place in the library. */
   contentAddressed?: boolean;
 }
@@ -46,12 +49,19 @@ interface PackedMedium {
   fingerprint: Fingerprint | null;
 }
 
+const MEDIA_MISSING = 'MEDIA_MISSING';
+
+/** Whether a package wasn't written for want of a medium, and another try can help once that is back. */
+export const lacksMedia = (error: unknown) =>
+  [MEDIA_MISSING, 'MEDIA_CHANGED'].includes(errorCode(error) ?? '');
+
 export async function packFolder(
   folder: string,
   target: string,
   {
     usedOnly = false,
     contentAddressed = false,
+    dropLostSteps = false,
     append,
     beforeCommit,
     onTakenBack,
@@ -61,9 +71,19 @@ export async function packFolder(
   let project = repairSceneFolders(given.project ?? (await readDocument(folder)));
   if (usedOnly) project = usedProject(project);
   if (contentAddressed) project = withClipAssets(project);
-  const history = given.history === undefined ? await readHistory(folder) : given.history;
+  const saved = given.history === undefined ? await readHistory(folder) : given.history;
+  let history = soundHistory(saved, isPackableFile);
+  if (dropLostSteps && history) {
+    const there = new Set<string>();
+    await mapMedia(localSources({}, history), async (source) => {
+      const found = await locateMedium(folder, source, contentAddressed).catch(() => null);
+      if (found) there.add(source);
+    });
+    history = soundHistory(history, (source) => there.has(source));
+  }
 
-  const media = await locateMedia(folder, [project, ...(history?.entries ?? [])], contentAddressed);
+  const sources = new Set([project, ...(history?.entries ?? [])].flatMap(sourcesOf));
+  const media = await mapMedia(sources, (source) => locateMedium(folder, source, contentAddressed));
   const { names, files } = nameMedia(media, project);
   const rename = (source: string) => names.get(source) ?? source;
   const isVbrv = /\.vbrv$/i.test(target);
@@ -111,11 +131,6 @@ async function readDocument(folder: string): Promise<StoredProject> {
   return JSON.parse(await readFile(file, 'utf8')) as StoredProject;
 }
 
-async function readHistory(folder: string): Promise<SavedHistory | null> {
-  const bytes = await readIfThere(join(folder, HISTORY_FILE));
-  return bytes && (JSON.parse(bytes.toString()) as SavedHistory);
-}
-
 /** Every clip's medium is found in the library, so that it stays at hand when the clip is gone. */
 function withClipAssets(project: StoredProject): StoredProject {
   const assets = [...(project.assets ?? [])];
@@ -145,30 +160,28 @@ export function libraryEntry(id: string, src: string, item: Partial<Layer | Asse
   } as Asset;
 }
 
-/** The files that the states name, each once, in the order in which they are first named. */
-function locateMedia(
+const isLocal = (source: string) => !isForeignSource(source) && !source.startsWith('/');
+const isPackableFile = (source: string) => isLocal(source) && isPackable(extensionOf(source));
+
+async function locateMedium(
   folder: string,
-  states: readonly StoredProject[],
+  source: string,
   contentAddressed: boolean,
-): Promise<PackedMedium[]> {
-  const sources = new Set(states.flatMap(sourcesOf));
-  return mapMedia(sources, async (source) => {
-    if (isForeignSource(source) || source.startsWith('/')) {
-      throw new Error(`Package media must be local files: ${source}`);
-    }
-    if (!isPackable(extensionOf(source))) {
-      throw new Error(`This file type cannot go in a .vimbrel: ${source}`);
-    }
-    const missing = () => new Error(`Missing media for the package: ${source}`);
-    const file = await resolveProjectPath(folder, source).catch(() => {
-      throw missing();
-    });
-    const fingerprint = contentAddressed ? await fingerprintFile(file).catch(ifThere(missing)) : null;
-    if (!fingerprint) await stat(file).catch(ifThere(missing));
-    // The package that is about to be updated may hold the only whole copy.
-    else if ((contentHashOf(source) ?? fingerprint.hash) !== fingerprint.hash) throw mediaChanged(source);
-    return { source, file, fingerprint };
+): Promise<PackedMedium> {
+  if (!isLocal(source)) throw new Error(`Package media must be local files: ${source}`);
+  if (!isPackable(extensionOf(source))) {
+    throw new Error(`This file type cannot go in a .vimbrel: ${source}`);
+  }
+  const missing = () =>
+    Object.assign(new Error(`Missing media for the package: ${source}`), { code: MEDIA_MISSING });
+  const file = await resolveProjectPath(folder, source).catch(() => {
+    throw missing();
   });
+  const fingerprint = contentAddressed ? await fingerprintFile(file).catch(ifThere(missing)) : null;
+  if (!fingerprint) await stat(file).catch(ifThere(missing));
+  // The package that is about to be updated may hold the only whole copy.
+  else if ((contentHashOf(source) ?? fingerprint.hash) !== fingerprint.hash) throw mediaChanged(source);
+  return { source, file, fingerprint };
 }
 
 const ifThere = (missing: () => Error) => (error: unknown) => {

@@ -7,11 +7,9 @@ import { resolveProjectPath } from '../project-paths.ts';
 import { readPackage } from './package-reader.ts';
 import { contentHashOf } from './packing.ts';
 
-/** How many files were missing or damaged in the work copy and are whole again. */
-export async function restoreMedia(root: string, archive: string): Promise<number> {
-  const entries = await readPackage(archive).catch(() => null);
-  if (!entries) return 0;
-  let restored = 0;
+/** Fails where the package still has a medium that can't be brought back: that must not be taken for lost. */
+export async function restoreMedia(root: string, archive: string): Promise<void> {
+  const entries = await readPackage(archive);
   await mapMedia(entries, async ([name, entry]) => {
     const hash = contentHashOf(name);
     if (!hash) return;
@@ -21,15 +19,10 @@ export async function restoreMedia(root: string, archive: string): Promise<numbe
     const copy = `${file}.${randomHex(8)}.tmp`;
     try {
       await mkdir(dirname(file), { recursive: true });
-      const digest = await extractMedia(archive, entry, copy);
-      if (digest.hash !== hash) return;
+      await extractMedia(archive, entry, copy);
       await rename(copy, file);
-      restored += 1;
-    } catch {
-      // What the package can't give back stays missing.
     } finally {
       await rm(copy, { force: true });
     }
   });
-  return restored;
 }

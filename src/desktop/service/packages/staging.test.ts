@@ -239,6 +239,34 @@ describe('packages of other tools', () => {
   });
 });
 
+test.each<[string, object | string, number]>([
+  ['one flipped byte', 'damaged', 0],
+  ['a step whose medium is missing', { layers: [clip('gone', 'media/gone.png')] }, 1],
+  ['a step with no clip where one belongs', { layers: [null] }, 1],
+  ['a step with a web address', { layers: [clip('web', 'http://127.0.0.1:9/a.png')] }, 1],
+  ['a step with a file that packages take none of', { layers: [clip('text', 'notes.txt')] }, 1],
+])('an undo history with %s keeps nobody from opening and saving', async (_name, step, left) => {
+  const state = { layers: [clip('a', 'media/a.png')] };
+  const history = { index: 1, meta: [{ label: 'one' }, { label: 'two' }], entries: [step, state] };
+  const content: CraftedEntry[] = withChecksums([
+    { name: 'project.vimbrel', data: text(JSON.stringify(state)) },
+    { name: 'history.json', data: text(JSON.stringify(history)), ...(!left && { crc: 1 }) },
+    { name: 'media/a.png', data: picture('a') },
+  ]);
+  const file = join(folder, '..', 'Old.vbrv');
+  writeFileSync(file, craftZip(content));
+  const service = await workshop.serve(file);
+  const { project, revision } = await service.read();
+  const saved = await service.call('GET', 'history');
+  expect(saved.status === 404 ? 0 : saved.json.entries.length).toBe(left);
+  // The page may bring such a step too.
+  const body = { format: 'vimbrel-save', project: { ...project, note: 'saved' }, history };
+  if (left) expect((await service.save(body, revision)).status).toBe(204);
+  await service.close();
+  const again = await workshop.serve(file);
+  if (left) expect((await again.read()).project.note).toBe('saved');
+});
+
 describe('an older project', () => {
   test('keeps calling its clips after their files, and names a file that is missing', async () => {
     const layers = [{ src: 'media/beach.png' }, { src: 'media/beach.png', name: 'Mine' }];

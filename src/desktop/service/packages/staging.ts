@@ -10,10 +10,12 @@ import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import {
   HISTORY_FILE,
+  isForeignSource,
   localSources,
   PROJECT_FILE,
   type SavedHistory,
   type StoredProject,
+  soundHistory,
 } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { sha } from '../../system/digest.ts';
@@ -166,7 +168,13 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
 async function copyProject(document: string, folder: string): Promise<void> {
   const origin = await realpath(dirname(document));
   const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
-  const history = await readHistory(origin);
+  const saved = await readHistory(origin);
+  const there = new Set<string>();
+  await mapMedia(localSources({}, saved), async (source) => {
+    const file = await resolveProjectPath(origin, source).catch(() => null);
+    if (file && (await stat(file).catch(() => null))?.isFile()) there.add(source);
+  });
+  const history = soundHistory(saved, (source) => isForeignSource(source) || there.has(source));
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
   await mapMedia(localSources(project, history), async (source) => {

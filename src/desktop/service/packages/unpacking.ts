@@ -8,6 +8,7 @@ import {
   PROJECT_FILE,
   type SavedHistory,
   type StoredProject,
+  soundHistory,
   sourcesOf,
   VBRV_MIME,
   VIMBREL_FORMAT,
@@ -54,8 +55,7 @@ export async function unpackPackage(
   const directory = await readPackage(file);
   const entries = projectZipEntries(directory);
   const document = await readDocument(file, entries);
-  const historyEntry = entries.get(HISTORY_FILE);
-  const history = historyEntry ? parseHistory(await packageEntry(file, historyEntry)) : null;
+  const history = await readHistory(file, entries);
   const wanted = wantedEntries(entries, document, history);
 
   const staging = `${folder}.${randomHex(6)}.tmp`;
@@ -65,6 +65,7 @@ export async function unpackPackage(
     const extracted = await extractAll(file, root, wanted, { onProgress, signal });
     const name = document.name || packageTitle(file);
     await writeFile(join(root, PROJECT_FILE), `${JSON.stringify({ ...document, name }, null, 1)}\n`);
+    if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
     await writeIndexOf(root, { ...document, name }, history);
     await mkdir(join(root, 'media'), { recursive: true });
     signal?.throwIfAborted();
@@ -98,6 +99,14 @@ async function readDocument(file: string, entries: ZipEntries): Promise<StoredPr
   return document;
 }
 
+/** A damaged one counts as none. */
+async function readHistory(file: string, entries: ZipEntries): Promise<SavedHistory | null> {
+  const entry = entries.get(HISTORY_FILE);
+  const bytes = entry ? await packageEntry(file, entry).catch(() => null) : null;
+  const isThere = (source: string) => isForeignSource(source) || zipEntryName(entries, source) !== undefined;
+  return soundHistory(parseHistory(bytes), isThere);
+}
+
 /** What the document and its history need; everything else stays in the package. */
 function wantedEntries(
   entries: ZipEntries,
@@ -105,7 +114,7 @@ function wantedEntries(
   history: SavedHistory | null,
 ): Map<string, ZipEntry> {
   const wanted = new Map<string, ZipEntry>();
-  for (const name of [...(history ? [HISTORY_FILE] : []), ...SEARCH_FILES]) {
+  for (const name of SEARCH_FILES) {
     const entry = entries.get(name);
     if (entry) wanted.set(name, entry);
   }

@@ -1,6 +1,6 @@
 /** Packs a project folder into one file: names its media, points the document at them and writes the entries. */
 import { readFile, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import { repairSceneFolders } from '#core/document/scenes/scene-folder.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
 import {

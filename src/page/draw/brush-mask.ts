@@ -23,18 +23,27 @@ export function drawCanvasBrushMask<C extends RasterCanvas>(canvas: C, mask: Bru
     target.fillStyle = '#ffffff';
     target.fillRect(0, 0, width, height);
   }
+  target.restore();
+  addBrushStrokes(target, mask.strokes);
+  return canvas;
+}
+
+/** Draws further strokes onto a mask that is drawn already. */
+export function addBrushStrokes(target: RasterContext, strokes: readonly BrushStroke[]): void {
+  const { width, height } = target.canvas;
   // A stroke that crosses itself has one opacity throughout, so it is drawn whole and then laid on.
   const ink = borrowCanvas(width, height);
-  for (const stroke of mask.strokes) {
+  target.save();
+  target.setTransform(1, 0, 0, 1, 0, 0);
+  for (const stroke of strokes) {
     ink.clearRect(0, 0, width, height);
     drawStroke(ink, stroke);
     target.globalAlpha = stroke.opacity ?? 1;
     target.globalCompositeOperation = stroke.mode === 'erase' ? 'destination-out' : 'source-over';
     drawLayer(target, ink);
   }
-  giveBack(ink);
   target.restore();
-  return canvas;
+  giveBack(ink);
 }
 
 function drawStroke(context: RasterContext, { size, points }: BrushStroke): void {

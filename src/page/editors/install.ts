@@ -4,6 +4,7 @@
  */
 import { addEditor } from '../session/editors.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
+import { installBrushMaskEditor } from './brush-mask/install.ts';
 import { installCameraEditor } from './camera/install.ts';
 import { installCropEditor } from './crop/install.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
@@ -18,6 +19,7 @@ import { installMotionEditor } from './motion/install.ts';
 import { installScenes } from './scenes/install.ts';
 import { installShadowEditor } from './shadow/install.ts';
 import { installShapeEditor } from './shape/install.ts';
+import { installSpriteEditor } from './sprite/install.ts';
 import { installTextEditor } from './text/install.ts';
 import { installTransformEditor } from './transform/install.ts';
 
@@ -36,6 +38,8 @@ export function installEditors(): void {
   installMixer();
   installMerge();
   installCropEditor();
+  installBrushMaskEditor();
+  installSpriteEditor();
   installScenes();
   // Their lines lie below the corners of the clip.
   installShadowEditor();

@@ -32,6 +32,7 @@ import { merging } from './merging.ts';
 import { mixer } from './mixer.ts';
 import { names } from './names.ts';
 import { panels } from './panels.ts';
+import { pictureTools } from './picture-tools.ts';
 import { scene } from './scene.ts';
 import { sceneLane } from './scene-lane.ts';
 import { search } from './search.ts';
@@ -55,6 +56,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   clipLooks,
   graphics,
   sound,
+  pictureTools,
   scene,
   sceneLane,
   media,

@@ -19,6 +19,8 @@ export interface RowList<T, R extends object> extends Rows<R> {
   write(record: T, rows: readonly R[]): void;
   /** What the buttons that add a row add, by their ids. What it throws is said. */
   readonly adders: Readonly<Record<string, (rows: readonly R[]) => R>>;
+  /** False: only given values are written, nothing while they are typed. */
+  readonly isLive?: boolean;
   /** Rows can be seen but not changed. */
   isOff?(record: T): boolean;
 }
@@ -139,7 +141,8 @@ export function bindRowList<T, R extends object>(
   function edit({ target, type }: Event): void {
     if (!isElement(target) || !target.dataset.field) return;
     isHeld = true;
-    take(() => edited(kind, rows, []), type === 'change');
+    const isGiven = type === 'change';
+    if (isGiven || kind.isLive !== false) take(() => edited(kind, rows, []), isGiven);
   }
 
   function press({ target }: Event): void {

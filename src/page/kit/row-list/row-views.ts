@@ -1,7 +1,7 @@
 /** How rows look, and how the values of their controls are written and read. */
 import { t } from '#core/language/i18n.ts';
 import { iconView, type View, view } from '../view.ts';
-import type { RowAct, RowField, Rows, RowValue } from './rows.ts';
+import type { NumberInput, RowAct, RowField, Rows, RowValue, TextInput } from './rows.ts';
 
 export type RowInput = HTMLInputElement | HTMLSelectElement;
 
@@ -72,10 +72,20 @@ function fieldView<R>({ input, label, isHead }: RowField<R>, key: string, name: 
     const select = view('select', props, ...options);
     return isHead ? select : view('label', { class: 'field wide' }, view('span', {}, label), select);
   }
-  const { min, max, step } = input === 'color' ? {} : input;
+  return view(
+    'label',
+    { class: 'field' },
+    view('span', {}, label),
+    view('input', { ...props, ...inputProps(input) }),
+  );
+}
+
+function inputProps(input: 'color' | NumberInput | TextInput) {
+  if (input === 'color') return { type: 'color' };
+  if ('maxLength' in input) return { type: 'text', maxlength: input.maxLength };
+  const { min, max, step } = input;
   // An empty field shows its dash: the change waits for a value.
-  const own = input === 'color' ? { type: 'color' } : { type: 'number', min, max, step, placeholder: '–' };
-  return view('label', { class: 'field' }, view('span', {}, label), view('input', { ...props, ...own }));
+  return { type: 'number', min, max, step, placeholder: '–' };
 }
 
 /** What a control shows of a value. */
@@ -89,7 +99,7 @@ export function rowText({ input }: Pick<RowField<never>, 'input'>, value: RowVal
 export function rowValue<R>(control: RowInput, field: RowField<R>, row: R): RowValue | null {
   const { input } = field;
   if (input === 'check') return (control as HTMLInputElement).checked;
-  if (input === 'color' || 'choices' in input) return control.value;
+  if (input === 'color' || 'choices' in input || 'maxLength' in input) return control.value;
   const { badInput, rangeOverflow, rangeUnderflow } = control.validity;
   if (control.value === '' || badInput || rangeOverflow || rangeUnderflow) return null;
   // A share keeps the digits that whole percents don't show.

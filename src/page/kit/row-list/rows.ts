@@ -6,7 +6,7 @@ export interface RowField<R> {
   readonly id: string;
   /** In the language of the page. */
   readonly label: string;
-  readonly input: 'color' | 'check' | NumberInput | Choices;
+  readonly input: 'color' | 'check' | NumberInput | TextInput | Choices;
   /** Stands beside the row's buttons. */
   readonly isHead?: boolean;
   read(row: R): RowValue;
@@ -21,6 +21,11 @@ export interface NumberInput {
   readonly step: number;
   /** The control's unit for one of the record's: 100 for a share that is shown in whole percent. */
   readonly factor?: number;
+}
+
+export interface TextInput {
+  /** In characters. */
+  readonly maxLength: number;
 }
 
 export interface Choices {
@@ -75,6 +80,7 @@ export function rowFieldsOf<R extends object>() {
       choices: ReadonlyMap<string, string>,
       more?: Partial<RowField<R>>,
     ) => bind<string>(id, label, { choices }, more),
+    text: (id: Keyed<R, string>, label: string, maxLength: number) => bind<string>(id, label, { maxLength }),
     number: (id: Keyed<R, number>, label: string, min: number, max: number, step = 1, factor = 1) =>
       bind<number>(id, label, { min, max, step, factor }),
   };

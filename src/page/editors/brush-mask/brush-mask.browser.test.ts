@@ -1,0 +1,185 @@
+/** What is painted away in the dialog is missing from the exported frame, and nothing else. */
+import { beforeAll, expect, test, vi } from 'vitest';
+import { createGroup } from '#core/document/groups/group-edit.ts';
+import type { Layer } from '#core/document/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { renderFrames } from '../../export/frame-renderer.ts';
+import { installDragKeys } from '../../kit/drag.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
+import { resetHistory, stepHistory } from '../../session/history/history.ts';
+import { type Panels, panels } from '../../session/panels.ts';
+import { select } from '../../session/selection.ts';
+import { session } from '../../session/session.ts';
+import { clip, layer, openProject } from '../../session/testing.ts';
+import { putStageIntoPage } from '../../stage/testing.ts';
+import markup from './brush-mask.dialog.html?raw';
+import { installBrushMaskEditor } from './install.ts';
+import './brush-mask.css';
+
+setLocale('ko');
+const CANVAS = { width: 640, height: 360 };
+let installed: Panels;
+let source: string;
+
+const find = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
+const dialog = () => find<HTMLDialogElement>('brushMaskDialog');
+const painted = () => find<HTMLCanvasElement>('brushMaskCanvas');
+
+beforeAll(() => {
+  putStageIntoPage();
+  document.body.insertAdjacentHTML('beforeend', `${markup}<button id="brushMaskOpen"></button>`);
+  installDragKeys();
+  installBrushMaskEditor();
+  installed = { ...panels };
+  const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 200 });
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#e02020';
+  context.fillRect(0, 0, 400, 200);
+  source = canvas.toDataURL();
+});
+
+const placement = { x: 20, y: -10, scale: 0.7, rotation: 30, flipX: true };
+const kinds: Record<string, Partial<Omit<Layer, 'video'>>> = {
+  picture: { src: source!, dimensions: { width: 400, height: 200 } },
+  'picture with a mask': {
+    dimensions: { width: 400, height: 200 },
+    mask: { shape: 'rectangle', x: 0.1, y: 0.1, width: 0.8, height: 0.8 },
+  },
+  shape: {
+    shape: normalizeShape({ type: 'rectangle', width: 400, height: 200, fill: '#e02020' }),
+    dimensions: { width: 400, height: 200 },
+  },
+  arrow: {
+    shape: normalizeShape({
+      ...{ type: 'path', width: 300, height: 100, closed: false, endArrow: 'triangle' },
+      ...{ strokeWidth: 40, stroke: '#e02020' },
+      paths: [
+        [
+          [0, 50],
+          [300, 50],
+        ],
+      ],
+    }),
+    dimensions: { width: 300, height: 100 },
+  },
+  text: {
+    text: normalizeText({ content: '붓으로 지우기', fontFamily: 'sans-serif', fill: '#e02020' }),
+    dimensions: { width: 400, height: 120 },
+  },
+};
+
+function open(kind: string): void {
+  const fields = {
+    src: source,
+    placement,
+    ...kinds[kind === 'group' ? 'picture' : kind],
+    ...(kind !== 'shape' && {}),
+  };
+  openProject(
+    [clip('a', 0, 1, { ...fields, src: source } as Partial<Layer>), clip('b', 0, 1, { visible: false })],
+    CANVAS,
+    installed,
+  );
+  if (kind === 'group') {
+    createGroup(session.state, ['a', 'b'], { id: 'g' });
+    Object.assign(layer('g').placement, { x: 30, y: -12, scale: 0.6, rotation: 24 });
+  }
+  resetHistory();
+  finishEdit();
+  select(kind === 'group' ? 'g' : 'a');
+}
+
+async function pixels(): Promise<Uint8ClampedArray> {
+  const [png] = await renderFrames(session.state, [0]);
+  const context = new OffscreenCanvas(CANVAS.width, CANVAS.height).getContext('2d')!;
+  context.drawImage(await createImageBitmap(png!), 0, 0);
+  return context.getImageData(0, 0, CANVAS.width, CANVAS.height).data;
+}
+
+/** The share of a picture's ink that is there at full strength. */
+function inkOf(data: Uint8ClampedArray): number {
+  let ink = 0;
+  for (let at = 3; at < data.length; at += 4) if (data[at]! > 128) ink++;
+  return ink;
+}
+
+async function openDialog(): Promise<void> {
+  find('brushMaskOpen').click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true), 10_000);
+}
+
+/** Draws through points given in fractions of the picture. */
+async function stroke(points: readonly (readonly [number, number])[], release = 'pointerup'): Promise<void> {
+  const { left, top, width, height } = painted().getBoundingClientRect();
+  const send = (type: string, [u, v]: readonly [number, number], buttons: number) =>
+    painted().dispatchEvent(
+      new PointerEvent(type, {
+        ...{ bubbles: true, cancelable: true, pointerId: 5, buttons },
+        ...{ clientX: left + u * width, clientY: top + v * height },
+      }),
+    );
+  send('pointerdown', points[0]!, 1);
+  for (const point of points.slice(1)) send('pointermove', point, 1);
+  send(release, points.at(-1)!, 0);
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+}
+
+test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])(
+  'a stroke over this kind of clip: %s',
+  async (kind) => {
+    open(kind);
+    const before = inkOf(await pixels());
+    await openDialog();
+    const context = painted().getContext('2d')!;
+    const shown = () => inkOf(context.getImageData(0, 0, painted().width, painted().height).data);
+    const whole = shown();
+    find<HTMLInputElement>('brushMaskSize').value = '30';
+    await stroke([
+      [0.05, 0.5],
+      [0.3, 0.45],
+      [0.5, 0.5],
+    ]);
+    const left = shown() / whole;
+    expect(left).toBeLessThan(0.95);
+    find('brushMaskApply').click();
+    expect(dialog().open).toBe(false);
+    expect(Math.abs(inkOf(await pixels()) / before - left)).toBeLessThan(0.015);
+    stepHistory(-1);
+    await vi.waitFor(() => expect(session.state.layers.some(({ brushMask }) => brushMask)).toBe(false));
+    expect(inkOf(await pixels())).toBe(before);
+  },
+  60_000,
+);
+
+test('a cancelled stroke leaves nothing, a wrong size starts none, and a replaced project is said', async () => {
+  open('picture');
+  await openDialog();
+  const undo = () => find<HTMLButtonElement>('brushMaskUndo').disabled;
+  await stroke(
+    [
+      [0.2, 0.2],
+      [0.4, 0.4],
+    ],
+    'pointercancel',
+  );
+  expect(undo()).toBe(true);
+  find<HTMLInputElement>('brushMaskSize').value = '8.05';
+  await stroke([[0.2, 0.2]]);
+  expect(undo()).toBe(true);
+  find<HTMLInputElement>('brushMaskSize').value = '8';
+  await stroke([[0.2, 0.2]]);
+  expect(undo()).toBe(false);
+  dialog().dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
+  await vi.waitFor(() => expect(undo()).toBe(true));
+  find('brushMaskEmpty').click();
+  session.state = { ...session.state };
+  find('brushMaskApply').click();
+  expect([dialog().open, find('brushMaskError').textContent]).toEqual([
+    ...[true, '프로젝트가 변경되었습니다. 창을 닫고 다시 여세요.'],
+  ]);
+  find('brushMaskCancel').click();
+  expect(layer('a').brushMask).toBeUndefined();
+});

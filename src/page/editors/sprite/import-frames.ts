@@ -1,0 +1,35 @@
+/** Makes a sprite of chosen pictures, and puts it onto the timeline. */
+import { t } from '#core/language/i18n.ts';
+import { control } from '../../kit/elements.ts';
+import { importFiles } from '../../library/import-job.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { active, playheadTime, session } from '../../session/session.ts';
+import { showError, status } from '../../session/status.ts';
+import { packFrames } from './pack-frames.ts';
+import { setSprite } from './sheet.ts';
+
+/** Returns what lets the person choose them. */
+export function installFrameChooser(): () => void {
+  const chooser = control<HTMLInputElement>('spriteFrameFiles');
+  chooser.addEventListener('change', () => {
+    const files = Array.from(chooser.files ?? []);
+    // Choosing the same files again must count as a new choice.
+    chooser.value = '';
+    if (files.length) void importFrames(files).catch(showError);
+  });
+  return () => chooser.click();
+}
+
+async function importFrames(files: readonly File[]): Promise<void> {
+  status(t('프레임 {0}장을 시트로 합치는 중…', files.length));
+  const { file, sprite } = await packFrames(files);
+  const before = new Set(session.state.layers.map(({ id }) => id));
+  await importFiles([file], { placement: { at: playheadTime(), auto: true } });
+  const placed = active();
+  if (!placed || before.has(placed.id)) {
+    status(t('스프라이트 시트를 타임라인에 놓지 못했습니다.'));
+    return;
+  }
+  setSprite(placed, sprite);
+  if (recordEdit()) status(t('프레임 {0}장으로 스프라이트를 만들었습니다.', files.length));
+}

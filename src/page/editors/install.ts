@@ -8,6 +8,7 @@ import { installBrushMaskEditor } from './brush-mask/install.ts';
 import { installCameraEditor } from './camera/install.ts';
 import { installCropEditor } from './crop/install.ts';
 import { installEnvelopeEditor } from './envelope/install.ts';
+import { installFocusEditor } from './focus/install.ts';
 import { installEffectGuides } from './guides/install.ts';
 import { installKeyframeStrip } from './keyframes/install.ts';
 import { installLampEditor } from './lamp/install.ts';
@@ -31,6 +32,7 @@ export function installEditors(): void {
   installShapeEditor();
   installKeyframeStrip();
   installEffectGuides();
+  installFocusEditor();
   installCameraEditor();
   installLightEditor();
   installLampEditor();

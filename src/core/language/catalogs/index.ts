@@ -13,6 +13,7 @@ import { editors } from './editors.ts';
 import { effects } from './effects.ts';
 import { exporting } from './exporting.ts';
 import { files } from './files.ts';
+import { focus } from './focus.ts';
 import { formats } from './formats.ts';
 import { gpu } from './gpu.ts';
 import { graphics } from './graphics.ts';
@@ -83,6 +84,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   keyframes,
   appearance,
   guides,
+  focus,
   settings,
   menus,
   editors,

@@ -1,6 +1,7 @@
 /** How guides write and draw on the stage. */
 import type { Point } from '#core/effects/types.ts';
 import { type CanvasOverlay, type OverlayLine, placeOnCanvas } from '../../stage/canvas-overlay.ts';
+import { viewScale } from '../../stage/geometry.ts';
 
 /** A line of two colours: it shows over any picture. */
 export function twoToned(overlay: CanvasOverlay, name: string): OverlayLine {
@@ -23,4 +24,33 @@ export function twoToned(overlay: CanvasOverlay, name: string): OverlayLine {
 export function showLabel(label: HTMLElement, place: Point, text: string): void {
   placeOnCanvas(label, place);
   if (label.textContent !== text) label.textContent = text;
+}
+
+/** The room of a label, in screen pixels. */
+const LABEL = { width: 170, height: 26 };
+
+/** Puts a label above another one that it would cover. */
+export function clearOf(point: Point, other: Point): Point {
+  const s = viewScale();
+  const isApart =
+    Math.abs(point.x - other.x) * s > LABEL.width || Math.abs(point.y - other.y) * s > LABEL.height;
+  return isApart ? point : { x: point.x, y: other.y - LABEL.height / s };
+}
+
+const at = ({ x, y }: Point) => `${x} ${y}`;
+
+/** A line, or a curve whose points come as start, two controls, anchor, two controls, and so on. */
+export function curveThrough([start, ...rest]: readonly Point[]): string {
+  if (rest.length === 1) return `M${at(start!)}L${at(rest[0]!)}`;
+  return `M${at(start!)}C${rest.map(at).join(' ')}`;
+}
+
+/** From each anchor to the controls beside it. */
+export function tangentsOf(points: readonly Point[]): string {
+  const pieces: string[] = [];
+  for (let index = 0; index + 3 < points.length; index += 3) {
+    const [a, b, c, d] = points.slice(index, index + 4) as [Point, Point, Point, Point];
+    pieces.push(`M${at(a)}L${at(b)}M${at(d)}L${at(c)}`);
+  }
+  return pieces.join('');
 }

@@ -43,8 +43,8 @@ export function guidedRange(preset: 'zoom' | 'rotate' | 'move'): GuidedRange | n
   return { clip, range, first: start, last: Math.max(start + 1, end) - 1, stage };
 }
 
-/** Null inside a group that isn't shown now. */
-function stageUnder(clip: Layer): Space | null {
+/** What a clip stands on. Null inside a group that isn't shown now. */
+export function stageUnder(clip: Layer): Space | null {
   const group = groupParent(session.state, clip);
   if (!group) return spaceOf(identity());
   const node = sceneLayerAt(shownScene(), group.id);

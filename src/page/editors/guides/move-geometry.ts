@@ -1,5 +1,5 @@
 /** Where a move range carries its clip: on the stage that the clip stands on, which drags measure in too. */
-import { roundTo } from '#core/base/checks.ts';
+import { clamp, roundTo } from '#core/base/checks.ts';
 import { moveControls, moveEnd } from '#core/effects/motion/move-path.ts';
 import type { Effect, Point } from '#core/effects/types.ts';
 import { MAX_DISTANCE, type MovePatch, wholeAngle } from '../../inspector/effect/move-effect.ts';
@@ -56,4 +56,15 @@ export function steppedMove(way: Point, { shiftKey }: { shiftKey: boolean }): Re
   const stepped = shiftKey ? Math.round(moveAngle / 15) * 15 : roundTo(moveAngle, 10);
   // 359.96 rounds up to a whole turn.
   return { moveAngle: stepped % 360, moveDistance: Math.round(moveDistance) };
+}
+
+/** How far from the start a point of a curve may lie. */
+const FARTHEST = 20_000;
+
+/** Puts one of the points that bend a move's way at a place, measured from the way's start. */
+export function bendMove(effect: Effect, index: number, { x, y }: Point): void {
+  const controls = effect.movePath?.controls;
+  if (!controls?.[index]) return;
+  const point = { x: clamp(x, -FARTHEST, FARTHEST), y: clamp(y, -FARTHEST, FARTHEST) };
+  effect.movePath = { type: 'bezier', controls: controls.with(index, point) };
 }

@@ -2,7 +2,6 @@
  * The way of a move range on the stage: the clip at its start and at its end, the path between them with the points of a
  * curve, and silhouettes along it.
  */
-import { clamp } from '#core/base/checks.ts';
 import { groupParent } from '#core/document/groups/group-model.ts';
 import { moveEnd } from '#core/effects/motion/move-path.ts';
 import type { Point } from '#core/effects/types.ts';
@@ -17,14 +16,14 @@ import { editingEffect } from '../../session/live-clips.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { type StageGesture, type StagePointer, session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
-import { canvasOrigin, toCanvasPoint, viewScale } from '../../stage/geometry.ts';
+import { canvasOrigin, toCanvasPoint } from '../../stage/geometry.ts';
 import { showStep, travelled } from '../../stage/gestures/gestures.ts';
 import { boundsOf, type Outline, snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
 import { stagePreview, stageSources } from '../../stage/preview.ts';
-import { showLabel, twoToned } from './guide-marks.ts';
+import { clearOf, curveThrough, showLabel, tangentsOf, twoToned } from './guide-marks.ts';
 import type { Guide } from './guided-range.ts';
-import { type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
+import { bendMove, type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
 import { createMoveGuides } from './silhouette-layer.ts';
 
 export interface MoveGuide extends Guide {
@@ -120,35 +119,6 @@ export function createMoveGuide(): MoveGuide {
   };
 }
 
-/** The room of a label, in screen pixels. */
-const LABEL = { width: 170, height: 26 };
-
-/** Puts a label above another one that it would cover. */
-function clearOf(point: Point, other: Point): Point {
-  const s = viewScale();
-  const isApart =
-    Math.abs(point.x - other.x) * s > LABEL.width || Math.abs(point.y - other.y) * s > LABEL.height;
-  return isApart ? point : { x: point.x, y: other.y - LABEL.height / s };
-}
-
-const at = ({ x, y }: Point) => `${x} ${y}`;
-
-/** A line, or a curve whose points come as start, two controls, anchor, two controls, and so on. */
-function curveThrough([start, ...rest]: readonly Point[]): string {
-  if (rest.length === 1) return `M${at(start!)}L${at(rest[0]!)}`;
-  return `M${at(start!)}C${rest.map(at).join(' ')}`;
-}
-
-/** From each anchor to the controls beside it. */
-function tangentsOf(points: readonly Point[]): string {
-  const pieces: string[] = [];
-  for (let index = 0; index + 3 < points.length; index += 3) {
-    const [a, b, c, d] = points.slice(index, index + 4) as [Point, Point, Point, Point];
-    pieces.push(`M${at(a)}L${at(b)}M${at(d)}L${at(c)}`);
-  }
-  return pieces.join('');
-}
-
 /** How far the pointer has gone since the press, on the stage that the clip stands on. */
 function wayFrom(press: StagePointer, { stage }: MoveGeometry): (pointer: StagePointer) => Point {
   const start = stage.fromCanvas(toCanvasPoint(press));
@@ -206,9 +176,6 @@ function dragEnd(press: PointerEvent, geometry: MoveGeometry): StageGesture {
   };
 }
 
-/** How far from the start a point of a curve may lie. */
-const FARTHEST = 20_000;
-
 /** Moves the clip with its whole way, or one point of the path. It is given up whenever the pointer is lost. */
 function dragPath(press: PointerEvent, handle: string, geometry: MoveGeometry): StageGesture {
   const { clip, range } = geometry;
@@ -226,11 +193,7 @@ function dragPath(press: PointerEvent, handle: string, geometry: MoveGeometry): 
       setMove(moveAlong(sum(end, way)));
     } else {
       const effect = editingEffect();
-      const controls = effect?.movePath?.controls;
-      if (!grabbed || !controls?.[index]) return;
-      const { x, y } = sum(grabbed, way);
-      const point = { x: clamp(x, -FARTHEST, FARTHEST), y: clamp(y, -FARTHEST, FARTHEST) };
-      effect!.movePath = { type: 'bezier', controls: controls.with(index, point) };
+      if (effect && grabbed) bendMove(effect, index, sum(grabbed, way));
     }
   }
 

@@ -1,7 +1,7 @@
 /** Sets and removes the keys of an effect's channels. Whoever calls this records the edit. */
 import { keyframeTime, MAX_KEYS } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
-import type { AnimationChannel, Effect, Keyframe } from '#core/effects/types.ts';
+import type { AnimationChannel, CurveName, Effect, Keyframe } from '#core/effects/types.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { channelsOf, isColorChannel, isLook } from './channels.ts';
 import { endFields, type KeyedRange, simpleEnds, valueAt } from './keyed-range.ts';
@@ -55,10 +55,17 @@ export function writeKey(range: KeyedRange, channel: AnimationChannel, time: num
     (other) =>
       [other, other === channel && value !== undefined ? value : valueAt(range, other, moment)] as const,
   );
-  for (const [other, now] of values) writeOne(range, other, moment, now);
+  for (const [other, now] of values) setKey(range, other, moment, now);
 }
 
-function writeOne(range: KeyedRange, channel: AnimationChannel, moment: number, value: KeyValue): void {
+/** Sets the key of one channel. The curve is that of a new key. */
+export function setKey(
+  range: KeyedRange,
+  channel: AnimationChannel,
+  moment: number,
+  value: KeyValue,
+  curve: CurveName = 'linear',
+): void {
   startKeys(range, channel);
   const { effect, span, fps } = range;
   const time = keyframeTime(effect, phase(effect, moment, span) * span, span, fps);
@@ -66,7 +73,7 @@ function writeOne(range: KeyedRange, channel: AnimationChannel, moment: number, 
   const known = keys.find((key) => Math.abs(key.time - time) <= SAME_TIME);
   if (known) known.value = value;
   else if (keys.length < MAX_KEYS) {
-    const added: Keyframe = { time, value, curve: 'linear' };
+    const added: Keyframe = { time, value, curve };
     setKeys(effect, channel, [...keys, added].sort(byTime));
   }
 }

@@ -60,6 +60,7 @@ export function headStates(edited: EditedEffect): ControlStates {
     renderSupportWarning: { hidden: hasGpu || !preset || !NEEDS_GPU.has(preset) },
     effectOutsideHint: { hidden: !preset || (detail?.options ?? []).some((option) => TELLS_END.has(option)) },
     effectNoOptions: { hidden: !preset || detail !== undefined },
+    addMotionBlur: { hidden: Boolean(clip?.focus) },
     convertFocusClip: { hidden: focusView || range?.effect.blurMode !== 'focus' },
   };
 }

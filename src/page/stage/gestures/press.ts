@@ -87,13 +87,13 @@ function clipUnder(press: PointerEvent, boxClip: Layer | undefined): Layer | und
 
 /**
  * While a clip is selected, a plain press on another one drags the selected one, so that it can be moved from under
- * others. One that can't be seen now would move unnoticed: it gives way.
+ * others. One that can't be seen would move unnoticed: it gives way.
  */
 function clipToDrag(press: PointerEvent, found: Layer | undefined): Layer | undefined {
   const selected = active();
   if (!found || !selected || press.metaKey || press.ctrlKey) return found;
   const isSeen = session.views.get(selected.id)?.box.style.display !== 'none';
-  return isSeen && !isAudioSource(selected.src) ? selected : found;
+  return isSeen && !selected.focus && !isAudioSource(selected.src) ? selected : found;
 }
 
 function pressClip(press: PointerEvent, clip: Layer, handle: ResizeHandle | undefined): StageGesture | null {

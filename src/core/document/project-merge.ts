@@ -5,6 +5,7 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { clone, setOwn } from '../base/clone.ts';
+import { type ClipTimes, setTimes, TIMES, timesOf } from './clip-times.ts';
 import type { Conflict } from './types.ts';
 
 /** The last step of a path that names the order of a list instead of one of its records. */
@@ -248,6 +249,8 @@ export function valueAt(document: unknown, path: readonly string[]): unknown {
   for (const step of path) {
     if (Array.isArray(value)) {
       value = step === ORDER ? value.map((entry) => entry?.id) : findEntity(value, step);
+    } else if (step === TIMES) {
+      value = timesOf(value);
     } else {
       value = isRecord(value) ? own(value, step) : undefined;
     }
@@ -273,6 +276,7 @@ export function withValueAt<T>(document: T, path: readonly string[], value: unkn
     }
   }
   if (Array.isArray(target)) writeEntity(target, last, value);
+  else if (last === TIMES) setTimes(target as Record<string, unknown>, clone(value) as ClipTimes);
   else if (value === undefined) delete (target as Record<string, unknown>)[last];
   else setOwn(target as object, last, clone(value));
   return copy;

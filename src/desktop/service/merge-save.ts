@@ -2,8 +2,11 @@
  * Merges what the person saved with what others wrote meanwhile. Changes that are sound on either side can contradict
  * each other together, such as an effect on a clip that is gone: the result must still be a project that opens.
  */
+
+import { TIME_PARTS, TIMES } from '#core/document/clip-times.ts';
+import { mergeDocuments } from '#core/document/merge-documents.ts';
 import { type Difference, differences } from '#core/document/project-differences.ts';
-import { mergeProject, valueAt, withValueAt } from '#core/document/project-merge.ts';
+import { valueAt, withValueAt } from '#core/document/project-merge.ts';
 import type { Conflict } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 
@@ -18,7 +21,7 @@ export async function mergeSave(
   theirs: StoredProject,
   opens: (project: StoredProject) => Promise<boolean>,
 ): Promise<Merged> {
-  const merged = mergeProject(base, mine, theirs);
+  const merged = mergeDocuments(base, mine, theirs);
   // What the person has can't be judged by others' faults in it: media that are missing, for one.
   if ((await opens(merged.project)) || !(await opens(mine))) return merged;
 
@@ -35,7 +38,7 @@ export async function mergeSave(
       await take(changes.slice(half));
     }
   }
-  await take(differences(mine, merged.project));
+  await take(withWholeTimes(differences(mine, merged.project), merged.project));
   // Some only had to wait for another one.
   const again = refused;
   refused = [];
@@ -49,6 +52,22 @@ export async function mergeSave(
     remote: value,
   }));
   return { project, conflicts: [...merged.conflicts, ...lost] };
+}
+
+/** A clip takes the other side's times as one change: half of them would be a time that neither side had. */
+function withWholeTimes(changes: readonly Difference[], merged: StoredProject): Difference[] {
+  const whole = new Map<string, Difference>();
+  for (const change of changes) {
+    const [list, id, field, part] = change.path;
+    const isTime = field === 'timing' || (field === 'video' && (!part || TIME_PARTS.has(part)));
+    const isOfClip = list === 'layers' && id !== undefined && isTime;
+    const path = isOfClip ? ['layers', id, TIMES] : change.path;
+    const value = isOfClip ? valueAt(merged, path) : change.value;
+    // A film that a clip gets or loses comes with its times.
+    if (isOfClip && field === 'video' && !part) whole.set(JSON.stringify(change.path), change);
+    whole.set(JSON.stringify(path), { path, value });
+  }
+  return [...whole.values()];
 }
 
 /** Null when a place to write to is gone. */

@@ -88,6 +88,11 @@ function tidy(film: Film): void {
   }
 }
 
+const rangesOn = ({ tracks }: Film, clip: string): string[] =>
+  tracks
+    .flatMap(({ effectTracks = [] }) => effectTracks.flatMap((lane) => lane.effects))
+    .flatMap(({ id, clipId }) => (clipId === clip ? [id] : []));
+
 /** The values of all clips, by path. */
 function valuesOf(film: Film): Map<string, unknown> {
   const values = new Map<string, unknown>();
@@ -163,14 +168,34 @@ test.each(['folder', 'archive'])(
       const [base, mine] = [valuesOf(before), valuesOf(sent)];
       const [theirs, merged] = [valuesOf(commits[place - 1]!.film), valuesOf(commits[place]!.film)];
       const named = conflicts.map(({ path }) => path.join('/'));
+      checkClips([before, sent, commits[place - 1]!.film], commits[place]!.film, named);
       for (const path of new Set([...base.keys(), ...mine.keys(), ...theirs.keys()])) {
         const [b, m, t, result] = [base, mine, theirs, merged].map((values) => values.get(path));
         const changed = [m, t].filter((value) => value !== b);
-        const isNamed = named.some((conflict) => path === conflict || path.startsWith(`${conflict}/`));
+        const isNamed = named.some(
+          (conflict) =>
+            path === conflict ||
+            path.startsWith(`${conflict}/`) ||
+            path.replace(/timing\/\w+$/, '$times') === conflict,
+        );
         const isThere = changed.every((value) => value === result);
         if (!isThere && !isNamed) {
           throw new Error(`Lost at ${path}: ${JSON.stringify({ b, m, t, result, named })}`);
         }
+      }
+    }
+
+    /** A clip's start and end come from one side, and a clip that one side deleted keeps what the other has on it. */
+    function checkClips(sides: readonly Film[], merged: Film, named: readonly string[]): void {
+      for (const clip of merged.layers) {
+        const versions = sides.map(({ layers }) => layers.find(({ id }) => id === clip.id));
+        const times = versions.flatMap((version) => (version ? [JSON.stringify(version.timing)] : []));
+        expect(times).toContain(JSON.stringify(clip.timing));
+        const [before, mine, theirs] = versions;
+        if (!before || !mine === !theirs) continue;
+        const kept = rangesOn(merged, clip.id);
+        const lost = rangesOn(sides[mine ? 1 : 2]!, clip.id).filter((id) => !kept.includes(id));
+        expect(lost.filter((id) => !named.some((conflict) => conflict.includes(id)))).toEqual([]);
       }
     }
 

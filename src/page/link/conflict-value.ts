@@ -11,8 +11,13 @@ export function conflictValue(value: unknown): string {
   return isRecord(value) ? recordText(value) : String(value);
 }
 
+function timesText({ start, end }: Record<string, unknown>): string {
+  return t('{0}–{1}초', conflictValue(start), conflictValue(end));
+}
+
 function recordText(record: Record<string, unknown>): string {
-  const { layers, effectTracks, src } = record;
+  const { layers, effectTracks, src, timing } = record;
+  if (isRecord(timing) && record.id === undefined) return timesText(timing);
   const name = [record.name, record.label, record.id].find((text) => typeof text === 'string' && text);
   const parts = [
     Array.isArray(layers) && t('클립 {0}개', layers.length),

@@ -1,8 +1,10 @@
 /** The conflicts that the service keeps for the person: what they are about, how they look, and what is decided. */
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
+import { TIMES } from '#core/document/clip-times.ts';
 import { clipEnd, clipStart } from '#core/document/clips.ts';
+import { withChoice } from '#core/document/merge-documents.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { ORDER, valueAt, withValueAt } from '#core/document/project-merge.ts';
+import { ORDER, valueAt } from '#core/document/project-merge.ts';
 import type { Project } from '#core/document/types.ts';
 import { mapSources } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
@@ -53,7 +55,7 @@ export function conflictLabel({ path, entityName }: StoredConflict): string {
   return path
     .flatMap((step, index) => {
       if (index + 1 < path.length && itemName(index + 1)) return [];
-      return itemName(index) ?? (step === ORDER ? t('순서') : step);
+      return itemName(index) ?? (step === ORDER ? t('순서') : step === TIMES ? t('시간') : step);
     })
     .join(' › ');
 }
@@ -64,7 +66,7 @@ async function conflictPreview({ path, theirs }: StoredConflict): Promise<Confli
   const mine = normalizeProject(snapshot());
   // The other side names media by their paths.
   const document = mapSources(
-    withValueAt(liveDocument(), path, theirs) as Project,
+    withChoice(liveDocument(), path, theirs) as Project,
     (file) => b.media.get(file)?.media.src ?? file,
   );
   const proposed = await renderBridgeDocument(document, {

@@ -1,6 +1,7 @@
 /** Opens the project of a service in the page, and reloads it after changes from outside. */
 import type { EditorLoading } from '#core/desktop/bridge.ts';
-import { mergeProject, projectEqual } from '#core/document/project-merge.ts';
+import { mergeDocuments } from '#core/document/merge-documents.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import type { Project } from '#core/document/types.ts';
 import { type SavedHistory, type StoredProject, soundHistory } from '#core/formats/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
@@ -304,8 +305,10 @@ async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boo
   // What is being typed is the person's step, and none that undoing the outside change takes along.
   if (b.typed && hasTypedValue()) commit();
   const local = liveDocument();
-  const { project: merged, conflicts } = mergeProject(b.base ?? local, local, incoming);
+  const { project: merged, conflicts } = mergeDocuments(b.base ?? local, local, incoming);
   if (conflicts.length) {
+    // Only the service keeps what the person may still choose, and it learns of that by their save.
+    if (b.base && dirty()) return false;
     const text = t('저장 전 편집 {0}곳이 바깥 변경과 겹쳐 내 편집을 유지했습니다.', conflicts.length);
     panels.agentActivity?.note(text);
   }

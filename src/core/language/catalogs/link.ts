@@ -1,6 +1,10 @@
 import type { Texts } from './texts.ts';
 
 export const link: Texts = {
+  // What a conflict is about.
+  시간: ['Time', '時間'],
+  '{0}–{1}초': ['{0}–{1} s', '{0}～{1}秒'],
+
   // Reaching the project's service.
   '프로젝트 주소가 올바르지 않습니다.': [
     'The project address is not valid.',

@@ -1,6 +1,6 @@
 /** The document over HTTP: read, saved by the editor, changed by agents, merged where both were at work. */
 import { isRecord } from '#core/base/checks.ts';
-import { mergeProject, withValueAt } from '#core/document/project-merge.ts';
+import { mergeDocuments, withChoice } from '#core/document/merge-documents.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import type { Conflict } from '#core/document/types.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
@@ -114,7 +114,7 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
     const disk = parseDocument(previous);
     merged = isApply
-      ? mergeProject(parseDocument(before), disk, proposal.project)
+      ? mergeDocuments(parseDocument(before), disk, proposal.project)
       : await mergeSave(parseDocument(before), proposal.project, disk, fits);
   } else if (sides) {
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
@@ -184,7 +184,7 @@ export async function resolveConflict(context: RouteRequest): Promise<void> {
     let diskRevision = sha(previous);
     if (choice === 'theirs') {
       const current = parseDocument(previous);
-      const project = withValueAt(current, conflict.path, conflict.theirs);
+      const project = withChoice(current, conflict.path, conflict.theirs);
       const requests = isEditor ? [] : await protectAssetDeletions(service, current, project, diskRevision);
       if (requests.length) {
         const error = 'Asset deletion requires Allow in the editor';

@@ -1,0 +1,83 @@
+import { describe, expect, test } from 'vitest';
+import { mergeDocuments, withChoice } from './merge-documents.ts';
+import { valueAt, withValueAt } from './project-merge.ts';
+
+const range = (id: string, clipId: string) => ({ id, clipId, start: 0, end: 4, effect: { preset: 'shake' } });
+const film = (start: number, end: number, from = 0, to = end - start) => ({
+  ...{ id: 'a', trackId: 'top', timing: { start, end } },
+  video: { duration: 9, start: from, end: to, speed: 1, volume: 1 },
+});
+const base = {
+  layers: [film(0, 4), { id: 'b', trackId: 'low', timing: { start: 0, end: 4 } }],
+  tracks: [
+    { id: 'low', effectTracks: [{ id: 'lane-b', effects: [range('range-b', 'b')] }] },
+    { id: 'top', name: 'Mine', effectTracks: [{ id: 'lane-a', effects: [range('range-a', 'a')] }] },
+  ],
+};
+const set = <T>(document: T, path: string[], value: unknown): T => withValueAt(document, path, value);
+
+describe('the times of a clip', () => {
+  test('come from one side, and are offered as one', () => {
+    const trimmed = set(base, ['layers', 'a'], film(0, 3));
+    const moved = set(base, ['layers', 'a'], { ...film(1, 5), name: 'theirs' });
+    const { project, conflicts } = mergeDocuments(base, trimmed, moved);
+    expect(valueAt(project, ['layers', 'a'])).toEqual({ ...film(0, 3), name: 'theirs' });
+    expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'a', '$times']]);
+    const chosen = withChoice(project, conflicts[0]!.path, conflicts[0]!.remote);
+    expect(valueAt(chosen, ['layers', 'a'])).toEqual({ ...film(1, 5), name: 'theirs' });
+  });
+
+  test('are no conflict where one side left them alone', () => {
+    const louder = set(base, ['layers', 'a', 'video', 'volume'], 0.5);
+    const { project, conflicts } = mergeDocuments(base, louder, set(base, ['layers', 'a'], film(1, 5)));
+    expect(conflicts).toEqual([]);
+    expect(valueAt(project, ['layers', 'a'])).toMatchObject({
+      timing: { start: 1, end: 5 },
+      video: { volume: 0.5 },
+    });
+  });
+});
+
+describe('a clip that the other side deleted', () => {
+  const without = { layers: base.layers.slice(1), tracks: base.tracks.slice(0, 1) };
+
+  test.each([
+    ['moved', set(base, ['layers', 'a'], film(1, 4))],
+    [
+      'gave an effect',
+      set(base, ['tracks', 'top', 'effectTracks', 'lane-a', 'effects', 'new'], range('new', 'a')),
+    ],
+  ])('stays with its effects and its track when the person %s', (_name, mine) => {
+    const { project, conflicts } = mergeDocuments(base, mine, without as typeof base);
+    expect(project).toEqual(mine);
+    expect(conflicts).toMatchObject([{ path: ['layers', 'a'], remote: undefined }]);
+    const chosen = withChoice(project, conflicts[0]!.path, undefined);
+    expect(chosen.layers.map(({ id }) => id)).toEqual(['b']);
+    expect(JSON.stringify(chosen.tracks)).not.toContain('"clipId":"a"');
+  });
+
+  test('goes with all that it had when nobody works on it', () => {
+    const mine = set(base, ['layers', 'b', 'name'], 'mine');
+    const { project, conflicts } = mergeDocuments(base, mine, without as typeof base);
+    expect([project.layers.length, project.tracks.length, conflicts]).toEqual([1, 1, []]);
+  });
+
+  test('stays with its group', () => {
+    const group = {
+      layers: [
+        { id: 'g', group: true },
+        { id: 'm', groupId: 'g' },
+        { id: 'n', groupId: 'g' },
+      ],
+    };
+    const mine = set(group, ['layers', 'm', 'name'], 'mine');
+    expect(mergeDocuments(group, mine, { layers: [] }).project).toEqual(mine);
+  });
+});
+
+test('the first records that each side adds to a list are all kept', () => {
+  const [mine, theirs] = ['one', 'two'].map((id) => ({ ...base, markers: [{ id, time: 1 }] }));
+  const { project, conflicts } = mergeDocuments<object>(base, mine!, theirs!);
+  expect(project).toMatchObject({ markers: [{ id: 'one' }, { id: 'two' }] });
+  expect(conflicts).toEqual([]);
+});

@@ -61,7 +61,9 @@ export async function manageMedia(
   inside: Inside,
 ): Promise<{ project: StoredProject; history: SavedHistory | null }> {
   const references = new Map<string, Reference>();
-  for (const state of [project, ...(history?.entries ?? [])]) collectReferences(state, references, false);
+  collectReferences(project, references, { isListed: true });
+  // What only an undo step needs is kept, and the library doesn't get back what the person has deleted.
+  for (const state of history?.entries ?? []) collectReferences(state, references, { isListed: false });
   const files = await mapMedia(references.values(), async ({ source }) => {
     const file = await inside(root, source);
     return { file, content: await contentFile(file) };
@@ -98,23 +100,27 @@ function withClipNames(state: StoredProject, rename: (source: string) => string)
   return { ...state, layers };
 }
 
-function collectReferences(state: StoredProject, references: Map<string, Reference>, nested: boolean): void {
+function collectReferences(
+  state: StoredProject,
+  references: Map<string, Reference>,
+  { isListed }: { isListed: boolean },
+): void {
   const add = (value: unknown, item: Reference['item']) => {
     const source = fileSource(value);
     if (typeof source !== 'string' || isForeignSource(source)) return;
     const soundOnly = source !== value;
     const known = references.get(source);
     if (known && (soundOnly || !known.soundOnly)) return;
-    references.set(source, { source, item: nested ? null : item, soundOnly });
+    references.set(source, { source, item: isListed ? item : null, soundOnly });
   };
   const items: (Partial<Layer> & Partial<Asset>)[] = [...(state.layers ?? []), ...(state.assets ?? [])];
   for (const item of items) {
-    const listable = item.text ? null : item;
+    const listable = item.text || item.shape ? null : item;
     add(item.src, listable);
     add(item.originalSrc, listable);
     // A picture inside a paint gets an entry of its own, whatever paints with it.
     for (const picture of graphicSources(item)) add(picture, { name: basename(picture) });
-    if (item.scene) collectReferences(item.scene, references, true);
+    if (item.scene) collectReferences(item.scene, references, { isListed: false });
   }
   for (const font of state.fonts ?? []) add(font.src, null);
 }

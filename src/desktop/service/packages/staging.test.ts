@@ -59,9 +59,9 @@ describe('a single-file project', () => {
     ]);
     const first = await workshop.serve(archive);
     const { project, revision } = await first.read();
-    // Equal files are one; the library lists what each clip used, and what can be undone.
+    // Equal files are one; the library lists what each clip uses, and not what only an undo step needs.
     expect(new Set(project.layers.map((layer: { src: string }) => layer.src)).size).toBe(1);
-    expect(project.assets.map(({ name }: { name: string }) => name)).toEqual(['a', 'b', 'gone']);
+    expect(project.assets.map(({ name }: { name: string }) => name)).toEqual(['a', 'b']);
     expect((await first.call('GET', `files/${project.layers[0].src}`)).bytes).toEqual(picture('a'));
 
     await first.save({ ...project, layers: project.layers.slice(0, 1), note: 'saved' }, revision);

@@ -4,7 +4,7 @@ import { SPRITE_MODES } from '../graphics/sprite.ts';
 import { isColor } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
 import { FX_LIMITS, FX_TYPES } from '../sound/audio-fx.ts';
-import { normalizeLightEffect } from './looks/light.ts';
+import { normalizeLightEffect, wholeTurn } from './looks/light.ts';
 import { ease, MAX_KEY_TIME, normalizeAnimation } from './motion/animation.ts';
 import { normalizeExtended } from './motion/extended-motion.ts';
 import type {
@@ -193,7 +193,7 @@ const RULES: readonly (readonly [keyof Effect, Rule])[] = [
     {
       accepts: Number.isFinite,
       message: '이동 방향 오류',
-      store: (angle) => (((angle as number) % 360) + 360) % 360,
+      store: (angle) => wholeTurn(angle as number),
     },
   ],
   ['moveDistance', range(0, 10000, '이동 거리는 0~10000px입니다')],

@@ -143,7 +143,7 @@ export function fitHistory<T extends SavedHistory<unknown>>(history: T, budget =
   };
 }
 
-const isWebAddress = (source: string) => /^https?:/i.test(source);
+export const isWebAddress = (source: string) => /^https?:/i.test(source);
 
 const hasRecords = (state: object) =>
   Object.entries(state).every(

@@ -1,8 +1,7 @@
 /** Documents as they come from folders, packages and agents: anybody may have written them. */
-import { isRecord } from '#core/base/checks.ts';
-import type { StoredProject } from '#core/formats/package.ts';
-import { t } from '#core/language/i18n.ts';
-import { errorMessage } from '../system/request-error.ts';
+import { isRecord } from '../base/checks.ts';
+import { t } from '../language/i18n.ts';
+import { isWebAddress, type StoredProject, sourcesOf } from './package.ts';
 
 const LISTS = ['layers', 'tracks', 'assets', 'fonts'] as const;
 
@@ -18,11 +17,35 @@ export function parseSavedDocument(text: string, name: string): StoredProject {
     new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${reason})`);
   let value: unknown;
   try {
-    value = JSON.parse(text);
+    // Some editors put a byte order mark before a text.
+    value = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {
-    throw damaged(errorMessage(error));
+    throw damaged((error as Error).message);
   }
   const broken = brokenPart(value);
   if (broken) throw damaged(broken);
   return value as StoredProject;
+}
+
+/** A package holds all its media. One that names web addresses would tell others who opens it, or reach into a network. */
+export function parsePackedDocument(text: string, name: string): StoredProject {
+  const document = parseSavedDocument(text, name);
+  const address = sourcesOf(document).find(isWebAddress);
+  if (address === undefined) return document;
+  throw new Error(
+    t('프로젝트 파일이 인터넷 주소를 불러오려고 해서 열지 않았습니다: ') + address.slice(0, 200),
+  );
+}
+
+/** Beyond a few megabytes no text or medium packs so well: it is made to fill the memory of whoever opens it. */
+const LARGE = 4 * 2 ** 20;
+const MOST_SHRUNK = 250;
+
+export function checkInflation(
+  { size, compressed }: { size: number; compressed: number },
+  name: string,
+): void {
+  if (size > LARGE && size > compressed * MOST_SHRUNK) {
+    throw new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${compressed} → ${size})`);
+  }
 }

@@ -8,7 +8,10 @@ import type { JobContext } from './media-jobs.ts';
 /** FFmpeg reads only local files, and only of these kinds, whatever a file names inside. */
 export function mediaInputArgs(file: string): string[] {
   const formats = 'mov,matroska,webm,wav,mp3,aac,ogg,flac,image2,png_pipe,jpeg_pipe,webp_pipe,gif,avi';
-  return ['-protocol_whitelist', 'file,pipe', '-format_whitelist', formats, '-i', file];
+  // A picture called "a%d.png" would stand for a1.png and all that follow.
+  const isPattern = /%.*\.(?:png|jpe?g|webp|bmp|avif|svg)$/i.test(file);
+  const one = isPattern ? ['-f', 'image2', '-pattern_type', 'none'] : [];
+  return ['-protocol_whitelist', 'file,pipe', '-format_whitelist', formats, ...one, '-i', file];
 }
 
 /** FFmpeg's own VP8 and VP9 decoders lose the alpha channel. */

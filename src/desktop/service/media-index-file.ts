@@ -2,6 +2,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import {
   buildMediaIndex,
   MEDIA_INDEX_FILE,
@@ -14,7 +15,7 @@ import { resolveProjectPath } from './project-paths.ts';
 import { readHistory } from './saved-history.ts';
 
 export async function writeMediaIndex(root: string, projectPath: string): Promise<MediaIndex> {
-  const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;
+  const project = parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath));
   return writeIndexOf(root, project, await readHistory(root));
 }
 

@@ -14,7 +14,7 @@ test('a clip that can’t move under a new effect keeps all its times', async ()
   const fits = async ({ layers, tracks }: StoredProject) => {
     const { start, end } = layers![0]!.timing!;
     const ranges = tracks![0]!.effectTracks![0]!.effects;
-    return end - start <= 4 && ranges.every((range) => range.start! >= start && range.end! <= end);
+    return end! - start <= 4 && ranges.every((range) => range.start! >= start && range.end! <= end!);
   };
   const mine = film(0, [{ id: 'shake', clipId: 'a', start: 0, end: 4 }]);
   const { project, conflicts } = await mergeSave(film(0), mine, film(1), fits);

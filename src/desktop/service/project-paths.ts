@@ -1,4 +1,5 @@
 /** The one way from a project-relative path, which a request or a document names, to a file inside the project. */
+import type { Stats } from 'node:fs';
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { isMissing, RequestError } from '../system/request-error.ts';
@@ -55,7 +56,13 @@ export async function resolveProjectPath(
   if (!isInside(target)) throw outside();
   // Nearly every path that is asked for leads straight to a file.
   const direct = await filesystem.realpath(target).catch(() => null);
-  if (direct !== null && isInside(direct)) return target;
+  if (direct !== null && isInside(direct)) {
+    // Whoever reads a pipe or a device may wait for ever.
+    const found = (await filesystem.lstat(direct)) as Partial<Stats> | undefined;
+    if (found?.isFile?.() === false && !found.isDirectory?.())
+      throw new RequestError(403, 'Not a regular file');
+    return target;
+  }
   await contain(target);
 
   let found = root;

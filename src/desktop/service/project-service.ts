@@ -9,6 +9,7 @@ import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -38,7 +39,6 @@ import type { UnpackProgress } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
-import { parseSavedDocument } from './saved-document.ts';
 import { parseHistory } from './saved-history.ts';
 import {
   ASSET_AUDIO_VECTORS,
@@ -48,7 +48,7 @@ import {
 } from './search/search-files.ts';
 import { createEmbeddingStore } from './search/vector-store.ts';
 import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
-import { projectFileIn, resolveTarget } from './targets.ts';
+import { checkOwnFiles, projectFileIn, resolveTarget } from './targets.ts';
 import { validateProjectFile } from './validate-project.ts';
 import type { VerifyProgress } from './verified-media.ts';
 
@@ -127,7 +127,9 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   onProgress({ phase: 'index' });
   const singleFile = options.singleFile ?? /\.vbrv$/i.test(target);
   await ensurePrivateFolder(cache);
-  const staged = await stageProject(await resolveTarget(target), {
+  const found = await resolveTarget(target);
+  if (found.folder) await checkOwnFiles(found.folder);
+  const staged = await stageProject(found, {
     storage: singleFile ? 'archive' : options.stageLegacy ? 'legacy' : 'folder',
     cache,
     work: options.work,

@@ -57,7 +57,8 @@ export interface DocumentChange {
   announce: boolean;
 }
 
-export const parseDocument = (bytes: Buffer) => JSON.parse(bytes.toString()) as StoredProject;
+/** Skips a byte order mark, as decoders do. */
+export const parseDocument = (bytes: Buffer) => JSON.parse(new TextDecoder().decode(bytes)) as StoredProject;
 
 /** The form in which merged documents are written. */
 export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(project, null, 1)}\n`);

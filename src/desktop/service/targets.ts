@@ -1,7 +1,12 @@
 /** What a path that somebody opens stands for: a project folder, or a package. */
-import { open, readdir, stat } from 'node:fs/promises';
+import { open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { isPackageName, LEGACY_PROJECT_FILE, PROJECT_FILE } from '#core/formats/package.ts';
+import { HISTORY_FILE, isPackageName, LEGACY_PROJECT_FILE, PROJECT_FILE } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { MEDIA_INDEX_FILE } from '#core/media/media-index.ts';
+import { ifThere } from '../system/stored-file.ts';
+import { resolveProjectPath } from './project-paths.ts';
+import { SEARCH_FILES } from './search/search-files.ts';
 
 /** In the order in which they are looked for. */
 export const PROJECT_FILES = [PROJECT_FILE, LEGACY_PROJECT_FILE];
@@ -18,6 +23,8 @@ export async function projectFileIn(root: string): Promise<string | null> {
 }
 
 async function isDocument(file: string): Promise<boolean> {
+  // A named pipe would never answer.
+  if (!(await stat(file)).isFile()) return false;
   const input = await open(file);
   try {
     const { buffer, bytesRead } = await input.read(Buffer.alloc(512), 0, 512, 0);
@@ -25,6 +32,25 @@ async function isDocument(file: string): Promise<boolean> {
   } finally {
     await input.close();
   }
+}
+
+/** What the service reads of a project folder by fixed names. */
+const OWN_FILES = [...PROJECT_FILES, HISTORY_FILE, MEDIA_INDEX_FILE, ...SEARCH_FILES];
+
+/** Refuses a folder whose own files lead out of it: it may come from anybody, and go on to anybody. */
+export async function checkOwnFiles(folder: string): Promise<void> {
+  const root = await realpath(folder);
+  for (const name of OWN_FILES) await checkOwnFile(root, name);
+}
+
+async function checkOwnFile(root: string, name: string): Promise<void> {
+  try {
+    const found = await ifThere(stat(await resolveProjectPath(root, name)));
+    if (!found || found.isFile()) return;
+  } catch {
+    // It leads out of the folder.
+  }
+  throw new Error(t('프로젝트 폴더의 {0}이(가) 보통 파일이 아니어서 열지 않았습니다.', name));
 }
 
 export async function resolveTarget(target: string): Promise<Target> {
@@ -40,7 +66,9 @@ export async function resolveTarget(target: string): Promise<Target> {
   if (!info.isDirectory()) throw new Error('Open the project folder containing this JSON file');
   const packages = (await readdir(path)).filter(isPackageName);
   if (packages.length > 1) throw new Error('Several .vimbrel files here; name the one to open');
-  return packages[0] ? { package: join(path, packages[0]) } : { folder: path };
+  if (!packages[0]) return { folder: path };
+  await checkOwnFile(await realpath(path), packages[0]);
+  return { package: join(path, packages[0]) };
 }
 
 /** A package's file name as people say it. */

@@ -18,6 +18,7 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/formats/package.ts';
+import { checkInflation, parsePackedDocument } from '#core/formats/saved-document.ts';
 import {
   projectZipEntries,
   readZipDirectory,
@@ -92,7 +93,7 @@ export async function readVimbrelFile(
     }
   }
   const name = entries.has(PROJECT_FILE) ? PROJECT_FILE : LEGACY_PROJECT_FILE;
-  const sourceProject = JSON.parse(await read(name)) as StoredProject;
+  const sourceProject = parsePackedDocument(await read(name), name);
   if ((sourceProject.formatVersion ?? 0) > VIMBREL_FORMAT) {
     throw new Error(t('더 새 버전의 편집기에서 저장한 파일입니다.'));
   }
@@ -148,7 +149,9 @@ function findEntry({ entries }: Archive, name: string): ZipEntry {
 
 /** Fails when the entry is damaged. A compressed one has to be inflated for that, and comes back so. */
 async function checkEntry(archive: Archive, name: string, type = ''): Promise<Blob | null> {
-  const { start, size, compressed, method, crc } = findEntry(archive, name);
+  const entry = findEntry(archive, name);
+  const { start, size, compressed, method, crc } = entry;
+  checkInflation(entry, name);
   const stored = () => archive.file.slice(start, start + compressed);
   const tooLong = () => new Error(`Invalid ZIP size: ${name}`);
   const inflated = method === 8 ? new Blob(await inflateRaw(stored(), size, tooLong), { type }) : null;

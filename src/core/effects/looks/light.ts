@@ -213,7 +213,8 @@ function look(
 
 /** An angle as a turn from 0 up to, not including, 360 degrees. */
 export function wholeTurn(angle: number): number {
-  return ((angle % 360) + 360) % 360;
+  // An angle that is one already keeps its digits.
+  return angle >= 0 ? angle % 360 : ((angle % 360) + 360) % 360;
 }
 
 export function normalizeLight(value: unknown): ClipLight | undefined {

@@ -1,6 +1,10 @@
 import type { Texts } from './texts.ts';
 
 export const formats: Texts = {
+  '프로젝트 파일이 인터넷 주소를 불러오려고 해서 열지 않았습니다: ': [
+    'The project was not opened, since its file would load a web address: ',
+    'プロジェクトファイルがウェブのアドレスを読み込もうとするため、開きませんでした: ',
+  ],
   'ZIP 항목 크기 오류': ['Invalid size of a ZIP entry', 'ZIP項目のサイズが正しくありません'],
   'ZIP 항목 크기가 맞지 않습니다.': [
     'A ZIP entry does not have its declared size.',

@@ -2,6 +2,7 @@
 import type { Stats } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import { TEXT_BYTES } from '#core/formats/package.ts';
+import { checkInflation } from '#core/formats/saved-document.ts';
 import { readZipDirectory, type ZipDirectory, type ZipEntry } from '#core/formats/zip-reader.ts';
 import { digestOf, readEntry } from '../../system/media-work.ts';
 
@@ -58,8 +59,9 @@ export async function archiveIdentity(file: string): Promise<ArchiveIdentity> {
 }
 
 /** The bytes of a text, such as the document. */
-export async function packageEntry(file: string, entry: ZipEntry): Promise<Buffer> {
+export async function packageEntry(file: string, entry: ZipEntry, name: string): Promise<Buffer> {
   if (entry.size > TEXT_BYTES) throw new Error('Invalid ZIP size');
+  checkInflation(entry, name);
   const parts: Buffer[] = [];
   await readEntry(file, entry, (bytes) => {
     parts.push(bytes);

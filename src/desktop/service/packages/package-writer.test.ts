@@ -33,7 +33,7 @@ const medium = (name: string, file = name): PackageItem => ({
 const film = (document: string) => [data('project.vimbrel', document), medium('a.mp4'), medium('b.mp4')];
 const text = async (name: string) => {
   const entry = (await readPackage(target)).get(name)!;
-  return (await packageEntry(target, entry)).toString();
+  return (await packageEntry(target, entry, name)).toString();
 };
 const accepted = () => execFileSync('unzip', ['-t', target]).toString().includes('No errors detected');
 

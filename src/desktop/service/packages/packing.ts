@@ -18,6 +18,7 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
 import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
 import { sha } from '../../system/digest.ts';
@@ -128,7 +129,7 @@ async function packedFacts(files: ReadonlyMap<string, PackedMedium>): Promise<Ma
 async function readDocument(folder: string): Promise<StoredProject> {
   const file = await projectFileIn(folder);
   if (!file) throw new Error('Missing project document');
-  return JSON.parse(await readFile(file, 'utf8')) as StoredProject;
+  return parseSavedDocument(await readFile(file, 'utf8'), basename(file));
 }
 
 /** Every clip's medium is found in the library, so that it stays at hand when the clip is gone. */
@@ -138,7 +139,8 @@ function withClipAssets(project: StoredProject): StoredProject {
   const ids = new Set(assets.map((asset) => asset.id));
   for (const clip of project.layers ?? []) {
     const { src } = clip;
-    if (clip.text || typeof src !== 'string' || isForeignSource(src) || sources.has(src)) continue;
+    if (clip.text || clip.shape || typeof src !== 'string' || isForeignSource(src) || sources.has(src))
+      continue;
     let id = `asset-${sha(src).slice(0, 32)}`;
     while (ids.has(id)) id += '-1';
     assets.push(libraryEntry(id, src, clip));

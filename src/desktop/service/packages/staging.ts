@@ -17,6 +17,7 @@ import {
   type StoredProject,
   soundHistory,
 } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { sha } from '../../system/digest.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';
@@ -26,7 +27,6 @@ import { writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import type { Archive } from '../project-store.ts';
-import { parseSavedDocument } from '../saved-document.ts';
 import { readHistory } from '../saved-history.ts';
 import { projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
@@ -247,7 +247,9 @@ const LEFTOVERS = [
 
 /** Removes what a process that was killed left unfinished in a work folder. */
 export async function dropLeftovers(root: string): Promise<void> {
-  const renders = await readdir(join(root, 'renders')).catch(() => []);
+  const renders = await resolveProjectPath(root, 'renders')
+    .then((folder) => readdir(folder))
+    .catch(() => []);
   for (const name of [...(await readdir(root)), ...renders.map((file) => `renders/${file}`)]) {
     if (!LEFTOVERS.some((pattern) => pattern.test(name))) continue;
     await rm(join(root, name), { recursive: true, force: true }).catch((error) => {

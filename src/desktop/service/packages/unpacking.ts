@@ -2,8 +2,10 @@
 import { mkdir, readdir, realpath, rename, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import {
+  extensionOf,
   HISTORY_FILE,
   isForeignSource,
+  isPackable,
   LEGACY_PROJECT_FILE,
   PROJECT_FILE,
   type SavedHistory,
@@ -14,7 +16,9 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/formats/package.ts';
+import { checkInflation, parsePackedDocument } from '#core/formats/saved-document.ts';
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
+import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
 import type { MediaDigest } from '../../system/media-work.ts';
@@ -84,15 +88,15 @@ export async function unpackPackage(
 }
 
 async function readDocument(file: string, entries: ZipEntries): Promise<StoredProject> {
-  const entry = entries.get(PROJECT_FILE) ?? entries.get(LEGACY_PROJECT_FILE);
+  const name = entries.has(PROJECT_FILE) ? PROJECT_FILE : LEGACY_PROJECT_FILE;
+  const entry = entries.get(name);
   if (!entry) throw new Error('Missing project document');
   const type = entries.get('mimetype');
-  if (type && ![VIMBREL_MIME, VBRV_MIME].includes((await packageEntry(file, type)).toString())) {
+  if (type && ![VIMBREL_MIME, VBRV_MIME].includes((await packageEntry(file, type, 'mimetype')).toString())) {
     throw new Error('Unsupported project type');
   }
-  const { savedAt: _savedAt, ...document } = JSON.parse(
-    (await packageEntry(file, entry)).toString(),
-  ) as StoredProject;
+  const text = (await packageEntry(file, entry, name)).toString();
+  const { savedAt: _savedAt, ...document } = parsePackedDocument(text, name);
   if ((document.formatVersion ?? 0) > VIMBREL_FORMAT) {
     throw new Error('This project needs a newer version of VIMBREL');
   }
@@ -102,8 +106,10 @@ async function readDocument(file: string, entries: ZipEntries): Promise<StoredPr
 /** A damaged one counts as none. */
 async function readHistory(file: string, entries: ZipEntries): Promise<SavedHistory | null> {
   const entry = entries.get(HISTORY_FILE);
-  const bytes = entry ? await packageEntry(file, entry).catch(() => null) : null;
-  const isThere = (source: string) => isForeignSource(source) || zipEntryName(entries, source) !== undefined;
+  const bytes = entry ? await packageEntry(file, entry, HISTORY_FILE).catch(() => null) : null;
+  const isThere = (source: string) =>
+    isForeignSource(source) ||
+    (zipEntryName(entries, source) !== undefined && isPackable(extensionOf(source)));
   return soundHistory(parseHistory(bytes), isThere);
 }
 
@@ -122,6 +128,8 @@ function wantedEntries(
     if (isForeignSource(source)) continue;
     const name = zipEntryName(entries, source);
     if (name === undefined) throw new Error(`Missing ZIP media: ${source}`);
+    // The folder that it is unpacked to is one that programs work in: a script or a setting has no place there.
+    if (!isPackable(extensionOf(name))) throw new Error(t('지원하지 않는 프로젝트 미디어 형식입니다.'));
     wanted.set(name, entries.get(name)!);
   }
   return wanted;
@@ -138,6 +146,7 @@ async function extractAll(
   let bytesDone = 0;
   return mapMedia(wanted, async ([name, entry]) => {
     signal?.throwIfAborted();
+    checkInflation(entry, name);
     const target = await resolveProjectPath(root, name);
     await mkdir(dirname(target), { recursive: true });
     let bytes = 0;

@@ -76,7 +76,7 @@ export function createWorkshop() {
       });
       const bytes = Buffer.from(await response.arrayBuffer());
       const isJson = response.headers.get('content-type')?.startsWith('application/json');
-      const text = bytes.toString();
+      const text = new TextDecoder().decode(bytes);
       return {
         status: response.status,
         headers: response.headers,

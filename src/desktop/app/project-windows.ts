@@ -199,6 +199,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       loading.finish();
       remember(editor);
       options.onOpened();
+      void tellPutAside(editor).catch((error) => log(`recovery: ${errorMessage(error)}`));
       return editor;
     } catch (error) {
       if (editor) {
@@ -215,6 +216,20 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  /** Edits that don't show any more would be taken for lost. */
+  async function tellPutAside({ window, service }: Editor): Promise<void> {
+    if (!service.putAside) return;
+    await host.dialogs.ask({
+      kind: 'warning',
+      message: t('이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.'),
+      detail: t('그 편집을 보려면 이 폴더를 여세요: {0}', service.putAside),
+      buttons: [t('확인')],
+      main: 0,
+      cancel: 0,
+      owner: window,
+    });
   }
 
   /** The window is there, still out of sight. */

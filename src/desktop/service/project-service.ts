@@ -110,6 +110,8 @@ export interface ProjectService {
   storage: Storage;
   packageFile: string | null;
   sourceFile: string;
+  /** A work copy with edits that could not be used any more, and was kept. */
+  putAside: string | null;
   server: Server;
   hasEditor(): boolean;
   /** Relays a command to the connected editor. */
@@ -246,6 +248,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     ...{ token, editorAuthorization, projectId, root, projectPath, storage, server },
     packageFile: staged.packageFile,
     sourceFile: staged.sourceFile ?? projectPath,
+    putAside: staged.putAside ?? null,
     hasEditor: () => events.clients.size > 0,
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,

@@ -69,7 +69,7 @@ export async function readJson<T>(file: string): Promise<T | null> {
   }
 }
 
-/** Puts a rename on the disk. Some systems can't, and need not. */
+/** Puts a file, or the names in a folder, on the disk. Some systems can't do that for folders, and need not. */
 export async function syncFolder(folder: string): Promise<void> {
   const handle = await open(folder).catch(() => null);
   await handle?.sync().catch(() => {});

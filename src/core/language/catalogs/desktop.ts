@@ -21,6 +21,14 @@ export const desktop: Texts = {
   ],
   '그래도 창을 닫을까요?': ['Close the window anyway?', 'それでもウィンドウを閉じますか？'],
   '저장하지 않고 닫기': ['Close without saving', '保存せずに閉じる'],
+  '이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.': [
+    'An earlier working copy of this project has edits that its file lacks. It was kept separately.',
+    'このプロジェクトの以前の作業コピーには元のファイルにない編集があるため、別に保管しました。',
+  ],
+  '그 편집을 보려면 이 폴더를 여세요: {0}': [
+    'To see those edits, open this folder: {0}',
+    'その編集を見るには、このフォルダーを開いてください: {0}',
+  ],
   '사본 저장…': ['Save a copy…', 'コピーを保存…'],
   '사본을 저장하지 못했습니다: ': ['The copy was not saved: ', 'コピーを保存できませんでした: '],
   '편집기가 응답하지 않습니다.': ['The editor does not answer.', 'エディターが応答しません。'],

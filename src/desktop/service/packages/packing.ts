@@ -133,7 +133,7 @@ async function readDocument(folder: string): Promise<StoredProject> {
 }
 
 /** Every clip's medium is found in the library, so that it stays at hand when the clip is gone. */
-function withClipAssets(project: StoredProject): StoredProject {
+export function withClipAssets(project: StoredProject): StoredProject {
   const assets = [...(project.assets ?? [])];
   const sources = new Set(assets.map((asset) => asset.src));
   const ids = new Set(assets.map((asset) => asset.id));

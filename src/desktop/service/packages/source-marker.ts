@@ -9,9 +9,12 @@ export interface SourceMarker {
   signature?: string;
   /** A write back into the project file was under way. */
   dirty?: boolean;
-  /** Of a package that was unpacked beside itself: its file name and its SHA-256. */
+  /** Of a package that was unpacked beside itself: its file name. */
   source?: string;
+  /** The SHA-256 of the source, which stays when only its times or permissions change. */
   hash?: string;
+  /** The SHA-256 of the document that a copy began with. Another one is there once the person has edited it. */
+  document?: string;
   mode?: 'folder';
 }
 
@@ -26,5 +29,5 @@ export async function readMarker(folder: string): Promise<SourceMarker | null | 
   }
 }
 
-export const writeMarker = (folder: string, marker: SourceMarker) =>
-  writeAtomic(join(folder, MARKER), JSON.stringify(marker));
+export const writeMarker = (folder: string, marker: SourceMarker, options: { durable?: boolean } = {}) =>
+  writeAtomic(join(folder, MARKER), JSON.stringify(marker), options);

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import {
+  chmodSync,
   copyFileSync,
   existsSync,
   readdirSync,
@@ -163,6 +164,22 @@ describe('a single-file project', () => {
     expect(recoveries()).toHaveLength(kept + 1);
   });
 
+  test('leaves no copy behind after a save that broke off, unless that has more than its file', async () => {
+    const first = await workshop.serve(archive);
+    const { project, revision } = await first.read();
+    await first.save({ ...project, note: 'saved' }, revision);
+    await first.close();
+    const kept = recoveries().length;
+    const breakOff = () => writeFileSync(join(first.root, '.vimbrel-source.json'), '{"dirty":true}');
+    breakOff();
+    const second = await workshop.serve(archive);
+    expect([second.putAside, recoveries().length]).toEqual([null, kept]);
+    await second.close();
+    breakOff();
+    writeFileSync(second.projectPath, JSON.stringify({ ...project, note: 'lost' }));
+    expect((await workshop.serve(archive)).putAside).toContain('.recovery-');
+  });
+
   test('is unpacked anew when another program replaced it', async () => {
     const first = await workshop.serve(archive);
     await first.close();
@@ -277,6 +294,31 @@ describe('an older project', () => {
     expect(project.layers).toMatchObject([{ name: 'beach.png' }, { name: 'Mine' }]);
   });
 
+  test('keeps its edits in view when only its times and permissions change, and tells of a copy put aside', async () => {
+    const original = join(folder, 'project.vimbrel');
+    const open = () => workshop.serve(folder, { stageLegacy: true });
+    const first = await open();
+    await first.close();
+    const copies = () => readdirSync(join(first.root, '..')).filter((name) => name.includes('.recovery-'));
+    const before = copies().length;
+    writeFileSync(original, JSON.stringify({ ...document, note: 'newer' }));
+    const unedited = await open();
+    expect([unedited.putAside, copies().length]).toEqual([null, before]);
+    const { project, revision } = await unedited.read();
+    await unedited.save({ ...project, note: 'mine' }, revision);
+    await unedited.close();
+
+    chmodSync(original, 0o600);
+    utimesSync(original, new Date(), new Date(Date.now() + 5000));
+    const edited = await open();
+    expect([edited.putAside, (await edited.read()).project.note]).toEqual([null, 'mine']);
+    await edited.close();
+
+    writeFileSync(original, JSON.stringify({ ...document, note: 'theirs' }));
+    const replaced = await open();
+    expect(readFileSync(join(replaced.putAside!, 'project.vimbrel'), 'utf8')).toContain('mine');
+  });
+
   test('is served from a copy of its own, which follows it when it changes', async () => {
     const original = readFileSync(join(folder, 'project.vimbrel'));
     const first = await workshop.serve(folder, { stageLegacy: true });
@@ -293,7 +335,7 @@ describe('an older project', () => {
     writeFileSync(join(folder, 'project.vimbrel'), JSON.stringify({ ...document, note: 'theirs' }));
     const third = await workshop.serve(folder, { stageLegacy: true });
     expect((await third.read()).project.note).toBe('theirs');
-    expect(readdirSync(join(third.root, '..')).filter((name) => name.includes('.recovery-'))).toHaveLength(1);
+    expect(third.putAside).toContain('.recovery-');
   });
 });
 

@@ -8,6 +8,7 @@ import { createReadStream } from 'node:fs';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { projectEqual } from '#core/document/project-merge.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
@@ -23,7 +24,7 @@ import { sha } from '../../system/digest.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
 import { ensurePrivateFolder } from '../../system/secrets.ts';
-import { writeAtomic } from '../../system/stored-file.ts';
+import { syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import type { Archive } from '../project-store.ts';
@@ -31,6 +32,7 @@ import { readHistory } from '../saved-history.ts';
 import { projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
 import { archiveIdentity } from './package-reader.ts';
+import { withClipAssets } from './packing.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 
@@ -46,6 +48,8 @@ export interface StagedProject {
   packageFile: string | null;
   /** What the person opened: the package, else the document. Null means the served document itself. */
   sourceFile: string | null;
+  /** An earlier work copy that was put aside, since it holds edits that are nowhere else. */
+  putAside?: string | null;
 }
 
 export interface StagingOptions extends UnpackOptions {
@@ -79,19 +83,24 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const isClean = marker?.dirty === false;
   const isCurrent = isClean && known === signature;
   const reused = isCurrent && (await isWhole(folder, options));
+  let putAside: string | null = null;
   if (!reused) {
     const mayHoldEdits = marker !== undefined && (!isClean || isCurrent);
-    await clearFolder(folder, { keep: mayHoldEdits, owned: !options.work });
+    putAside = await clearFolder(folder, { keep: mayHoldEdits, owned: !options.work });
     await unpackPackage(file, folder, options);
     await manageStaged(folder);
     await writeMarker(folder, { signature, dirty: false });
+    if (putAside && (await holdsNothingNew(putAside, folder))) {
+      await rm(putAside, { recursive: true, force: true });
+      putAside = null;
+    }
   }
   const root = await realpath(folder);
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   await dropAbandonedPackages(file);
   const archive = { file, signature, content };
-  return { storage: 'archive', root, archive, packageFile: file, sourceFile: file };
+  return { storage: 'archive', root, archive, packageFile: file, sourceFile: file, putAside };
 }
 
 /** Programs that clean up caches, and power cuts, take files out of a work copy; the package still has them all. */
@@ -106,21 +115,51 @@ async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOption
   }
 }
 
-/** Makes room for a fresh copy. What may hold a person's edits is moved aside and never touched again. */
+/** Whether a copy whose save broke off has the same work as the one that was just made from the package. */
+async function holdsNothingNew(old: string, fresh: string): Promise<boolean> {
+  try {
+    const [before, now] = await Promise.all(
+      [old, fresh].map(async (folder) => {
+        const text = await readFile(join(folder, PROJECT_FILE), 'utf8');
+        const {
+          name: _,
+          savedAt: __,
+          format: ___,
+          formatVersion: ____,
+          ...work
+        } = withClipAssets(parseSavedDocument(text, PROJECT_FILE));
+        return { work, steps: (await readHistory(folder))?.entries };
+      }),
+    );
+    return projectEqual(before, now);
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Makes room for a fresh copy. What may hold a person's edits is moved aside and never touched again; the answer is its
+ * new place.
+ */
 async function clearFolder(
   folder: string,
   { keep, owned }: { keep: boolean; owned: boolean },
-): Promise<void> {
+): Promise<string | null> {
   const names = await readdir(folder).catch((error) => {
     if (isMissing(error)) return null;
     throw error;
   });
-  if (!names) return;
+  if (!names) return null;
   if (names.length && !owned && !names.includes(MARKER)) {
     throw new Error('The work folder already contains files; move it aside to unpack again');
   }
-  if (names.length && keep) await rename(folder, `${folder}.recovery-${Date.now()}`);
-  else await rm(folder, { recursive: true, force: true });
+  if (!names.length || !keep) {
+    await rm(folder, { recursive: true, force: true });
+    return null;
+  }
+  const place = `${folder}.recovery-${Date.now()}`;
+  await rename(folder, place);
+  return place;
 }
 
 /** Names the project after its file, which people rename outside the application. */
@@ -151,17 +190,38 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const signature = statSignature(await stat(source));
   const folder = await workCopy(join(options.cache, 'legacy-projects'), source);
   const marker = await readMarker(folder);
-  const reused = marker?.signature === signature;
-  if (!reused) {
-    await clearFolder(folder, { keep: marker !== undefined, owned: true });
+  const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
+  const isSame = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
+  let putAside: string | null = null;
+  if (isSame && marker?.signature !== signature) await writeMarker(folder, { ...marker, signature });
+  if (!isSame) {
+    const isEdited = marker !== undefined && marker?.document !== (await documentHash(folder));
+    putAside = await clearFolder(folder, { keep: isEdited, owned: true });
     if (target.package) await unpackPackage(source, folder, options);
     else await copyProject(source, folder);
     await manageStaged(folder);
-    await writeMarker(folder, { signature });
+    // The person's edits will be nowhere else, so a power cut must find this copy and its marker whole.
+    await syncTree(folder);
+    const began = await documentHash(folder);
+    await writeMarker(folder, { signature, hash, document: began }, { durable: true });
+    await syncFolder(dirname(folder));
   }
   const root = await realpath(folder);
   const packageFile = target.package ? source : null;
-  return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source };
+  return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside };
+}
+
+const documentHash = (folder: string) => hashOf(join(folder, PROJECT_FILE)).catch(() => undefined);
+
+/** Puts every file below a folder on the disk. */
+async function syncTree(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  await mapMedia(entries, async (entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) await syncTree(path);
+    else if (entry.isFile()) await syncFolder(path);
+  });
+  await syncFolder(folder);
 }
 
 /** Takes over a project folder without copying its media where the disk can link them. */

@@ -12,6 +12,7 @@ import {
   reframeProject,
 } from '../document/edits/reframe.ts';
 import type { Layer, Project, Rect, Track } from '../document/types.ts';
+import { contourBox, contourSize } from '../graphics/contour-frame.ts';
 import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
 
 const CENTRED = { x: 0, y: 0, scale: 1 };
@@ -77,8 +78,6 @@ function projectEnd(project: Project): number | null {
   return isFiniteNumber(duration) ? duration : null;
 }
 
-const MAX_SHAPE_SIDE = 4096;
-
 /** A shape that is drawn along the outline of a PNG's or a transparent video's opaque part. */
 export const contour: Edit = (project, operation) => {
   const source = findClip(project, operation.clip);
@@ -92,7 +91,7 @@ export const contour: Edit = (project, operation) => {
   if (style !== 'silhouette' && style !== 'outline') {
     fail('style is "silhouette" (filled) or "outline" (line only)');
   }
-  const { width, height } = contourSize(source);
+  const size = contourSize(source.dimensions ?? canvasConfig());
   const id = newId(project, operation.id, `${source.name || source.id}-contour`, 'clip');
   const isOutline = style === 'outline';
   const looks = {
@@ -117,21 +116,8 @@ export const contour: Edit = (project, operation) => {
     nameCustom: true,
     src: BLANK_PNG,
     // Only a box of the source's size: what is drawn follows from the source's alpha.
-    shape: {
-      type: 'path',
-      width,
-      height,
-      paths: [
-        [
-          [0, 0],
-          [width, 0],
-          [width, height],
-          [0, height],
-        ],
-      ],
-      ...Object.fromEntries(chosen),
-    },
-    dimensions: { width, height },
+    shape: { ...contourBox(size), ...Object.fromEntries(chosen) },
+    dimensions: size,
     placement: clone(source.placement ?? CENTRED),
     effect: { preset: 'none' },
     effects: [],
@@ -143,10 +129,3 @@ export const contour: Edit = (project, operation) => {
   project.layers.push(clip as unknown as Layer);
   return `added contour ${id} following clip ${source.id}`;
 };
-
-function contourSize({ dimensions }: Layer): { width: number; height: number } {
-  const { width, height } = dimensions ?? canvasConfig();
-  const scale = Math.min(1, MAX_SHAPE_SIDE / width, MAX_SHAPE_SIDE / height);
-  const side = (length: number) => Math.max(1, Math.round(length * scale));
-  return { width: side(width), height: side(height) };
-}

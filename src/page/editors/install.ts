@@ -3,6 +3,7 @@
  * page asks them (session/editors.ts).
  */
 import { addEditor } from '../session/editors.ts';
+import { installAlphaEditor } from './alpha/install.ts';
 import { flushStyles } from './appearance/saved-styles.ts';
 import { installBrushMaskEditor } from './brush-mask/install.ts';
 import { installCameraEditor } from './camera/install.ts';
@@ -28,6 +29,7 @@ export function installEditors(): void {
   // Before the texts and shapes that a saved style changes.
   addEditor({ name: 'savedStyles', flush: flushStyles });
   installTextEditor();
+  installAlphaEditor();
   installMotionEditor();
   installShapeEditor();
   installKeyframeStrip();

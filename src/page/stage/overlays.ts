@@ -14,6 +14,7 @@ import { sharedStageMatrix } from './draw.ts';
 import { canvasOrigin, viewScale } from './geometry.ts';
 import { pointCursor } from './gestures/resize-cursors.ts';
 import { installSnapping } from './gestures/snapping.ts';
+import { fitHandles } from './selected-box.ts';
 import { syncStageToolbar } from './toolbar.ts';
 
 interface Overlay {
@@ -100,22 +101,14 @@ function drawCanvasHandles(): void {
   });
 }
 
-/** Below these lengths, in screen pixels, a side has no room for its handle, and a clip for more than one. */
-const SIDE_ROOM = 48;
-const CORNER_ROOM = 30;
-
-/** Leaves so many handles to the selected clip that it can still be taken hold of itself. */
 function fitClipHandles(): void {
   const clip = active();
   const box = clip && session.views.get(clip.id)?.box;
   if (!box) return;
   const { scaleX = 1, scaleY = 1 } = clip.placement;
   const s = viewScale();
-  const width = Number.parseFloat(box.style.width) * scaleX * s;
-  const height = Number.parseFloat(box.style.height) * scaleY * s;
-  box.classList.toggle('narrow', width < SIDE_ROOM);
-  box.classList.toggle('flat', height < SIDE_ROOM);
-  box.classList.toggle('tiny', Math.min(width, height) < CORNER_ROOM);
+  const { width, height } = box.style;
+  fitHandles(box, Number.parseFloat(width) * scaleX * s, Number.parseFloat(height) * scaleY * s);
 }
 
 function drawGroupBox(scene: FrameScene | null): void {

@@ -12,7 +12,8 @@ export function markSelectedBox(selectedId: string | null | undefined): void {
   }
 }
 
-function createHandles(name: string | null): HTMLButtonElement[] {
+/** The handles of the clip with this name, to be put around it by their classes. */
+export function createHandles(name: string | null): HTMLButtonElement[] {
   const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
   const resize = CORNERS.map((corner) => {
     const handle = handleButton(`resize-handle ${corner}`, title, `${name} ${corner}${t(' 크기 조절')}`);
@@ -28,4 +29,15 @@ function createHandles(name: string | null): HTMLButtonElement[] {
 function handleButton(className: string, title: string, ariaLabel: string): HTMLButtonElement {
   const button = document.createElement('button');
   return Object.assign(button, { type: 'button', className, title, ariaLabel, tabIndex: -1 });
+}
+
+/** Below these lengths, in screen pixels, a side has no room for its handle, and a clip for more than one. */
+const SIDE_ROOM = 48;
+const CORNER_ROOM = 30;
+
+/** Leaves so many handles to a clip of this size on the screen that it can still be taken hold of itself. */
+export function fitHandles({ classList }: Element, width: number, height: number): void {
+  classList.toggle('narrow', width < SIDE_ROOM);
+  classList.toggle('flat', height < SIDE_ROOM);
+  classList.toggle('tiny', Math.min(width, height) < CORNER_ROOM);
 }

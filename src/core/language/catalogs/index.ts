@@ -32,6 +32,7 @@ import { menus } from './menus.ts';
 import { merging } from './merging.ts';
 import { mixer } from './mixer.ts';
 import { names } from './names.ts';
+import { outlines } from './outlines.ts';
 import { panels } from './panels.ts';
 import { pictureTools } from './picture-tools.ts';
 import { scene } from './scene.ts';
@@ -63,6 +64,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   media,
   mixer,
   cropping,
+  outlines,
   curves,
   merging,
   formats,

@@ -5,7 +5,6 @@ import type { Layer } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { askEditors, editors } from '../../session/editors.ts';
@@ -22,6 +21,7 @@ import { installMaskEditor } from '../mask/install.ts';
 import maskSection from '../mask/mask-section.html?raw';
 import { installShadowEditor } from '../shadow/install.ts';
 import shadowSection from '../shadow/shadow-section.html?raw';
+import { expectAround, type Rgba } from '../testing.ts';
 import { installTransformEditor } from './install.ts';
 import panel from './transform-panel.html?raw';
 import '../shadow/shadow.css';
@@ -106,27 +106,8 @@ async function drag(element: HTMLElement, from: Point, to: Point, keys: PointerE
   send('pointerup', to, 0);
 }
 
-type Hue = 'red' | 'blue';
-
-/** Expects an outline around what has a colour in the exported frame: inside of every corner, and not outside of it. */
-async function expectAround(corners: readonly Point[], hue: Hue): Promise<void> {
-  const [png] = await renderFrames(session.state, [0]);
-  const context = new OffscreenCanvas(640, 360).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  const centre = {
-    x: corners.reduce((sum, { x }) => sum + x, 0) / corners.length,
-    y: corners.reduce((sum, { y }) => sum + y, 0) / corners.length,
-  };
-  const isDrawn = (corner: Point, step: number) => {
-    const way = Math.hypot(centre.x - corner.x, centre.y - corner.y);
-    const along = (from: number, to: number) => Math.floor(from + ((to - from) * step) / way);
-    const { data } = context.getImageData(along(corner.x, centre.x), along(corner.y, centre.y), 1, 1);
-    return data[3]! > 128 && data[hue === 'red' ? 0 : 2]! > 128;
-  };
-  expect(corners.map((corner) => [isDrawn(corner, 2.5), isDrawn(corner, -1.5)])).toEqual(
-    corners.map(() => [true, false]),
-  );
-}
+const isRed = ([red, , , alpha]: Rgba) => alpha > 128 && red > 128;
+const isBlue = ([, , blue, alpha]: Rgba) => alpha > 128 && blue > 128;
 
 const pathPoints = (selector: string): Point[] =>
   Array.from(
@@ -145,7 +126,7 @@ test.each([false, true])(
   'a dragged corner is under the pointer and in the film (in a group: %s)',
   async (grouped) => {
     open({}, { grouped });
-    await expectAround(cornerHandles().map(middleOf), 'red');
+    await expectAround(cornerHandles().map(middleOf), isRed);
     for (const zoom of [1, 3]) {
       setZoom(zoom);
       const [, right] = cornerHandles();
@@ -155,7 +136,7 @@ test.each([false, true])(
       const { x, y } = middleOf(right!);
       expect([x, y]).toEqual([expect.closeTo(to.x, 0), expect.closeTo(to.y, 0)]);
     }
-    await expectAround(cornerHandles().map(middleOf), 'red');
+    await expectAround(cornerHandles().map(middleOf), isRed);
     expect(session.historyIndex).toBe(2);
     stepHistory(-1);
     stepHistory(-1);
@@ -212,9 +193,9 @@ test('the line of a mask lies on its edge, through moved corners and crops', asy
   const mask = { shape: 'rectangle', x: 0.2, y: 0.25, width: 0.5, height: 0.5 } as const;
   const zoom = presetEffect('frameZoom') as EffectSegment['effect'];
   open({ mask, corners: bent }, { grouped: true });
-  await expectAround(pathPoints('.mask-outline'), 'red');
+  await expectAround(pathPoints('.mask-outline'), isRed);
   open({ mask, effects: [{ id: 'e', start: 0, end: 8, effect: zoom } as EffectSegment] });
-  await expectAround(pathPoints('.mask-outline'), 'red');
+  await expectAround(pathPoints('.mask-outline'), isRed);
 });
 
 const blue = { color: '#0000ff', opacity: 1, blur: 0, distance: 225, angle: 185, size: 0.8 };
@@ -222,7 +203,7 @@ const blue = { color: '#0000ff', opacity: 1, blur: 0, distance: 225, angle: 185,
 test('a shadow goes with the pointer, by its corners and to its clip, also in a turned group', async () => {
   open({ shadow: blue, corners: bent }, { grouped: true });
   const corners = () => pathPoints('.shadow-outline');
-  await expectAround(corners(), 'blue');
+  await expectAround(corners(), isBlue);
   find('#shadowEdit').click();
   expect(find('#shadowEdit').textContent).toBe('그림자 조절 끝내기');
 

@@ -1,0 +1,248 @@
+/** Cut-out pictures are framed, picked and drawn as shapes by what the exported frame shows of them. */
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { createGroup } from '#core/document/groups/group-edit.ts';
+import type { Layer } from '#core/document/types.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { Effect, EffectSegment, Point } from '#core/effects/types.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { installDragKeys } from '../../kit/drag.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
+import { editors } from '../../session/editors.ts';
+import { resetHistory, stepHistory } from '../../session/history/history.ts';
+import { type Panels, panels } from '../../session/panels.ts';
+import { draw } from '../../session/refresh.ts';
+import { select } from '../../session/selection.ts';
+import { active, session } from '../../session/session.ts';
+import { clip, layer, openProject } from '../../session/testing.ts';
+import { toCanvasPoint } from '../../stage/geometry.ts';
+import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
+import { fitView, setZoom } from '../../stage/view.ts';
+import { expectAround, exportedFrame, type Rgba } from '../testing.ts';
+import section from './alpha-section.html?raw';
+import dialog from './contour.dialog.html?raw';
+import { installAlphaEditor } from './install.ts';
+import './alpha.css';
+
+setLocale('ko');
+const CANVAS = { width: 640, height: 360 };
+const PICTURE = { width: 200, height: 100 };
+const GROUP = { x: 30, y: -12, scale: 0.6, rotation: 24 };
+
+let installed: Panels;
+let cutOut: string;
+let whole: string;
+
+function picture(color: string, x: number, y: number, width: number, height: number): string {
+  const canvas = Object.assign(document.createElement('canvas'), PICTURE);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = color;
+  context.fillRect(x, y, width, height);
+  return canvas.toDataURL();
+}
+
+beforeAll(() => {
+  putStageIntoPage();
+  const link =
+    '<div id="contourLinkInfo"><p id="contourLinkLabel"></p><button id="contourUnlink"></button></div>';
+  document.body.insertAdjacentHTML('beforeend', `<div hidden>${section}${link}</div>${dialog}`);
+  installDragKeys();
+  installAlphaEditor();
+  panels.inspector = {
+    sync() {
+      if (!session.drag) for (const editor of editors()) editor.refresh?.();
+    },
+    showTab() {},
+    updateBulkInfo() {},
+  } as unknown as Panels['inspector'];
+  installed = { ...panels };
+  cutOut = picture('#f00', 40, 20, 80, 50);
+  whole = picture('#00f', 0, 0, 200, 100);
+});
+beforeEach(fitView);
+
+const isRed = ([red, , , alpha]: Rgba) => alpha > 128 && red > 128;
+
+interface Setting {
+  effect?: Partial<Effect>;
+  grouped?: boolean;
+}
+
+/** A cut-out picture, selected, in front of a blue one of the same size. */
+async function open(more: Partial<Layer> = {}, { effect, grouped = false }: Setting = {}): Promise<void> {
+  const place = { x: 20, y: -10, scale: 0.5, rotation: 10 };
+  const front = clip('a', 0, 8, {
+    ...{ src: cutOut, dimensions: PICTURE, placement: place },
+    alphaSelection: { mode: 'image', threshold: 8, padding: 0 },
+    ...more,
+  });
+  const range = effect && {
+    id: 'e',
+    start: 0,
+    end: 8,
+    enabled: true,
+    effect: { ...presetEffect(effect.preset!), ...effect },
+  };
+  if (range) front.effects = [range as EffectSegment];
+  const behind = clip('b', 0, 8, { src: whole, dimensions: PICTURE, placement: place });
+  openProject([behind, front], CANVAS, installed);
+  if (grouped) {
+    createGroup(session.state, ['a', 'b'], { id: 'g' });
+    session.expandedGroups.add('g');
+    Object.assign(layer('g').placement, GROUP);
+  }
+  resetHistory();
+  finishEdit();
+  select('a');
+  await expect
+    .poll(() => find('.alpha-selection').hidden, { timeout: 20_000 })
+    .toBe(front.alphaSelection?.mode !== 'image');
+}
+
+const find = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+
+function middleOf(selector: string): Point {
+  const { left, top, width, height } = find(selector).getBoundingClientRect();
+  return toCanvasPoint({ clientX: left + width / 2, clientY: top + height / 2 });
+}
+
+const corner = (name: string) => `.alpha-tools > .resize-handle.${name}`;
+const frameCorners = () => ['nw', 'ne', 'se', 'sw'].map((name) => middleOf(corner(name)));
+
+test.each<[string, Partial<Layer>, Setting]>([
+  ['turned and mirrored', { placement: { x: 20, y: -10, scale: 0.5, rotation: 70, flipX: true } }, {}],
+  ['in a scaled and turned group', {}, { grouped: true }],
+  ['turned by an effect', {}, { effect: { preset: 'rotate', rotateFrom: 30, rotateTo: 30 } }],
+  ['bent by waves', {}, { effect: { preset: 'wobble-v2', strength: 1 } }],
+  [
+    'with moved corners',
+    {
+      corners: { tl: [0.1, 0.2], tr: [0, 0], br: [0, 0], bl: [0, 0] },
+      placement: { x: 0, y: 0, scale: 0.6 },
+    },
+    {},
+  ],
+])('the frame lies around what the film shows of a clip that is %s', async (_, more, setting) => {
+  await open(more, setting);
+  layer('b').visible = false;
+  draw();
+  if (!more.corners && setting.effect?.preset !== 'wobble-v2') await expectAround(frameCorners(), isRed);
+  const outline = find<HTMLElement>('.alpha-contour').getBoundingClientRect();
+  const { x, y } = toCanvasPoint({ clientX: outline.left, clientY: outline.top });
+  const end = toCanvasPoint({ clientX: outline.right, clientY: outline.bottom });
+  const pixelAt = await exportedFrame();
+  const [xs, ys]: [number[], number[]] = [[], []];
+  for (let row = 0; row < CANVAS.height; row++) {
+    for (let column = 0; column < CANVAS.width; column++) {
+      if (!isRed(pixelAt({ x: column, y: row }))) continue;
+      xs.push(column, column + 1);
+      ys.push(row, row + 1);
+    }
+  }
+  const drawn = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+  for (const [at, edge] of [x, y, end.x, end.y].entries()) {
+    expect(Math.abs(edge - drawn[at]!)).toBeLessThan(1.5);
+  }
+});
+
+test('a dragged handle of the frame stays under the pointer at every zoom, as one undo step', async () => {
+  await open({ placement: { x: 20, y: -10, scale: 0.5 } });
+  for (const zoom of [1, 3]) {
+    setZoom(zoom);
+    const from = middleOf(corner('se'));
+    const to = { x: from.x + 20, y: from.y + 12.5 };
+    await dragOnStage(find(corner('se')), [from, to], { altKey: false, shiftKey: true });
+    const { x, y } = middleOf(corner('se'));
+    expect([x, y]).toEqual([expect.closeTo(to.x, 0), expect.closeTo(to.y, 0)]);
+  }
+  expect(session.historyIndex).toBe(2);
+  const before = middleOf(corner('nw'));
+  await dragOnStage(find('.alpha-tools > .rotate-handle'), [
+    middleOf('.alpha-tools > .rotate-handle'),
+    { x: 600, y: before.y },
+  ]);
+  expect(layer('a').placement.rotation).toBeGreaterThan(20);
+});
+
+const picked = (x: number, y: number) =>
+  editors().reduce((id, editor) => editor.pickClip?.({ x, y }, id) ?? id, 'box');
+
+test('a press goes through what is transparent, hidden or faded, and takes a closed group whole', async () => {
+  await open({ placement: { x: 0, y: 0, scale: 0.5 } });
+  Object.assign(layer('b').placement, { x: 0, y: 0, rotation: 0 });
+  draw();
+  const red = middleOf(corner('nw'));
+  const [inside, beside, outside] = [
+    [red.x + 4, red.y + 4],
+    [red.x - 4, red.y - 4],
+    [2, 2],
+  ] as const;
+  expect([picked(...inside), picked(...beside), picked(...outside)]).toEqual(['a', 'b', '']);
+  layer('a').alphaSelection = { mode: 'frame', threshold: 8, padding: 0 };
+  expect(picked(...beside)).toBe('a');
+  layer('a').visible = false;
+  draw();
+  expect(picked(...inside)).toBe('b');
+
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  layer('g').frame = { x: 0, y: 0, width: 640, height: 360 };
+  draw();
+  expect(picked(...outside)).toBe('g');
+  session.expandedGroups.add('g');
+  expect([picked(...outside), picked(...inside)]).toEqual(['', 'b']);
+});
+
+test('values that cannot be leave the selection as it was; a transparent picture says so', async () => {
+  await open();
+  for (const [id, value] of [
+    ['alphaThreshold', '0'],
+    ['alphaThreshold', '8.5'],
+    ['alphaPadding', '5000'],
+  ] as const) {
+    const input = find<HTMLInputElement>(`#${id}`);
+    const before = input.value;
+    input.value = value;
+    input.dispatchEvent(new Event('change', { bubbles: true }));
+    expect([input.value, layer('a').alphaSelection]).toEqual([
+      before,
+      { mode: 'image', threshold: 8, padding: 0 },
+    ]);
+  }
+  layer('a').src = picture('#f00', 0, 0, 0, 0);
+  finishEdit();
+  await expect
+    .poll(() => find('#alphaInfo').textContent)
+    .toBe('그림이 전부 투명해 원본 사각형을 사용합니다.');
+});
+
+async function makeContour(follows: boolean): Promise<Layer> {
+  find('#contourOpen').click();
+  find<HTMLInputElement>('#contourFollow').checked = follows;
+  find('#contourFollow').dispatchEvent(new Event('change', { bubbles: true }));
+  const create = find<HTMLButtonElement>('#contourCreate');
+  await expect.poll(() => create.disabled).toBe(false);
+  create.click();
+  // Refused, it would stay open and say why.
+  expect(find<HTMLDialogElement>('#contourDialog').open && find('#contourInfo').textContent).toBe(false);
+  return active()!;
+}
+
+const isBlack = ([red, green, blue, alpha]: Rgba) => alpha > 200 && red + green + blue < 60;
+
+test.each([false, true])('a contour covers its source in the film (it follows: %s)', async (follows) => {
+  await open({}, { effect: { preset: 'zoom', zoomFrom: 1.5, zoomTo: 1.5 }, grouped: true });
+  const corners = frameCorners();
+  const contour = await makeContour(follows);
+  expect(contour.shape?.type).toBe('path');
+  await expectAround(corners, isBlack);
+  expect(session.historyIndex).toBe(1);
+  if (!follows) return;
+
+  find('#contourUnlink').click();
+  expect(contour.followContour).toBeUndefined();
+  await expectAround(corners, isBlack);
+  layer('a').placement.x += 100;
+  draw();
+  await expectAround(corners, isBlack);
+  stepHistory(-1);
+  await expect.poll(() => active()?.followContour).toMatchObject({ sourceId: 'a' });
+});

@@ -1,0 +1,98 @@
+/** Clips that show the outline of another one: new ones, and those that are to stand on their own. */
+import { clone } from '#core/base/clone.ts';
+import { clipTrackId } from '#core/document/clips.ts';
+import { fitFactor } from '#core/document/placement.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/document/types.ts';
+import { defaultEffect } from '#core/effects/effect-defaults.ts';
+import { effectsForLayer } from '#core/effects/time-range.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { cloneRange, snapshot } from '../../session/history/snapshot.ts';
+import { effectSuits } from '../../session/live-clips.ts';
+import { rebuild } from '../../session/refresh.ts';
+import { selectAlone } from '../../session/selection.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+
+/** A shape drawn along the outline of a clip. */
+export interface ContourClip extends Required<Pick<Layer, 'shape' | 'dimensions' | 'src'>> {
+  readonly sourceId: string;
+  /** Where it follows its source; otherwise where it stands. */
+  readonly place: { follow: Omit<FollowContour, 'sourceId'> } | StagePlace;
+}
+
+export interface StagePlace {
+  readonly rect: Rect;
+  /** The size of the stage on which the source stands. */
+  readonly stage: Size;
+}
+
+/** Puts it right in front of its source. Throws, with nothing changed, when the document can't hold it. */
+export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void {
+  const source = clipById(sourceId);
+  if (!source) throw new Error(t('클립이 삭제되었습니다.'));
+  const { timing, groupId } = source;
+  const name = { name: t('윤곽 도형'), nameCustom: true } as const;
+  const parent = groupId === undefined ? {} : { groupId };
+  const track: Track = { id: `track-${crypto.randomUUID()}`, ...name, effectTracks: [], ...parent };
+  const clip: Layer = {
+    id: `layer-${crypto.randomUUID()}`,
+    trackId: track.id,
+    ...name,
+    ...drawn,
+    ...('follow' in place
+      ? { placement: clone(source.placement), followContour: { sourceId, ...place.follow } }
+      : { placement: placementAt(place, drawn.dimensions) }),
+    effect: defaultEffect(),
+    effects: [],
+    visible: true,
+    ...(timing && { timing: { ...timing } }),
+    ...parent,
+  };
+  const { state } = session;
+  const tracks = [...(state.tracks ?? [])];
+  tracks.splice(tracks.findIndex(({ id }) => id === clipTrackId(source)) + 1, 0, track);
+  const layers = [...state.layers, clip];
+  normalizeProject({ ...snapshot(), layers, tracks });
+  Object.assign(state, { layers, tracks });
+  selectAlone(clip);
+  finishEdit(null, { tab: 'shape' });
+}
+
+function placementAt({ rect, stage }: StagePlace, dimensions: Size): Placement {
+  const fit = fitFactor(dimensions, stage);
+  const scale = rect.width / dimensions.width / fit;
+  return {
+    x: rect.x + rect.width / 2 - stage.width / 2,
+    y: rect.y + rect.height / 2 - stage.height / 2,
+    scale,
+    scaleX: 1,
+    scaleY: rect.height / dimensions.height / (fit * scale),
+    keepAspect: false,
+  };
+}
+
+/** What a followed clip's own shape has already, or gets from its own settings. */
+const NOT_TAKEN_OVER: ReadonlySet<string> = new Set(['blur', 'trail', 'light']);
+
+/** Lets a linked outline stand and move by itself, as its source does at this time. */
+export function unlinkContour(clip: Layer): void {
+  const source = clipById(clip.followContour?.sourceId);
+  delete clip.followContour;
+  if (source) {
+    clip.placement = clone(source.placement);
+    if (source.corners) clip.corners = clone(source.corners);
+    else delete clip.corners;
+    const taken = (effectsForLayer(source, session.state.tracks) ?? [])
+      .filter(({ effect: { preset } }) => !NOT_TAKEN_OVER.has(preset) && effectSuits(clip, preset))
+      .map((range): EffectSegment => {
+        return { ...cloneRange(range), id: `effect-${crypto.randomUUID()}`, clipId: clip.id };
+      });
+    clip.effects = [...taken, ...(clip.effects ?? [])];
+    // Every range finds a lane before the step is recorded.
+    rebuild();
+  }
+  recordEdit();
+}

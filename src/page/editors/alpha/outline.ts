@@ -1,0 +1,83 @@
+/** Where the outline of a clip's visible part lies in the clip's box, bent as the frame shows it. */
+import type { Rect, Size } from '#core/document/types.ts';
+import type { Point } from '#core/effects/types.ts';
+import { meshPoint } from '#core/effects/warp/pin-deform.ts';
+import { boxPoint } from '#core/effects/warp/pin-mesh.ts';
+import { bendPoint } from '#core/frame/bent-box.ts';
+import type { SceneLayer, UvWindow } from '#core/frame/types.ts';
+
+export type Loop = readonly (readonly [x: number, y: number])[];
+
+/** Loops in pixels of a picture of the given size. */
+export interface Outline extends Size {
+  readonly paths: readonly Loop[];
+  /** Picture pixels around the visible part that belong to it. */
+  readonly padding: number;
+}
+
+export interface BoxOutline {
+  readonly loops: readonly Point[][];
+  /** Around all loops, with the padding. */
+  readonly frame: Rect;
+}
+
+const WHOLE: UvWindow = [0, 0, 1, 1];
+
+/** Null when the clip's window shows nothing of the visible part. */
+export function outlineInBox(
+  { paths, padding, width, height }: Outline,
+  node: Pick<SceneLayer, 'content' | 'uv' | 'mesh' | 'warps' | 'region' | 'fieldRegion' | 'homography'>,
+): BoxOutline | null {
+  const { content, uv = WHOLE, mesh } = node;
+  const [left, top, across, down] = uv;
+  const window = { x: left * width, y: top * height, width: across * width, height: down * height };
+  const loops = paths
+    .map((path) => cutToWindow(path, window))
+    .filter((loop) => loop.length > 2)
+    .map((loop) =>
+      loop.map(([px, py]) => {
+        const [u, v] = [px / width, py / height];
+        const [x, y] = (mesh && meshPoint(mesh, u, v)) ?? boxPoint([u, v], content, uv);
+        return bendPoint(node, { x, y });
+      }),
+    );
+  if (!loops.length) return null;
+  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y } of loops.flat()) {
+    minX = Math.min(minX, x);
+    minY = Math.min(minY, y);
+    maxX = Math.max(maxX, x);
+    maxY = Math.max(maxY, y);
+  }
+  const margin = (padding * content.width) / width;
+  const frame = {
+    x: minX - margin,
+    y: minY - margin,
+    width: maxX - minX + 2 * margin,
+    height: maxY - minY + 2 * margin,
+  };
+  return { loops, frame };
+}
+
+/** Cuts a closed loop along one side of a window after the other. */
+function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
+  const sides: [axis: 0 | 1, limit: number, inwards: 1 | -1][] = [
+    [0, x, 1],
+    [0, x + width, -1],
+    [1, y, 1],
+    [1, y + height, -1],
+  ];
+  return sides.reduce((loop, [axis, limit, inwards]) => {
+    const depth = (point: Loop[number]) => (point[axis] - limit) * inwards;
+    if (loop.every((point) => depth(point) >= 0)) return loop;
+    return loop.flatMap((to, at) => {
+      const from = loop.at(at - 1)!;
+      const [before, now] = [depth(from), depth(to)];
+      const kept = now >= 0 ? [to] : [];
+      if (before >= 0 === now >= 0) return kept;
+      const share = before / (before - now);
+      const crossing = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share] as const;
+      return [crossing, ...kept];
+    });
+  }, path);
+}

@@ -229,17 +229,17 @@ export function alphaPivotEffect(effect: Effect, layer: AlphaClip & Pick<Layer, 
   };
 }
 
-export interface AnalysisCache {
-  get(src: string, ...settings: number[]): AlphaAnalysis | undefined;
-  set(src: string, settings: number[], analysis: AlphaAnalysis): void;
+export interface AnalysisCache<T> {
+  get(src: string, ...settings: number[]): T | undefined;
+  set(src: string, settings: number[], value: T): void;
 }
 
 /**
- * Remembers analyses by picture and settings, the first stored dropped first. Sources may be pictures of
+ * Remembers analyses, or what there is to say of them, by picture and settings, the first stored dropped first. Sources may be pictures of
  * megabytes as text, so they are never joined into longer keys.
  */
-export function createAnalysisCache(capacity: number): AnalysisCache {
-  const sources = new Map<string, Map<string, AlphaAnalysis>>();
+export function createAnalysisCache<T = AlphaAnalysis>(capacity: number): AnalysisCache<T> {
+  const sources = new Map<string, Map<string, T>>();
   const order: [src: string, key: string][] = [];
   const dropOldest = () => {
     const [src, key] = order.shift()!;
@@ -249,12 +249,12 @@ export function createAnalysisCache(capacity: number): AnalysisCache {
   };
   return {
     get: (src, ...settings) => sources.get(src)?.get(settings.join()),
-    set(src, settings, analysis) {
+    set(src, settings, value) {
       if (order.length >= capacity) dropOldest();
       const key = settings.join();
-      const analyses = sources.get(src) ?? new Map<string, AlphaAnalysis>();
+      const analyses = sources.get(src) ?? new Map<string, T>();
       if (!analyses.has(key)) order.push([src, key]);
-      sources.set(src, analyses.set(key, analysis));
+      sources.set(src, analyses.set(key, value));
     },
   };
 }

@@ -18,6 +18,7 @@ import { installMaskEditor } from './mask/install.ts';
 import { installMerge } from './merge/install.ts';
 import { installMixer } from './mixer/install.ts';
 import { installMotionEditor } from './motion/install.ts';
+import { installPinEditor } from './pins/install.ts';
 import { installScenes } from './scenes/install.ts';
 import { installShadowEditor } from './shadow/install.ts';
 import { installShapeEditor } from './shape/install.ts';
@@ -49,4 +50,6 @@ export function installEditors(): void {
   installShadowEditor();
   installMaskEditor();
   installTransformEditor();
+  // A press on the mesh reaches it before all that lies below.
+  installPinEditor();
 }

@@ -162,7 +162,7 @@ export function pinContour(layer: Pick<Layer, 'src' | 'alphaSelection'>): Contou
  * or the poses of one effect at a position inside its range.
  */
 export type PinPreview = string | { id: string; u: number };
-const ORIGINAL = 'original';
+export const UNPINNED = 'original';
 
 let forcedPreview: PinPreview | null = null;
 
@@ -203,7 +203,7 @@ export function pinMeshAt(
   uv: UvWindow = [0, 0, 1, 1],
   preview: PinPreview | null = forcedPreview,
 ): DeformedMesh | null {
-  if (preview === ORIGINAL) return null;
+  if (preview === UNPINNED) return null;
   const active = effects.flatMap((range) => activePins(range, frame, duration, fps, preview) ?? []);
   const contour = active.length ? pinContour(layer) : undefined;
   if (!contour) return null;

@@ -1,6 +1,6 @@
 /** Starts the analyses that clips need to be framed and followed by their opaque pixels, each once, and says how they went. */
 import type { Layer } from '#core/document/types.ts';
-import { cachedAlpha, cachedContour } from '#core/graphics/alpha-geometry.ts';
+import { cachedAlpha, cachedContour, createAnalysisCache } from '#core/graphics/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
 import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { alphaAnalysisPending, readAlphaSource } from '../../media/alpha-analysis.ts';
@@ -9,17 +9,15 @@ import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 
 /** What the person reads in place of an outline. An analysis that failed is not tried again. */
-const failures = new Map<string, string>();
-/** Linked outlines that are being read. */
-const running = new Set<string>();
-
-const keyOf = (src: string, ...settings: number[]) => `${settings.join()} ${src}`;
+const failures = createAnalysisCache<string>(Infinity);
+/** How it stands with the outlines that linked shapes take, each read once. */
+const followed = createAnalysisCache<'running' | 'read' | 'failed'>(Infinity);
 
 export function alphaFailure({ src, alphaSelection }: Layer): string | undefined {
-  return failures.get(keyOf(src, alphaSelection?.threshold ?? 8));
+  return failures.get(src, alphaSelection?.threshold ?? 8);
 }
 
-export function failureText(error: unknown): string {
+function failureText(error: unknown): string {
   const message = error instanceof Error ? error.message : '';
   if (message === 'Contour is too complex') return t('윤곽이 너무 복잡해 원본 사각형을 사용합니다.');
   const tooLarge = t('이미지가 커서 윤곽을 분석할 수 없습니다. 원본 사각형을 사용합니다.');
@@ -31,12 +29,12 @@ export function analyzeSelection(clip: Layer): void {
   const { id, src, alphaSelection } = clip;
   if (alphaSelection?.mode !== 'image' || !isStaticPng(clip) || alphaFailure(clip)) return;
   if (cachedAlpha(clip) || alphaAnalysisPending(clip)) return;
-  const key = keyOf(src, alphaSelection.threshold ?? 8);
+  const fail = (text: string) => failures.set(src, [alphaSelection.threshold ?? 8], text);
   readAlphaSource(clip)
     .then(({ bounds }) => {
-      if (!bounds) failures.set(key, t('그림이 전부 투명해 원본 사각형을 사용합니다.'));
+      if (!bounds) fail(t('그림이 전부 투명해 원본 사각형을 사용합니다.'));
     })
-    .catch((error) => failures.set(key, failureText(error)))
+    .catch((error) => fail(failureText(error)))
     .finally(() => showResult(id));
 }
 
@@ -46,15 +44,17 @@ export function analyzeFollowed({ id, followContour }: Layer): void {
   if (!source || source.video) return;
   const { threshold = 8, tolerance = 1 } = followContour;
   if (cachedContour(source.src, threshold, tolerance)) return;
-  const key = keyOf(source.src, threshold, tolerance);
-  if (running.has(key) || failures.has(key)) return;
-  running.add(key);
+  const state = followed.get(source.src, threshold, tolerance);
+  if (state === 'running' || state === 'failed') return;
+  const enter = (next: 'running' | 'read' | 'failed') =>
+    followed.set(source.src, [threshold, tolerance], next);
+  enter('running');
   readAlphaSource(source, threshold, tolerance)
-    .catch((error) => failures.set(key, failureText(error)))
-    .finally(() => {
-      running.delete(key);
-      showResult(id);
-    });
+    .then(
+      () => enter('read'),
+      () => enter('failed'),
+    )
+    .finally(() => showResult(id));
 }
 
 /** A clip's frame is another one now: its fields and what is drawn around it follow. */

@@ -1,0 +1,209 @@
+/** The settings of pins in the effect tab. */
+import { t } from '#core/language/i18n.ts';
+import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
+import { showControl, showControls } from '../../kit/control-states.ts';
+import { control, isElement } from '../../kit/elements.ts';
+import { bindFields, type NumberField } from '../../kit/fields.ts';
+import { seekTo, setPlaying } from '../../session/clock.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { panels } from '../../session/panels.ts';
+import { canRelease, choice, chosenPin, editedPins, type PinRange, selectedPins } from './edited-pins.ts';
+import { outlineNote } from './outlines.ts';
+import type { PinnedPicture } from './pinned-picture.ts';
+import {
+  AT_REST,
+  applyStyle,
+  isKeyed,
+  type Pull,
+  pull,
+  pullAt,
+  type StyleId,
+  styleOf,
+  USUAL,
+} from './poses.ts';
+import { hasStyleUndo, keepStyle, undoStyle } from './style-undo.ts';
+
+type Measure = 'pinDensity' | 'pinReach' | 'pinRelease' | 'pinFrequency' | 'pinDamping';
+
+/** Returns what shows the selected range; `picture` is its mesh, where there is one. */
+export function installPinPanel(refreshStage: () => void): (picture: PinnedPicture | null) => void {
+  const fields = bindFields(editedPins, {
+    buttons: [
+      {
+        id: 'pinControl',
+        read: ({ range }) => (isKeyed(range.effect) ? 'keys' : 'style'),
+        write({ range }, value) {
+          range.effect.pinControl = value === 'keys' ? 'keys' : 'style';
+        },
+      },
+    ],
+    texts: [choiceField('pinShape'), choiceField('pinMode')],
+    checks: [
+      {
+        id: 'pinHold',
+        read: ({ range }) => range.effect.pinHold !== false,
+        write({ range }, holds) {
+          range.effect.pinHold = holds;
+        },
+      },
+    ],
+    numbers: [
+      measureField('pinDensity'),
+      measureField('pinReach', 100),
+      measureField('pinRelease', 100),
+      measureField('pinFrequency'),
+      measureField('pinDamping'),
+      pullField('pinDx', 'dx'),
+      pullField('pinDy', 'dy'),
+    ],
+  });
+
+  control('pinTool').addEventListener('click', ({ target }) => {
+    const value = isElement(target) && target.closest<HTMLElement>('[data-value]')?.dataset.value;
+    if (!value) return;
+    choice.locks = value === 'lock';
+    showControls({ pinTool: { choice: value } });
+  });
+  control('pinStyle').addEventListener('click', ({ target }) => {
+    const style = isElement(target) && target.closest<HTMLElement>('[data-value]')?.dataset.value;
+    const pins = selectedPins();
+    if (!style || !pins) return;
+    keepStyle(pins.range);
+    applyStyle(pins.range.effect, style as StyleId);
+    recordEdit();
+    seekTo(pins.start);
+    setPlaying(true);
+  });
+  onClick('pinStyleCancel', ({ range }) => undoStyle(range));
+  onClick('pinFree', (pins) => {
+    const pin = chosenPin(pins);
+    if (pin) pull(pins.range.effect, pin, pins.moment, AT_REST);
+  });
+  onClick('pinFreeAll', ({ range: { effect }, moment }) => {
+    for (const pin of effect.pins ?? []) if (!pin.locked) pull(effect, pin, moment, AT_REST);
+  });
+  onClick('pinLock', (pins) => {
+    const pin = chosenPin(pins);
+    if (pin) pin.locked = !pin.locked;
+  });
+  onClick('pinRemove', (pins) => {
+    if (choice.pinId) removePin(pins, choice.pinId);
+  });
+  onClick('pinClear', ({ range }) => {
+    range.effect.pins = [];
+    choice.pinId = null;
+  });
+
+  addEffectPanel('pin', { element: 'pinOptions', sync: refreshStage });
+  return (picture) => {
+    const pins = selectedPins();
+    if (!pins) return;
+    showLayout(pins);
+    showControls({ pinInfo: { text: infoOf(pins, picture) } });
+    fields.sync();
+  };
+}
+
+function onClick(id: string, edit: (pins: PinRange) => void): void {
+  control(id).addEventListener('click', () => {
+    const pins = selectedPins();
+    if (!pins) return;
+    edit(pins);
+    recordEdit();
+  });
+}
+
+export function removePin({ range: { effect } }: PinRange, pinId: string): void {
+  effect.pins = effect.pins?.filter(({ id }) => id !== pinId) ?? [];
+  if (choice.pinId === pinId) choice.pinId = null;
+}
+
+function choiceField(key: 'pinShape' | 'pinMode') {
+  return {
+    id: key,
+    live: false,
+    read: ({ range }: PinRange): string => range.effect[key] ?? USUAL[key],
+    write: ({ range }: PinRange, value: string) => void Object.assign(range.effect, { [key]: value }),
+  };
+}
+
+function measureField(key: Measure, factor = 1): NumberField<PinRange> {
+  return {
+    id: key,
+    ...{ factor, live: false, ignoresOutside: true },
+    read: ({ range }) => range.effect[key] ?? USUAL[key],
+    write({ range }, value) {
+      if (key !== 'pinDensity' || Number.isInteger(value)) range.effect[key] = value!;
+    },
+  };
+}
+
+/** How far the selected pin is pulled at the playhead. */
+function pullField(id: string, axis: keyof Pull): NumberField<PinRange> {
+  return {
+    id,
+    ...{ factor: 100, live: false, ignoresOutside: true },
+    read(pins) {
+      const pin = chosenPin(pins);
+      return pin ? pullAt(pins.range.effect, pin, pins.moment)[axis] : 0;
+    },
+    write(pins, value) {
+      const { range, moment } = pins;
+      const pin = chosenPin(pins);
+      if (pin) pull(range.effect, pin, moment, { ...pullAt(range.effect, pin, moment), [axis]: value! });
+    },
+    state(pins) {
+      const pin = chosenPin(pins);
+      return { disabled: !pin || pin.locked };
+    },
+  };
+}
+
+function showLayout(pins: PinRange): void {
+  const { effect } = pins.range;
+  const keyed = isKeyed(effect);
+  const holds = effect.pinMode === 'hold';
+  const pin = chosenPin(pins);
+  const number = pin ? effect.pins!.indexOf(pin) + 1 : 0;
+  const hasPoses = effect.pins?.some(({ locked, keys }) => !locked && keys?.length);
+  showControls({
+    pinIntro: {
+      text: keyed
+        ? t(
+            '① 격자를 눌러 핀을 놓고 끌어당기세요. ② 재생 위치(빨간 선)를 옮겨 다시 끌면 그 시점의 모양이 저장되어 움직임이 됩니다. 핀 우클릭: 삭제 · 핀 더블클릭: 원래대로',
+          )
+        : t(
+            '① 격자를 눌러 핀을 놓고 끌어당기세요. ② 아래에서 움직임 스타일을 고르면 그 모양으로 당겨졌다 돌아오는 움직임이 만들어집니다. 핀 우클릭: 삭제',
+          ),
+    },
+    pinTool: { choice: choice.locks ? 'lock' : 'pull' },
+    pinStyles: { hidden: keyed },
+    pinStyle: { choice: styleOf(effect) },
+    pinStyleCancel: { hidden: !hasStyleUndo(pins.range) },
+    pinSelected: {
+      text: pin
+        ? `${t('선택 핀 {0}', number)}${pin.locked ? ` · ${t('고정')}` : ''}`
+        : t('격자에서 핀을 선택하세요.'),
+    },
+    pinReleases: { hidden: !keyed },
+    pinFree: { disabled: !pin || pin.locked || !canRelease(pins) },
+    pinFreeAll: { disabled: !hasPoses || !canRelease(pins) },
+    pinLock: { disabled: !pin },
+    pinRemove: { disabled: !pin },
+    pinCompare: { hidden: !keyed },
+    pinElastic: { hidden: holds },
+    pinHoldRow: { hidden: !holds },
+  });
+  showControl(control('pinCompare'), { pressed: choice.compares });
+}
+
+function infoOf({ clip }: PinRange, picture: PinnedPicture | null): string {
+  if (!panels.stage?.hasGpu) return t('핀 변형에는 WebGL2가 필요합니다.');
+  const note = outlineNote(clip);
+  if (note) return note;
+  if (!picture) return t('핀을 편집하려면 효과를 켜고 클립의 표시 구간을 확인하세요.');
+  if (!picture.mesh.positions.length) return t('그림이 전부 투명해 핀을 놓을 수 없습니다.');
+  return t(
+    '그림은 재생 위치의 실제 모습입니다. 격자는 현재 모양(강조색)과 원래 모양(노랑)입니다. Alt를 누르는 동안은 직전 키프레임의 모양이 보이고, 현재 모양은 노랑으로 바뀝니다. 직전 키프레임이 없으면 원본이 보입니다.',
+  );
+}

@@ -1,0 +1,92 @@
+/** The mesh of a pinned picture as it lies on the canvas. */
+
+import { effectsForLayer } from '#core/effects/time-range.ts';
+import type { Point } from '#core/effects/types.ts';
+import {
+  contourOutline,
+  type DeformedMesh,
+  type PinPreview,
+  pinContour,
+  pinMeshAt,
+} from '#core/effects/warp/pin-deform.ts';
+import type { BoxPoint } from '#core/effects/warp/pin-mesh.ts';
+import { bendPoint, unbendPoint } from '#core/frame/bent-box.ts';
+import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
+import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import { shownFrame } from '../../session/clock.ts';
+import { session } from '../../session/session.ts';
+import { previewScene, shownScene } from '../../stage/preview.ts';
+import { choice, isEdited, type PinRange, wantedPreview } from './edited-pins.ts';
+import { isKeyed } from './poses.ts';
+
+export interface PinnedPicture {
+  readonly node: CanvasNode;
+  readonly mesh: DeformedMesh;
+  /** What the mesh is compared with: the pose before, or the picture at rest. */
+  readonly other: DeformedMesh | null;
+}
+
+/** Null while the range bends nothing that can be seen. */
+export function pinnedPicture(pins: PinRange): PinnedPicture | null {
+  const { range, clip, start } = pins;
+  const frame = shownFrame();
+  // A style is edited by its whole pull, which the playhead may be far from.
+  const preview = isEdited(pins) && !isKeyed(range.effect) ? range.id : null;
+  const shown = sceneLayerAt(shownScene(), clip.id);
+  const mesh = shown && meshOf(pins, shown, frame, preview);
+  if (mesh) return { node: shown, mesh, other: otherMesh(pins, shown, frame) };
+  if (!isEdited(pins)) return null;
+  const first = sceneLayerAt(previewScene(start), clip.id);
+  const firstMesh = first && meshOf(pins, first, start, preview);
+  return firstMesh ? { node: first, mesh: firstMesh, other: null } : null;
+}
+
+function meshOf(
+  { clip }: PinRange,
+  { content, uv }: CanvasNode,
+  frame: number,
+  preview: PinPreview | null,
+): DeformedMesh | null {
+  const { tracks, durationInFrames, fps } = session.state;
+  const ranges = effectsForLayer(clip, tracks) ?? [];
+  return pinMeshAt(clip, ranges, frame, durationInFrames, fps, content, uv, preview);
+}
+
+function otherMesh(pins: PinRange, node: CanvasNode, frame: number): DeformedMesh | null {
+  const preview = choice.compares ? wantedPreview(pins) : null;
+  return preview ? meshOf(pins, node, frame, preview) : null;
+}
+
+export function toCanvas({ node }: Pick<PinnedPicture, 'node'>, [x, y]: BoxPoint): Point {
+  const shown = bendPoint(node, { x, y });
+  return applyMatrix(node.matrix, shown.x, shown.y);
+}
+
+/** Null for a picture that is flattened to a line. */
+export function toBox({ node }: PinnedPicture, { x, y }: Point): Point | null {
+  const back = inverseAffine(node.matrix);
+  return back && unbendPoint(node, applyMatrix(back, x, y));
+}
+
+/** The lines of a mesh and of the picture's outline in it, as a path on the canvas. */
+export function meshLines(
+  picture: PinnedPicture,
+  clip: PinRange['clip'],
+  mesh: DeformedMesh,
+  bent: boolean,
+): { grid: string; outline: string } {
+  const place = (point: BoxPoint) => {
+    const { x, y } = toCanvas(picture, point);
+    return `${x.toFixed(2)} ${y.toFixed(2)}`;
+  };
+  const points = (bent ? mesh.positions : mesh.rest).map(place);
+  const grid = mesh.topology.edges.flatMap((neighbours, from) =>
+    neighbours.filter((to) => to > from).map((to) => `M${points[from]}L${points[to]}`),
+  );
+  const contour = pinContour(clip);
+  const loops = contour ? contourOutline(mesh, contour, picture.node.content, bent) : [];
+  return {
+    grid: grid.join(''),
+    outline: loops.map((loop) => `M${loop.map(place).join('L')}Z`).join(''),
+  };
+}

@@ -2,27 +2,37 @@
 import type { Point } from '#core/effects/types.ts';
 import { nearestMeshPoint } from '#core/effects/warp/pin-mesh.ts';
 import { t } from '#core/language/i18n.ts';
+import { session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { choice, type PinRange } from './edited-pins.ts';
-import { meshLines, type PinnedPicture, toCanvas } from './pinned-picture.ts';
+import { type MeshLines, meshLines, type PinnedPicture, toCanvas } from './pinned-picture.ts';
 
 export function createPinOverlay() {
   const overlay = createCanvasOverlay('pin-overlay');
   const area = overlay.line('pin-area');
-  const other = { grid: overlay.line('pin-other'), outline: overlay.line('pin-other pin-outline') };
-  const own = { grid: overlay.line('pin-own'), outline: overlay.line('pin-own pin-outline') };
+  const other = meshLayer('pin-other');
+  const own = meshLayer('pin-own');
   const handles: HTMLButtonElement[] = [];
+
+  function meshLayer(name: string) {
+    const grid = overlay.line(`${name} pin-grid`);
+    const outline = overlay.line(`${name} pin-outline`);
+    return {
+      show(lines: MeshLines | null) {
+        grid.drawPath(lines?.grid ?? '');
+        outline.drawPath(lines?.outline ?? '');
+      },
+    };
+  }
 
   function draw(pins: PinRange | null, picture: PinnedPicture | null): void {
     overlay.show(picture !== null);
     if (!pins || !picture) return;
     const { mesh, other: compared } = picture;
-    const lines = meshLines(picture, pins.clip, mesh, true);
-    own.grid.drawPath(lines.grid);
-    own.outline.drawPath(lines.outline);
-    const rest = meshLines(picture, pins.clip, compared ?? mesh, compared !== null);
-    other.grid.drawPath(rest.grid);
-    other.outline.drawPath(rest.outline);
+    // While it plays, the motion is what counts.
+    const isStill = !session.playing;
+    own.show(isStill ? meshLines(picture, pins.clip, mesh, true) : null);
+    other.show(isStill ? meshLines(picture, pins.clip, compared ?? mesh, compared !== null) : null);
     overlay.element.classList.toggle('compares', choice.compares);
 
     const points = mesh.positions.map((point) => toCanvas(picture, point));

@@ -99,7 +99,8 @@ export function installPinPanel(refreshStage: () => void): (picture: PinnedPictu
     const pins = selectedPins();
     if (!pins) return;
     showLayout(pins);
-    showControls({ pinInfo: { text: infoOf(pins, picture) } });
+    const trouble = troubleWith(pins, picture);
+    showControls({ pinInfo: { text: trouble, hidden: !trouble }, pinLegend: { hidden: Boolean(trouble) } });
     fields.sync();
   };
 }
@@ -197,13 +198,11 @@ function showLayout(pins: PinRange): void {
   showControl(control('pinCompare'), { pressed: choice.compares });
 }
 
-function infoOf({ clip }: PinRange, picture: PinnedPicture | null): string {
+/** Why pins can't be placed at this time, '' when they can. */
+function troubleWith({ clip }: PinRange, picture: PinnedPicture | null): string {
   if (!panels.stage?.hasGpu) return t('핀 변형에는 WebGL2가 필요합니다.');
   const note = outlineNote(clip);
   if (note) return note;
   if (!picture) return t('핀을 편집하려면 효과를 켜고 클립의 표시 구간을 확인하세요.');
-  if (!picture.mesh.positions.length) return t('그림이 전부 투명해 핀을 놓을 수 없습니다.');
-  return t(
-    '그림은 재생 위치의 실제 모습입니다. 격자는 현재 모양(강조색)과 원래 모양(노랑)입니다. Alt를 누르는 동안은 직전 키프레임의 모양이 보이고, 현재 모양은 노랑으로 바뀝니다. 직전 키프레임이 없으면 원본이 보입니다.',
-  );
+  return picture.mesh.positions.length ? '' : t('그림이 전부 투명해 핀을 놓을 수 없습니다.');
 }

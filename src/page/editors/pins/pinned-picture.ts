@@ -68,13 +68,19 @@ export function toBox({ node }: PinnedPicture, { x, y }: Point): Point | null {
   return back && unbendPoint(node, applyMatrix(back, x, y));
 }
 
-/** The lines of a mesh and of the picture's outline in it, as a path on the canvas. */
+/** Paths on the canvas. */
+export interface MeshLines {
+  readonly grid: string;
+  /** The picture's own outline in the mesh. */
+  readonly outline: string;
+}
+
 export function meshLines(
   picture: PinnedPicture,
   clip: PinRange['clip'],
   mesh: DeformedMesh,
   bent: boolean,
-): { grid: string; outline: string } {
+): MeshLines {
   const place = (point: BoxPoint) => {
     const { x, y } = toCanvas(picture, point);
     return `${x.toFixed(2)} ${y.toFixed(2)}`;

@@ -18,8 +18,16 @@ import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.t
 import { clipSpace, type Space } from '../../stage/clip-space.ts';
 import { toCanvasPoint } from '../../stage/geometry.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
+import { resizeCursor } from '../../stage/gestures/resize-cursors.ts';
 import { previewScene } from '../../stage/preview.ts';
-import { clearOf, curveThrough, showLabel, tangentsOf, twoToned } from '../guides/guide-marks.ts';
+import {
+  clearOf,
+  curveHandles,
+  curveThrough,
+  showLabel,
+  tangentsOf,
+  twoToned,
+} from '../guides/guide-marks.ts';
 import type { Guide } from '../guides/guided-range.ts';
 import { bendMove, moveAlong, pathPoints } from '../guides/move-geometry.ts';
 import { GIVEN_UP } from './area-handles.ts';
@@ -91,21 +99,7 @@ export function createFocusMotionGuides(): Guide {
   const start = handle('start', t('시작 초점'));
   const end = handle('end', t('끝 초점'));
   const zoomEnd = handle('zoom-end', t('끝 초점 크기'));
-  /** Of a curve, in its order; made as curves need them. */
-  const inner: HTMLElement[] = [];
-
-  function placeInner(points: readonly Point[]): void {
-    while (inner.length < points.length) {
-      const isAnchor = inner.length % 3 === 2;
-      const title = isAnchor ? t('경로 점') : t('제어점');
-      inner.push(handle(`control-${inner.length}`, title, isAnchor ? '' : 'control'));
-    }
-    for (const [index, point] of inner.entries()) {
-      const place = points[index];
-      point.hidden = !place;
-      if (place) placeOnCanvas(point, place);
-    }
-  }
+  const placeInner = curveHandles((index, kind, title) => handle(`control-${index}`, title, kind));
 
   function drawMove({ range: { effect }, origin, stage }: FocusMotion): Ends {
     const way = moveEnd(effect);
@@ -138,6 +132,7 @@ export function createFocusMotionGuides(): Guide {
       for (const line of isMove ? [startRing, endRing] : [path, tangents]) line.drawPath('');
       const [from, to] = isMove ? drawMove(motion) : drawZoom(motion);
       const last = isMove ? end : zoomEnd;
+      if (!isMove) zoomEnd.style.cursor = resizeCursor(to.x - from.x, to.y - from.y);
       placeOnCanvas(start, from);
       placeOnCanvas(last, to);
       showLabel(startLabel, from, start.title);

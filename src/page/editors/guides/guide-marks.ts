@@ -1,5 +1,6 @@
 /** How guides write and draw on the stage. */
 import type { Point } from '#core/effects/types.ts';
+import { t } from '#core/language/i18n.ts';
 import { type CanvasOverlay, type OverlayLine, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { viewScale } from '../../stage/geometry.ts';
 
@@ -53,4 +54,25 @@ export function tangentsOf(points: readonly Point[]): string {
     pieces.push(`M${at(a)}L${at(b)}M${at(d)}L${at(c)}`);
   }
   return pieces.join('');
+}
+
+/**
+ * The handles of a curve's points between its start and its end, made as curves need them. The returned function puts them
+ * at their places, in canvas pixels, and hides the others.
+ */
+export function curveHandles(
+  make: (index: number, kind: 'anchor' | 'control', title: string) => HTMLElement,
+): (points: readonly Point[]) => void {
+  const handles: HTMLElement[] = [];
+  return (points) => {
+    for (let index = handles.length; index < points.length; index++) {
+      const isAnchor = index % 3 === 2;
+      handles.push(make(index, isAnchor ? 'anchor' : 'control', isAnchor ? t('경로 점') : t('제어점')));
+    }
+    for (const [index, handle] of handles.entries()) {
+      const point = points[index];
+      handle.hidden = !point;
+      if (point) placeOnCanvas(handle, point);
+    }
+  };
 }

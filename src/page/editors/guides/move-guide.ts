@@ -21,7 +21,7 @@ import { showStep, travelled } from '../../stage/gestures/gestures.ts';
 import { boundsOf, type Outline, snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
 import { stagePreview, stageSources } from '../../stage/preview.ts';
-import { clearOf, curveThrough, showLabel, tangentsOf, twoToned } from './guide-marks.ts';
+import { clearOf, curveHandles, curveThrough, showLabel, tangentsOf, twoToned } from './guide-marks.ts';
 import type { Guide } from './guided-range.ts';
 import { bendMove, type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
 import { createMoveGuides } from './silhouette-layer.ts';
@@ -51,21 +51,7 @@ export function createMoveGuide(): MoveGuide {
     overlay.handle(`motion-point ${className}`, title, { motionHandle: name });
   const startPoint = pathHandle('start', 'end', t('시작 위치'));
   const endPoint = pathHandle('end', 'end', t('끝 위치'));
-  /** Of a curve, in its order; made as curves need them. */
-  const inner: HTMLElement[] = [];
-
-  function placeInner(points: readonly Point[]): void {
-    for (let index = inner.length; index < points.length; index++) {
-      const isAnchor = index % 3 === 2;
-      const title = isAnchor ? t('경로 점') : t('제어점');
-      inner.push(pathHandle(String(index), isAnchor ? 'anchor' : 'control', title));
-    }
-    for (const [index, handle] of inner.entries()) {
-      const point = points[index];
-      handle.hidden = !point;
-      if (point) placeOnCanvas(handle, point);
-    }
-  }
+  const placeInner = curveHandles((index, kind, title) => pathHandle(String(index), kind, title));
 
   const silhouettes = createMoveGuides({ stage: control('stage'), createCompositor });
 

@@ -151,6 +151,20 @@ export async function measureMixLoudness(project: Project, options: LoudnessOpti
   return { integrated: meter.integrated, peak: meter.peak };
 }
 
+/** How loud the finished mix is: what the limiter holds back, or full scale cuts off, is missing from it. */
+export async function measureFinishedLoudness(
+  project: Project,
+  options: LoudnessOptions = {},
+): Promise<number> {
+  const meter = createLoudnessMeter({ rate: options.rate ?? SAMPLE_RATE });
+  for await (const { pcm } of mixAudioChunks(project, options)) {
+    const side = (first: 0 | 1) =>
+      Float32Array.from({ length: pcm.length / CHANNELS }, (_, at) => pcm[at * CHANNELS + first]! / 32_767);
+    meter.push(side(0), side(1));
+  }
+  return meter.integrated;
+}
+
 /** How loud one clip is at full volume: its source as it is trimmed, played and coloured by effects. */
 export function measureClipLoudness(
   project: Project,

@@ -15,8 +15,9 @@ import { panels } from '../../session/panels.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { type Loudness, measureClipLoudness, measureMixLoudness } from '../../sound/export-mix.ts';
+import { type Loudness, measureClipLoudness } from '../../sound/export-mix.ts';
 import { cancelMeasuring, measuring } from '../../sound/measuring.ts';
+import { matchMaster } from './master-match.ts';
 import { MAX_MASTER_GAIN, setMaster } from './mix.ts';
 
 const TARGET = 'vimbrel.loudnessTarget';
@@ -44,8 +45,8 @@ async function matchMix(): Promise<void> {
   say(t('출력 구간을 측정하는 중…'));
   try {
     await panels.sound?.refreshDucks();
-    const measured = await measuring((signal) =>
-      measureMixLoudness(normalizeProject(snapshot()), {
+    const { measured, wanted } = await measuring((signal) =>
+      matchMaster(normalizeProject(snapshot()), target, {
         signal,
         onProgress: (done, count) =>
           say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100))),
@@ -55,9 +56,7 @@ async function matchMix(): Promise<void> {
       say(t('출력 구간에 소리가 없습니다.'));
       return;
     }
-    const wanted = target - measured.integrated;
-    const gain = Math.max(-MAX_MASTER_GAIN, Math.min(MAX_MASTER_GAIN, wanted));
-    setMaster(session.state, { gain });
+    setMaster(session.state, { gain: wanted });
     if (!recordEdit()) return;
     say(mixResult(measured, wanted, masterSettings(session.state).limiter));
     status(t('마스터 음량을 {0} LUFS에 맞췄습니다.', target));

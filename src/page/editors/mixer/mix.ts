@@ -1,5 +1,5 @@
 /** What the mixer changes in the document: each track's mix and the master stage. Neutral values aren't stored. */
-import { roundTo } from '#core/base/checks.ts';
+import { clamp, roundTo } from '#core/base/checks.ts';
 import { trackKind } from '#core/document/clips.ts';
 import { type TrackView, trackGroups } from '#core/document/track-order.ts';
 import type { Master, Project, Track, TrackRole } from '#core/document/types.ts';
@@ -27,10 +27,14 @@ export function setTrackMix(track: Track, mix: TrackMix): void {
   for (const key of ['gain', 'pan', 'solo', 'role'] as const) if (!track[key]) delete track[key];
 }
 
+/** The master gain as the document holds it: within its limits, in tenths of a decibel. */
+export function storedGain(gain: number): number {
+  return roundTo(clamp(gain, -MAX_MASTER_GAIN, MAX_MASTER_GAIN), 10);
+}
+
 export function setMaster(project: Project, patch: Partial<Master>): void {
   const { gain, limiter } = { ...masterSettings(project), ...patch };
-  const limited = Math.max(-MAX_MASTER_GAIN, Math.min(MAX_MASTER_GAIN, gain));
-  const master = { gain: roundTo(limited, 10), limiter };
+  const master = { gain: storedGain(gain), limiter };
   if (!master.gain && limiter) delete project.master;
   else project.master = master;
 }

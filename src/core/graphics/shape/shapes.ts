@@ -280,11 +280,19 @@ function normalizePath(value: Record<string, unknown>, shape: ShapeRecord): void
   });
 }
 
+/** Two coordinates that a path can have. */
+export function isPathPoint(point: unknown): point is PathPoint {
+  return (
+    Array.isArray(point) &&
+    point.length === 2 &&
+    isNumberIn(point[0], -FARTHEST_POINT, FARTHEST_POINT) &&
+    isNumberIn(point[1], -FARTHEST_POINT, FARTHEST_POINT)
+  );
+}
+
 function normalizePathPoint(point: unknown): PathPoint {
-  demand(Array.isArray(point) && point.length === 2);
-  const [x, y]: unknown[] = point;
-  demand(isNumberIn(x, -FARTHEST_POINT, FARTHEST_POINT) && isNumberIn(y, -FARTHEST_POINT, FARTHEST_POINT));
-  return [x, y];
+  demand(isPathPoint(point));
+  return [point[0], point[1]];
 }
 
 /** The one way to edit a shape: merges the patch and keeps points, corners and regular proportions in step. */

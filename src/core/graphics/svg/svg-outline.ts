@@ -6,6 +6,7 @@ import type { Matrix } from '../../frame/types.ts';
 import { t } from '../../language/i18n.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
 import type { PathPoint, ShapeRecord } from '../types.ts';
+import { turnClockwise } from './loop-direction.ts';
 import { pointsOf } from './svg-elements.ts';
 import { transformMatrix } from './svg-transform.ts';
 import { demandSvg, elementKind, isCoordinate, numberAttribute } from './svg-values.ts';
@@ -44,6 +45,7 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
   const paths: PathPoint[][] = [];
   const rules = new Set<FillRule>();
   let byId: Map<string, XmlElement> | undefined;
+  let hasFill = false;
   let elements = 0;
   let points = 0;
   let read = 0;
@@ -55,15 +57,15 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
     const kind = elementKind(element);
     if (NOT_DRAWN.has(kind) || attributes.get('display') === 'none') return;
     if (attributes.get('visibility') === 'hidden') return;
-    for (const name of ['transform', 'd', 'points']) read += attributes.get(name)?.length ?? 0;
+    for (const name of ['transform', 'style', 'd', 'points']) read += attributes.get(name)?.length ?? 0;
     demandSvg(read <= MOST_READ);
 
     const rule = attributes.get('fill-rule')?.trim();
     const own: Inherited = {
       matrix: multiply(around.matrix, transformMatrix(attributes.get('transform'))),
       fillRule: rule === 'evenodd' || rule === 'nonzero' ? rule : around.fillRule,
-      fill: attributes.get('fill') ?? around.fill,
-      stroke: attributes.get('stroke') ?? around.stroke,
+      fill: paintOf(element, 'fill') ?? around.fill,
+      stroke: paintOf(element, 'stroke') ?? around.stroke,
       used: around.used,
       depth: around.depth + 1,
     };
@@ -71,10 +73,12 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       follow(element, own);
       return;
     }
+    const isFilled = own.fill !== 'none';
+    const isStroked = own.stroke !== undefined && own.stroke !== 'none';
     // An open line can't be part of a filled shape, and filling it would show something else.
-    const isLine = own.fill === 'none' && own.stroke !== undefined && own.stroke !== 'none';
-    demandSvg(!(isLine && (kind === 'path' || kind === 'polyline')));
-    take(element, own);
+    demandSvg(isFilled || !isStroked || (kind !== 'path' && kind !== 'polyline'));
+    // What has neither colour only holds room, as the empty square of many icons does.
+    if (isFilled || isStroked) take(element, own, isFilled);
     for (const child of element.children) walk(child, own);
   }
 
@@ -90,29 +94,41 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
     walk(target, { ...own, matrix: multiply(own.matrix, translate(x, y)), used: [...own.used, target] });
   }
 
-  function take(element: XmlElement, { matrix, fillRule }: Inherited): void {
+  function take(element: XmlElement, { matrix, fillRule }: Inherited, isFilled: boolean): void {
     const [a, b, c, d] = matrix;
     const [sx, sy] = scale;
     const resolution = Math.max(1e-9, Math.hypot(a * sx, b * sy, c * sx, d * sy));
-    for (const loop of pointsOf(element, resolution)) {
-      if (loop.length < 3) continue;
-      points += loop.length;
-      demandSvg(paths.length < MOST_LOOPS && points <= MOST_POINTS);
-      paths.push(
-        loop.map((point) => {
-          const { x, y } = applyMatrix(matrix, ...point);
-          return [x, y];
-        }),
-      );
-      rules.add(fillRule);
-    }
+    const loops = pointsOf(element, resolution).filter(({ length }) => length >= 3);
+    if (!loops.length) return;
+    points += loops.reduce((sum, { length }) => sum + length, 0);
+    demandSvg(paths.length + loops.length <= MOST_LOOPS && points <= MOST_POINTS);
+    const placed = loops.map((loop) =>
+      loop.map((point): PathPoint => {
+        const { x, y } = applyMatrix(matrix, ...point);
+        return [x, y];
+      }),
+    );
+    turnClockwise(placed);
+    for (const loop of placed) paths.push(loop);
+    rules.add(fillRule);
+    hasFill ||= isFilled;
   }
 
   walk(root, { matrix: identity(), fillRule: 'nonzero', used: [], depth: 0 });
   const [fillRule, other] = rules;
-  demandSvg(fillRule !== undefined);
+  // A drawing of outlines alone would come out as solid blocks.
+  demandSvg(fillRule !== undefined && hasFill);
   if (other) throw new Error(t('서로 다른 채우기 규칙이 섞인 SVG는 가져올 수 없습니다.'));
   return { fillRule, paths };
+}
+
+/** The element's own colour; that of its `style` wins, as in browsers. */
+function paintOf({ attributes }: XmlElement, name: 'fill' | 'stroke'): string | undefined {
+  for (const declaration of attributes.get('style')?.split(';').reverse() ?? []) {
+    const [property, value] = declaration.split(':');
+    if (property!.trim() === name && value) return value.trim();
+  }
+  return attributes.get(name)?.trim();
 }
 
 /** The first element of each id. */

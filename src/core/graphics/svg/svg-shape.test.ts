@@ -71,6 +71,25 @@ describe('a filled drawing', () => {
     expect(counts(inside, `${plain} xmlns:xlink="http://www.w3.org/1999/xlink"`)).toEqual(loops);
   });
 
+  it('adds up where its elements lie over each other, but keeps the holes of each', () => {
+    // A moon drawn counterclockwise with a crater in it, over a clockwise sky, and a star apart from the moon.
+    const moon = 'M10 10V50H50V10zM20 20H40V40H20z';
+    const star = 'M60 10H70V20H60z';
+    const text = svg(`<rect width="80" height="60"/><path fill="#ffee88" d="${moon}${star}"/>`, plain);
+    const area = (loop: readonly (readonly number[])[]) =>
+      loop.reduce((sum, [x, y], at) => {
+        const [nextX, nextY] = loop[(at + 1) % loop.length]!;
+        return sum + x! * nextY! - nextX! * y!;
+      }, 0) / 2;
+    expect(shapeFromSvg(text).paths!.map(area)).toEqual([4800, 1600, -400, 100]);
+  });
+
+  it('leaves out what has no colour at all', () => {
+    const room = '<path d="M0 0h24v24H0z" fill="none"/>';
+    expect(counts(room + path, plain)).toEqual([5]);
+    expect(counts(`<rect width="24" height="24" style="stroke:none; fill:none"/>${path}`, plain)).toEqual([5]);
+  });
+
   it('moves elements by all transforms around them', () => {
     const inside = `<g transform="translate(10 0)"><use href="#a" x="5" transform="scale(2)"/></g>
       <defs><g id="a" transform="translate(1 1)">${path}</g></defs>`;
@@ -81,6 +100,10 @@ describe('a filled drawing', () => {
     ['no drawing', '<g/>'],
     ['everything hidden', `<g display="none">${path}</g>`],
     ['a stroked line beside others', `${path}<path fill="none" stroke="red" d="M0 0L1 1L2 2"/>`],
+    ['outlines alone', '<g fill="none" stroke="red"><circle r="5"/><rect width="9" height="9"/></g>'],
+    ['an outline by its style', `${path}<path style="fill:none;stroke:#000" d="M0 0L1 1L2 2"/>`],
+    ['points far outside', '<path d="M0 0L9 0L9 5000z"/>'],
+    ['endless curves', '<g transform="scale(1.5)"><path d="M0 0Q1 1e308 9 9L0 9z"/></g>'],
     ['a broken transform', `${path}<g transform="scale(a)"/>`],
     ['a rect with a unit', `${path}<rect width="10px" height="1"/>`],
     ['a missing target', '<use href="#a"/>'],

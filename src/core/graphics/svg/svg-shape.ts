@@ -7,7 +7,7 @@ import { isRecord } from '../../base/checks.ts';
 import type { Rect, Size } from '../../document/types.ts';
 import { parseXml, type XmlElement } from '../../formats/xml.ts';
 import { t } from '../../language/i18n.ts';
-import { normalizeShape } from '../shape/shapes.ts';
+import { isPathPoint, normalizeShape } from '../shape/shapes.ts';
 import type { PathPoint, ShapeRecord } from '../types.ts';
 import { rasterFingerprint, shapeToSvg } from './svg-export.ts';
 import { findSvgLine, readSvgLine } from './svg-line.ts';
@@ -47,14 +47,12 @@ export function shapeFromSvg(
   const height = Math.max(1, Math.round(view.height * fit));
   const scale: PathPoint = [width / view.width, height / view.height];
   const line = findSvgLine(root);
-  const { paths, ...looks } = line ? readSvgLine(line, scale) : readSvgOutline(root, scale);
-  return {
-    width,
-    height,
-    aspect: view.width / view.height,
-    ...looks,
-    paths: paths.map((points) => points.map(([x, y]) => [(x - view.x) * scale[0], (y - view.y) * scale[1]])),
-  };
+  const { paths: drawn, ...looks } = line ? readSvgLine(line, scale) : readSvgOutline(root, scale);
+  const paths = drawn.map((points) =>
+    points.map(([x, y]): PathPoint => [(x - view.x) * scale[0], (y - view.y) * scale[1]]),
+  );
+  demandSvg(paths.every((points) => points.every(isPathPoint)));
+  return { width, height, aspect: view.width / view.height, ...looks, paths };
 }
 
 function readDocument(text: string): XmlElement {

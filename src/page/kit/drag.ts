@@ -38,6 +38,8 @@ export interface DragOptions {
   /** What is dragged is no edit: keys keep their meaning meanwhile. */
   passesKeys?: boolean;
   move(event: PointerEvent): void;
+  /** Hears of every event, of which a move tells only the last of each frame. */
+  follow?(event: PointerEvent): void;
   /** Forgets what the drag showed, however it ends. Runs first. */
   clear?(): void;
   /** The drag ends where the pointer was last. */
@@ -152,9 +154,13 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
     if (!event.buttons) finish(endings.missedRelease);
     if (listening.signal.aborted) return;
     event.preventDefault();
+    options.follow?.(event);
     moves.push(event);
   });
-  on('pointerup', (event) => finish('keep', event));
+  on('pointerup', (event) => {
+    options.follow?.(event);
+    finish('keep', event);
+  });
   on('pointercancel', () => finish(endings.cancel));
   const { signal } = listening;
   win.addEventListener('blur', ({ target }) => target === win && finish(endings.blur), { signal });

@@ -33,6 +33,8 @@ export interface StageGesture {
   readonly pointerId: number;
   /** Changes the live document, or the view, to what the pointer asks for now. */
   move(pointer: StagePointer): void;
+  /** Hears of every place that the pointer has passed, also where several make one move. */
+  follow?(pointer: PointerEvent): void;
   /** Puts everything back as it was at the press. */
   revert?(): void;
   /** Ends in its own way. By default what it did becomes one undo step. */

@@ -87,7 +87,9 @@ describe('a filled drawing', () => {
   it('leaves out what has no colour at all', () => {
     const room = '<path d="M0 0h24v24H0z" fill="none"/>';
     expect(counts(room + path, plain)).toEqual([5]);
-    expect(counts(`<rect width="24" height="24" style="stroke:none; fill:none"/>${path}`, plain)).toEqual([5]);
+    expect(counts(`<rect width="24" height="24" style="stroke:none; fill:none"/>${path}`, plain)).toEqual([
+      5,
+    ]);
   });
 
   it('moves elements by all transforms around them', () => {

@@ -41,6 +41,7 @@ import { search } from './search.ts';
 import { service } from './service.ts';
 import { session } from './session.ts';
 import { settings } from './settings.ts';
+import { shapeEditor } from './shape-editor.ts';
 import { sound } from './sound.ts';
 import { speech } from './speech.ts';
 import { stage } from './stage.ts';
@@ -83,6 +84,7 @@ export const areas: Readonly<Record<string, Texts>> = {
   library,
   inspector,
   textEditor,
+  shapeEditor,
   keyframes,
   appearance,
   guides,

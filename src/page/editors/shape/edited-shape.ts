@@ -1,4 +1,5 @@
 /** What the shape panel edits: the selected shape clip. */
+import { sameJson } from '#core/document/edit-history.ts';
 import type { Layer } from '#core/document/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
@@ -24,6 +25,12 @@ interface ShapeChange {
   readonly isGiven: boolean;
 }
 
+/**
+ * The shapes on which the waiting changes build, by their clips. When another one is live by then, something else has
+ * changed the clip, and what was made for the old shape goes.
+ */
+const bases = new Map<string, ShapeRecord>();
+
 const queue = createChangeQueue<ShapeChange>({
   load({ id, patch }) {
     const shape = clipById(id)?.shape;
@@ -33,10 +40,11 @@ const queue = createChangeQueue<ShapeChange>({
   },
   makeLive({ id, patch, isGiven }) {
     const clip = clipById(id);
-    if (!clip?.shape) return;
+    if (!clip?.shape || !sameJson(clip.shape, bases.get(id))) return;
     // A value that is given may have been live already.
     if (Object.keys(patch).length) {
       drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape, patch))));
+      bases.set(id, clip.shape);
       shapeError.clear();
       commitLater();
       draw();
@@ -88,6 +96,7 @@ export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): 
     showChange();
     return;
   }
+  if (!queue.waiting.some(({ id }) => id === clip.id)) bases.set(clip.id, clip.shape!);
   await queue.add({ id: clip.id, patch, isGiven });
 }
 

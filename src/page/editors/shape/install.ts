@@ -1,35 +1,67 @@
 /** Puts the shape editor into the page. */
 import { control } from '../../kit/elements.ts';
-import { bindFields } from '../../kit/fields.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
 import { active } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { bindShapeAppearance } from '../appearance/shape-appearance.ts';
-import { colorFields } from './color-fields.ts';
-import { changeShape, editedShape, flushShapes, leadShape, onShapeChange } from './edited-shape.ts';
+import {
+  changeShape,
+  editedShape,
+  flushShapes,
+  leadShape,
+  onShapeChange,
+  shapeError,
+} from './edited-shape.ts';
+import { installFreehand } from './freehand.ts';
+import { installGallery } from './gallery.ts';
+import { bindShapePanel } from './shape-panel.ts';
+import { exportSvg } from './svg-export.ts';
+import { importSvg } from './svg-import.ts';
 
 export function installShapeEditor(): void {
-  const colors = bindFields(editedShape, colorFields);
+  const panel = bindShapePanel();
   const appearance = bindShapeAppearance({
     subject: editedShape,
     record: leadShape,
     target: () => active()?.id ?? '',
     change: changeShape,
   });
-  const refresh = () => {
-    colors.sync();
+  const show = () => {
+    panel.sync();
     appearance.sync();
   };
-  onShapeChange(refresh);
+  onShapeChange(show);
+  let shown: string | undefined;
   addEditor({
     name: 'shapeEditor',
     tab: { name: 'shape' },
-    refresh,
+    refresh() {
+      const id = active()?.id;
+      // What was wrong with one shape says nothing of the next.
+      if (id !== shown) shapeError.clear();
+      shown = id;
+      show();
+    },
     flush: flushShapes,
+    ...installFreehand(),
   });
+  installGallery();
+  installFiles();
   control('shapeStyleAnimate').addEventListener('click', () => void animateStyle().catch(showError));
+}
+
+function installFiles(): void {
+  const field = control<HTMLInputElement>('shapeSvgFile');
+  control('shapeSvgImport').addEventListener('click', () => field.click());
+  field.addEventListener('change', () => {
+    const file = field.files?.[0];
+    // So that the same file can be chosen again.
+    field.value = '';
+    if (file) void importSvg(file).catch(shapeError.show);
+  });
+  control('shapeSvgExport').addEventListener('click', () => void exportSvg().catch(shapeError.show));
 }
 
 async function animateStyle(): Promise<void> {

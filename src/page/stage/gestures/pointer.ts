@@ -50,6 +50,7 @@ function press(event: PointerEvent): void {
   startDrag(event, {
     holder: stage,
     ...(gesture.endings && { endings: gesture.endings }),
+    ...(gesture.follow && { follow: (pointer: PointerEvent) => gesture.follow!(pointer) }),
     move: (pointer) => gesture.move(pointer),
     clear: releaseStage,
     end: () => finishGesture(gesture),

@@ -50,7 +50,7 @@ export function gestureFor(press: PointerEvent): StageGesture | null {
   if (button === MIDDLE) return panView(press);
 
   const corner = target.closest<HTMLElement>('[data-gcorner]')?.dataset.gcorner;
-  if (corner) {
+  if (corner && !stageHolder()) {
     stop();
     return scalePicked(press, corner as Corner);
   }

@@ -1,0 +1,39 @@
+/** How shape clips come into the project: from the gallery, from a drawn stroke and from SVG files. */
+import type { Layer, Placement, Size } from '#core/document/types.ts';
+import { defaultEffect } from '#core/effects/effect-defaults.ts';
+import type { Point } from '#core/effects/types.ts';
+import { shapeLabel } from '#core/graphics/shape/shapes.ts';
+import { textPlacement, visualScale } from '#core/graphics/text/text-placement.ts';
+import type { ShapeRecord } from '#core/graphics/types.ts';
+import { rasterShape } from '../../draw/shape-canvas.ts';
+import { addGeneratedClip } from '../../session/commands/create-clip.ts';
+import { session } from '../../session/session.ts';
+
+/** `center` is in canvas pixels. Without it the shape stands in the middle. */
+export function addShape(looks: Partial<ShapeRecord>, center?: Point): void {
+  const { width, height } = session.state;
+  const drawn = rasterShape({ width: Math.min(400, width), height: Math.min(300, height), ...looks });
+  const { shape, dimensions } = drawn;
+  const clip: Layer = {
+    id: `layer-${crypto.randomUUID()}`,
+    name: shapeLabel(shape),
+    nameCustom: true,
+    ...drawn,
+    placement: {
+      ...trueSize(dimensions, session.state),
+      ...(center && { x: center.x - width / 2, y: center.y - height / 2 }),
+      keepAspect: shape.regular,
+    },
+    effect: defaultEffect(),
+    effects: [],
+    visible: true,
+  };
+  addGeneratedClip(clip, 'shape');
+}
+
+/** One pixel of the shape on one of the canvas. What a clip's scale can't make that small, its stretching does. */
+function trueSize(dimensions: Size, canvas: Size): Placement {
+  const placement = textPlacement(dimensions, canvas);
+  const shown = visualScale({ dimensions, placement }, canvas);
+  return shown > 1.0001 ? { ...placement, scaleX: 1 / shown, scaleY: 1 / shown } : placement;
+}

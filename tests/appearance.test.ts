@@ -1,9 +1,9 @@
 /** How texts and shapes are painted: by the panels, in the file, and in the exported frame. */
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { serveEditor } from './support/editor.ts';
+import { exportedFrame } from './support/exported-frame.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
@@ -21,15 +21,6 @@ function middleOf(page: Page, picture: Buffer): Promise<number[]> {
     context.drawImage(image, -image.width / 2, -image.height / 2);
     return Array.from(context.getImageData(0, 0, 1, 1).data);
   }, picture.toString('base64'));
-}
-
-async function exportedFrame(page: Page): Promise<Buffer> {
-  await page.click('#render');
-  await page.check('input[value=frame-png]');
-  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#exportStart')]);
-  const picture = readFileSync(await download.path());
-  await page.keyboard.press('Escape');
-  return picture;
 }
 
 test('what the panel says is what the frame shows, after undo and a reload too', async () => {

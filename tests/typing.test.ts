@@ -1,9 +1,9 @@
 /** People type straight onto the picture: what they type, where it stands, and what stays of it. */
-import { readFileSync } from 'node:fs';
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, type Served } from '#desktop/service/testing/served-project.ts';
 import { serveEditor } from './support/editor.ts';
+import { exportedFrame } from './support/exported-frame.ts';
 import { type Ink, inkIn, inkOnStage } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
@@ -92,12 +92,7 @@ test('what is typed stands where the stage and the exported frame show it, also 
     expectSamePlace(id, await inkOnStage(page), shown);
     await page.keyboard.press('Escape');
   }
-  await page.click('#render');
-  await page.check('input[value=frame-png]');
-  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#exportStart')]);
-  const picture = readFileSync(await download.path());
-  await page.keyboard.press('Escape');
-  expectSamePlace('export', await inkIn(page, picture), await inkOnStage(page));
+  expectSamePlace('export', await inkIn(page, await exportedFrame(page)), await inkOnStage(page));
 });
 
 test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {

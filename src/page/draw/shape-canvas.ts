@@ -35,7 +35,8 @@ import { graphicFill } from './canvas-gradient.ts';
 import { drawGraphicFills, drawGraphicTexture } from './canvas-paint.ts';
 
 const MOST_PIXELS = 4 * 1024 * 1024;
-const LARGEST_SIDE = 8192;
+/** Of any picture of a shape, in pixels. */
+export const LARGEST_SIDE = 8192;
 const MOST_ARROW_PIXELS = 16 * 1024 * 1024;
 
 /**

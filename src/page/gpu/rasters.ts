@@ -3,13 +3,13 @@
 import type { Rect, Size } from '#core/document/types.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import type { Matrix, SceneLayer } from '#core/frame/types.ts';
-import { hasArrow } from '#core/graphics/shape/shape-stroke.ts';
+import { hasArrow, isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { drawCanvasBrushMask } from '#page/draw/brush-mask.ts';
 import { blankCanvas } from '#page/draw/canvas.ts';
 import { canvasImageVersion } from '#page/draw/canvas-images.ts';
 import { textFontVersion } from '#page/draw/fonts.ts';
-import { drawShapeCanvas, rasterArrowShape, shapeRasterSize } from '#page/draw/shape-canvas.ts';
+import { drawShapeCanvas, LARGEST_SIDE, rasterArrowShape, shapeRasterSize } from '#page/draw/shape-canvas.ts';
 import { drawTextCanvas } from '#page/draw/text-canvas.ts';
 import { grown } from './picture.ts';
 import type { RasterCanvas, Rasters } from './raster-types.ts';
@@ -17,7 +17,7 @@ import { warpReach } from './warp.ts';
 
 interface Raster {
   canvas: RasterCanvas;
-  /** What an arrow's canvas covers, in layout pixels of its shape. */
+  /** What an open line's canvas covers, in layout pixels of its shape. */
   bounds?: Rect;
 }
 
@@ -42,6 +42,7 @@ class Shelf {
 }
 
 const MOST_MASK_PIXELS = 4 * 1024 * 1024;
+const MOST_LINE_PIXELS = 15 * 1024 * 1024;
 
 /** Loops are replaced, never changed. Writing out those of a large drawing takes longer than a frame may. */
 const writtenPaths = new WeakMap<object, string>();
@@ -81,14 +82,12 @@ export function createRasters(maxSize: number): Rasters {
       if (!shape) throw new Error('Not a shape');
       const layout = node.shapeSize ?? shape;
       const size = shownSize(node, full, maxSize);
-      const isArrow = hasArrow(shape);
-      if (isArrow && node.mesh) throw new Error('Arrow decorations with mesh are not yet supported');
+      if (hasArrow(shape) && node.mesh) throw new Error('Arrow decorations with mesh are not yet supported');
       const { width, height } = layout;
       const key = [...shapeKey(shape), width, height, size.width, size.height, canvasImageVersion()];
       const raster = shapes.get(node.id, key, () => {
-        if (isArrow) {
-          const pixelRatio = Math.min(4, size.width / width, size.height / height);
-          return rasterArrowShape(shape, { width, height, pixelRatio });
+        if (isOpenPath(shape) && !node.mesh) {
+          return rasterArrowShape(shape, { width, height, pixelRatio: linePixelRatio(shape, layout, size) });
         }
         const canvas = blankCanvas();
         drawShapeCanvas(canvas, shape, { width, height, pixelWidth: size.width, pixelHeight: size.height });
@@ -128,7 +127,19 @@ function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix, maxSize: n
   );
 }
 
-/** The node of an arrow, whose picture reaches out of the shape's box by its heads. */
+/** The pixels for each layout pixel of an open line. A wide one covers much more than its box, up to what can be drawn. */
+function linePixelRatio(shape: ShapeRecord, layout: Size, shown: Size): number {
+  const { width, height } = openLineBounds(shape, layout);
+  return Math.min(
+    4,
+    shown.width / layout.width,
+    shown.height / layout.height,
+    (LARGEST_SIDE - 1) / Math.max(width, height),
+    Math.sqrt(MOST_LINE_PIXELS / (width * height)),
+  );
+}
+
+/** The node of an open line, whose picture reaches out of the shape's box by its stroke and heads. */
 function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
   if (node.uv) {
     const [u, v, width, height] = node.uv;

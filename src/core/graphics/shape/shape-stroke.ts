@@ -2,10 +2,10 @@
 
 import type { Rect, Size } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { Arrow, ShapeRecord } from '../types.ts';
+import type { Arrow, Point, ShapeRecord } from '../types.ts';
 import { type ArrowVector, canvasArrowBounds, canvasArrowVector, type OpenLines } from './arrows.ts';
 import { scaledPaths, shapeRenderGeometry, strokeScale } from './shape-geometry.ts';
-import { normalizeShape } from './shapes.ts';
+import { LARGEST_SHAPE, normalizeShape } from './shapes.ts';
 
 /** Dash and gap lengths at a layout size, whose stroke is `strokeWidth` wide; empty for a solid stroke. */
 export function dashPattern(shape: ShapeRecord, layout: Size, strokeWidth: number): number[] {
@@ -60,6 +60,18 @@ export function openLineBounds(shape: ShapeRecord, layout: Size): Rect {
   const { width, height } = layout;
   if (!hasVisibleStroke(shape)) return { x: 0, y: 0, width, height };
   return canvasArrowBounds({ ...openLines(shape, layout), width, height });
+}
+
+/** An open line in a box that holds its whole stroke, and where that box's corner is in the old one. */
+export function withStrokeRoom(shape: ShapeRecord): { shape: ShapeRecord; corner: Point } {
+  const { x, y, width, height } = openLineBounds(shape, shape);
+  const roomy = {
+    ...shape,
+    width: Math.min(LARGEST_SHAPE, width),
+    height: Math.min(LARGEST_SHAPE, height),
+    paths: shape.paths?.map((line) => line.map(([px, py]) => [px - x, py - y])),
+  };
+  return { shape: normalizeShape(roomy), corner: { x, y } };
 }
 
 export function isOpenPath(shape: Pick<ShapeRecord, 'type' | 'closed'>): boolean {

@@ -71,6 +71,8 @@ export const REGULAR_SHAPES: readonly ShapeType[] = [
 export const MOST_LOOPS = 16384;
 export const MOST_POINTS = 262144;
 const FARTHEST_POINT = 32768;
+/** The longest side of a shape's box, in pixels. */
+export const LARGEST_SHAPE = 4096;
 
 function refuse(field?: string): never {
   throw new Error(field ? `${t('도형 설정 오류')}: ${field}` : t('도형 설정 오류'));
@@ -97,8 +99,8 @@ export function shapeLabel(shape: Pick<ShapeRecord, 'type'>): string {
 }
 
 const RANGES = [
-  ['width', 1, 4096, 'whole'],
-  ['height', 1, 4096, 'whole'],
+  ['width', 1, LARGEST_SHAPE, 'whole'],
+  ['height', 1, LARGEST_SHAPE, 'whole'],
   ['sides', 3, 32, 'whole'],
   ['strokeWidth', 0, 2048],
   ['outerRadius', 0, 4096],
@@ -315,7 +317,7 @@ function regularSize(shape: ShapeRecord, patch: Partial<ShapeRecord>) {
   const byHeight = patch.height !== undefined && patch.width === undefined;
   const width = byHeight ? shape.height * aspect : (shape.width ?? 400);
   const height = width / aspect;
-  const shrink = Math.min(1, 4096 / width, 4096 / height);
+  const shrink = Math.min(1, LARGEST_SHAPE / width, LARGEST_SHAPE / height);
   return {
     width: Math.max(1, Math.round(width * shrink)),
     height: Math.max(1, Math.round(height * shrink)),

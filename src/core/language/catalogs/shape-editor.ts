@@ -11,6 +11,8 @@ export const shapeEditor: Texts = {
     'キャンバスをドラッグして自由な図形を描きます。「端をつなぐ」をオフにすると線になります。Esc: キャンセル',
   ],
 
+  // Also the name of a round line end. The rarer meaning carries an invisible word joiner.
+  '둥글게\u2060': ['Rounding', '丸み'],
   바깥쪽: ['Outer', '外側'],
   안쪽: ['Inner', '内側'],
   '꼭짓점 {0} 둥글게 하기': ['Round corner {0}', '頂点{0}を丸める'],

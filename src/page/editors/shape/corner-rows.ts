@@ -69,6 +69,7 @@ export function bindCornerRows(): Fields {
     Object.assign(toggle, { type: 'checkbox', id: idOf(index, 'Enabled') });
     toggle.ariaLabel = t('꼭짓점 {0} 둥글게 하기', name);
     const label = document.createElement('label');
+    label.className = 'check';
     label.append(toggle, String(name));
     const reset = document.createElement('button');
     Object.assign(reset, { type: 'button', id: idOf(index, 'Reset'), textContent: '↺' });

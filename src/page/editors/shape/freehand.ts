@@ -2,6 +2,7 @@
 import { clamp } from '#core/base/checks.ts';
 import type { Point } from '#core/effects/types.ts';
 import { canvasPenPath, freehandShape } from '#core/graphics/shape/shape-drawing.ts';
+import { withStrokeRoom } from '#core/graphics/shape/shape-stroke.ts';
 import { parseSvgPath } from '#core/graphics/svg/svg-path.ts';
 import type { PathPoint } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -123,10 +124,18 @@ export function installFreehand(): Required<Pick<Editor, 'overlays' | 'holdsStag
 
 /** A stroke too small to be a shape adds nothing. */
 function addStroke(points: readonly PathPoint[], closed: boolean): void {
-  const drawn = freehandShape(points, { closed });
+  const drawn = freehandShape(points, { closed })?.shape;
   if (!drawn) return;
-  const { shape, center } = drawn;
-  // Read back as a path, a loop ends on its first point, as those of every other closed path do.
-  const looks = closed ? { paths: parseSvgPath(canvasPenPath(shape.paths![0]!)) } : LINE;
-  addShape({ ...shape, ...looks }, center);
+  const [[x, y], [inX, inY]] = [points[0]!, drawn.paths![0]![0]!];
+  const { shape, corner } = closed
+    ? // Read back as a path, a loop ends on its first point, as those of every other closed path do.
+      {
+        shape: { ...drawn, paths: parseSvgPath(canvasPenPath(drawn.paths![0]!)) },
+        corner: { x: 0, y: 0 },
+      }
+    : withStrokeRoom({ ...drawn, ...LINE });
+  addShape(shape, {
+    x: x - inX + corner.x + shape.width / 2,
+    y: y - inY + corner.y + shape.height / 2,
+  });
 }

@@ -5,7 +5,13 @@ import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { BlendMode } from '#core/effects/types.ts';
 import type { UvWindow } from '#core/frame/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
-import { hasArrow, hasRelief, hasVisibleStroke } from '#core/graphics/shape/shape-stroke.ts';
+import {
+  hasArrow,
+  hasRelief,
+  hasVisibleStroke,
+  isOpenPath,
+  withStrokeRoom,
+} from '#core/graphics/shape/shape-stroke.ts';
 import { normalizeShape, shapeLabel } from '#core/graphics/shape/shapes.ts';
 import { SVG_BLEND_MODES, shapeToSvg, svgNeedsRaster } from '#core/graphics/svg/svg-export.ts';
 import type { FillBlendMode, ShapeRecord } from '#core/graphics/types.ts';
@@ -80,7 +86,9 @@ async function writeClip(clip: Layer, record: ShapeRecord): Promise<{ text: stri
     },
     onVideoBlend: (blend, canBlend) => Object.assign(film, { blend, canBlend }),
   });
-  const shape = normalizeShape(film.mask ? { ...contour, surface: undefined, outlines: undefined } : contour);
+  const whole = normalizeShape(film.mask ? { ...contour, surface: undefined, outlines: undefined } : contour);
+  // A file ends at the shape's box, beyond which the editor still shows the stroke of a line. Arrows have bounds of their own.
+  const shape = isOpenPath(whole) && !hasArrow(whole) ? withStrokeRoom(whole).shape : whole;
   const isArrow = hasArrow(shape);
   if (isArrow && isFilm) refuse(t('영상 윤곽의 화살표는 아직 SVG로 내보낼 수 없습니다.'));
 

@@ -101,6 +101,9 @@ test('a stroke becomes a shape where it was drawn, also a small one; a line is a
   await page.mouse.up();
   await page.locator('.placement').waitFor();
   expectNear(await edgesOf(page, await exportedFrame(page)), [398, 398, 802, 402]);
+  await page.locator('.layer-range').click();
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="shape"]');
   await page.fill('#shapeStrokeWidth', '40');
   await page.locator('#shapeStrokeWidth').press('Enter');
   expectNear(await edgesOf(page, await exportedFrame(page)), [380, 380, 820, 420]);

@@ -1,14 +1,7 @@
 /** A painted mask: strokes that reveal or erase, as alpha in white. */
 
 import type { BrushMask } from '#core/effects/types.ts';
-import {
-  borrowCanvas,
-  contextOf,
-  drawLayer,
-  giveBack,
-  type RasterCanvas,
-  type RasterContext,
-} from './canvas.ts';
+import { contextOf, type RasterCanvas, type RasterContext } from './canvas.ts';
 
 type BrushStroke = BrushMask['strokes'][number];
 
@@ -30,20 +23,14 @@ export function drawCanvasBrushMask<C extends RasterCanvas>(canvas: C, mask: Bru
 
 /** Draws further strokes onto a mask that is drawn already. */
 export function addBrushStrokes(target: RasterContext, strokes: readonly BrushStroke[]): void {
-  const { width, height } = target.canvas;
-  // A stroke that crosses itself has one opacity throughout, so it is drawn whole and then laid on.
-  const ink = borrowCanvas(width, height);
-  target.save();
-  target.setTransform(1, 0, 0, 1, 0, 0);
   for (const stroke of strokes) {
-    ink.clearRect(0, 0, width, height);
-    drawStroke(ink, stroke);
+    target.save();
     target.globalAlpha = stroke.opacity ?? 1;
     target.globalCompositeOperation = stroke.mode === 'erase' ? 'destination-out' : 'source-over';
-    drawLayer(target, ink);
+    // One path has one opacity throughout, also where it crosses itself.
+    drawStroke(target, stroke);
+    target.restore();
   }
-  target.restore();
-  giveBack(ink);
 }
 
 function drawStroke(context: RasterContext, { size, points }: BrushStroke): void {

@@ -1,5 +1,6 @@
 /** The pictures that the compositor draws itself, kept as long as nothing about them changes. */
 
+import { union } from '#core/base/geometry.ts';
 import type { Rect, Size } from '#core/document/types.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import type { Matrix, SceneLayer } from '#core/frame/types.ts';
@@ -171,15 +172,4 @@ function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
     throw new Error('Arrow decorations cross the corner pin projection horizon');
   }
   return wide;
-}
-
-function union(a: Rect, b: Rect): Rect {
-  const x = Math.min(a.x, b.x);
-  const y = Math.min(a.y, b.y);
-  return {
-    x,
-    y,
-    width: Math.max(a.x + a.width, b.x + b.width) - x,
-    height: Math.max(a.y + a.height, b.y + b.height) - y,
-  };
 }

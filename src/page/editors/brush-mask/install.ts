@@ -1,11 +1,9 @@
 /** The dialog in which parts of a clip's picture are painted away, or back again. */
-
-import type { Layer, Project } from '#core/document/types.ts';
+import { union } from '#core/base/geometry.ts';
+import type { Layer, Project, Rect, Size } from '#core/document/types.ts';
 import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
-import type { BrushMask, BrushStroke, PicturePoint } from '#core/effects/types.ts';
+import type { BrushStroke, PicturePoint } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { addBrushStrokes, drawCanvasBrushMask } from '../../draw/brush-mask.ts';
-import { blankCanvas, contextOf } from '../../draw/canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
@@ -16,31 +14,27 @@ import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { shownScene, stageSources } from '../../stage/preview.ts';
 import { canBrushMask } from '../mask/mask-shapes.ts';
-import { type ClipPicture, clipPicture } from './clip-picture.ts';
-import { createPainting, type Painting } from './painting.ts';
-
-/** How strongly hidden parts of the picture show. */
-const FAINT = 0.15;
+import { clipPicture } from './clip-picture.ts';
+import { createMaskView } from './mask-view.ts';
+import { createPainting, inReach, type Painting } from './painting.ts';
 
 /** What the dialog was opened for. */
 interface Edited {
   readonly project: Project;
   readonly clip: Layer;
-  readonly picture: ClipPicture;
   readonly painting: Painting;
 }
 
 export function installBrushMaskEditor(): void {
   const dialog = control<HTMLDialogElement>('brushMaskDialog');
   const canvas = control<HTMLCanvasElement>('brushMaskCanvas');
-  const ink = blankCanvas();
-  /** The mask without its last stroke, which is the only one that changes while somebody draws. */
-  const settled = blankCanvas();
-  let settledFor: BrushMask['strokes'] | null = null;
+  const view = createMaskView(canvas);
   let isOpening = false;
   let edited: Edited | null = null;
   let stroke: Drag | null = null;
   let repaint = 0;
+  /** What the next repaint has to draw, in pixels of the canvas. */
+  let dirty: Rect | null = null;
 
   async function open(): Promise<void> {
     const clip = active();
@@ -53,12 +47,11 @@ export function installBrushMaskEditor(): void {
       const picture = await clipPicture(clip, shownScene(), stageSources());
       // An undo, an agent or the person was faster.
       if (session.state !== project || active() !== clip) return;
-      edited = { project, clip, picture, painting: createPainting(normalizeBrushMask(clip.brushMask)) };
-      const { width, height } = picture.whole;
-      for (const sized of [canvas, ink, settled]) Object.assign(sized, { width, height });
-      canvas.style.setProperty('--aspect', String(width / height));
+      edited = { project, clip, painting: createPainting(normalizeBrushMask(clip.brushMask)) };
+      view.open(picture);
+      canvas.style.setProperty('--aspect', String(canvas.width / canvas.height));
       say('');
-      paint();
+      changed();
       dialog.showModal();
     } finally {
       isOpening = false;
@@ -69,41 +62,22 @@ export function installBrushMaskEditor(): void {
     showControls({ brushMaskError: { text: problem, hidden: !problem } });
   }
 
-  /** Shows a change with the next frame. */
-  function changed(): void {
+  /** Shows a change with the next frame: of an area, or of everything. */
+  function changed(area: Rect = { x: 0, y: 0, width: canvas.width, height: canvas.height }): void {
+    dirty = dirty ? union(dirty, area) : area;
     repaint ||= requestAnimationFrame(paint);
   }
 
   function paint(): void {
     repaint = 0;
-    if (!edited) return;
-    const { picture, painting } = edited;
-    drawInk(painting.mask);
-    const inked = contextOf(ink);
-    inked.globalCompositeOperation = 'source-in';
-    inked.drawImage(picture.masked, 0, 0);
-    inked.globalCompositeOperation = 'source-over';
-    const context = canvas.getContext('2d')!;
-    context.clearRect(0, 0, canvas.width, canvas.height);
-    context.globalAlpha = FAINT;
-    context.drawImage(picture.whole, 0, 0);
-    context.globalAlpha = 1;
-    context.drawImage(ink, 0, 0);
+    if (!edited || !dirty) return;
+    const { painting } = edited;
+    view.draw(painting.mask, dirty);
+    dirty = null;
     showControls({
       brushMaskUndo: { disabled: !painting.canUndo },
       brushMaskRedo: { disabled: !painting.canRedo },
     });
-  }
-
-  function drawInk(mask: BrushMask): void {
-    if (settledFor !== mask.strokes) {
-      drawCanvasBrushMask(settled, { ...mask, strokes: mask.strokes.slice(0, -1) });
-      settledFor = mask.strokes;
-    }
-    const context = contextOf(ink);
-    context.clearRect(0, 0, ink.width, ink.height);
-    context.drawImage(settled, 0, 0);
-    addBrushStrokes(context, mask.strokes.slice(-1));
   }
 
   function startStroke(press: PointerEvent): void {
@@ -123,7 +97,7 @@ export function installBrushMaskEditor(): void {
       changed();
     };
     stroke = startDrag(press, {
-      move: changed,
+      move() {},
       clear,
       restore: () => painting.drop(),
       endings: { cancel: 'restore', blur: 'restore' },
@@ -137,18 +111,21 @@ export function installBrushMaskEditor(): void {
     const between = move.getCoalescedEvents();
     for (const event of between.length ? between : [move]) {
       const point = pointOf(event);
-      const [u, v] = painting.mask.strokes.at(-1)!.points.at(-1)!;
-      if (Math.hypot((point[0] - u) * canvas.width, (point[1] - v) * canvas.height) < 1) continue;
-      if (painting.extend(point)) continue;
-      say(limitText());
-      break;
+      const { size, points } = painting.mask.strokes.at(-1)!;
+      const before = points.at(-1)!;
+      const [x, y] = [(point[0] - before[0]) * canvas.width, (point[1] - before[1]) * canvas.height];
+      if (Math.hypot(x, y) < 1) continue;
+      if (!painting.extend(point)) {
+        say(limitText());
+        break;
+      }
+      changed(segmentArea(before, points.at(-1)!, size, canvas));
     }
-    changed();
   }
 
   function pointOf({ clientX, clientY }: PointerEvent): PicturePoint {
     const { left, top, width, height } = canvas.getBoundingClientRect();
-    return [(clientX - left) / width, (clientY - top) / height];
+    return inReach([(clientX - left) / width, (clientY - top) / height]);
   }
 
   /** Runs a step of the dialog's own history, unless somebody draws. */
@@ -182,9 +159,9 @@ export function installBrushMaskEditor(): void {
     stroke?.end();
     cancelAnimationFrame(repaint);
     repaint = 0;
+    dirty = null;
     edited = null;
-    settledFor = null;
-    for (const sized of [canvas, ink, settled]) Object.assign(sized, { width: 1, height: 1 });
+    view.close();
   }
 
   const undo = () => step((painting) => painting.undo());
@@ -209,6 +186,24 @@ export function installBrushMaskEditor(): void {
   });
   control('brushMaskOpen').addEventListener('click', () => void open().catch(showError));
   addEditor({ name: 'brushMaskEditor' });
+}
+
+/** The whole pixels that one piece of a stroke may change. */
+function segmentArea(
+  [u, v]: PicturePoint,
+  [toU, toV]: PicturePoint,
+  size: number,
+  { width, height }: Size,
+): Rect {
+  const reach = (size * Math.min(width, height)) / 2 + 2;
+  const x = Math.floor(Math.min(u, toU) * width - reach);
+  const y = Math.floor(Math.min(v, toV) * height - reach);
+  return {
+    x,
+    y,
+    width: Math.ceil(Math.max(u, toU) * width + reach) - x,
+    height: Math.ceil(Math.max(v, toV) * height + reach) - y,
+  };
 }
 
 const limitText = () => t('붓 마스크 한도에 도달했습니다. 획을 실행 취소하거나 초기화하세요.');

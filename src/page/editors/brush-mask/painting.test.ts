@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
-import { createPainting } from './painting.ts';
+import { createPainting, inReach } from './painting.ts';
 
 const stroke = { mode: 'erase', size: 0.1 } as const;
 
 test('strokes are undone and redone, and a new one ends what could be redone', () => {
   const painting = createPainting();
   painting.begin(stroke, [0.1, 0.1]);
-  painting.extend([5, -3]);
+  painting.extend(inReach([5, -3]));
   painting.begin({ ...stroke, mode: 'paint' }, [0.2, 0.2]);
   const both = painting.mask;
   expect(both.strokes[0]!.points).toEqual([

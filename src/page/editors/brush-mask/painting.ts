@@ -45,14 +45,14 @@ export function createPainting(initial: BrushMask = { base: 'full', strokes: [] 
     },
     begin(stroke, point) {
       if (mask.strokes.length >= MAX_BRUSH_STROKES || isFull()) return false;
-      replace({ ...mask, strokes: [...mask.strokes, { ...stroke, points: [inReach(point)] }] });
+      replace({ ...mask, strokes: [...mask.strokes, { ...stroke, points: [point] }] });
       return true;
     },
     extend(point) {
       const { points } = mask.strokes.at(-1)!;
       if (points.length >= MAX_STROKE_POINTS || isFull()) return false;
       // Only this mask has the stroke by now.
-      points.push(inReach(point));
+      points.push(point);
       return true;
     },
     drop() {
@@ -75,6 +75,6 @@ export function createPainting(initial: BrushMask = { base: 'full', strokes: [] 
 }
 
 /** A stroke may leave the picture by as much as the picture is large. */
-function inReach([u, v]: PicturePoint): PicturePoint {
+export function inReach([u, v]: PicturePoint): PicturePoint {
   return [clamp(u, -1, 2), clamp(v, -1, 2)];
 }

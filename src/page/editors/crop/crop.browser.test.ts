@@ -4,7 +4,8 @@ import { createGroup } from '#core/document/groups/group-edit.ts';
 import type { Layer, Rect, Size } from '#core/document/types.ts';
 import type { Mask } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { registerMedia } from '#core/media/media-store.ts';
+import { parseProbe } from '#core/media/engine-probe.ts';
+import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { CONVERT_FOLDER } from '../../media/disk-outputs.ts';
@@ -46,8 +47,8 @@ async function filmOf(canvas: HTMLCanvasElement): Promise<string> {
   const { outputs } = await runWithFiles({
     files: [{ name: 'still.png', data: still! }],
     args: [
-      ...['-loop', '1', '-i', 'still.png', '-t', '1', '-r', '10', '-c:v', 'libx264', '-crf', '8'],
-      ...['-pix_fmt', 'yuv420p', 'film.mp4'],
+      ...['-loop', '1', '-i', 'still.png', '-f', 'lavfi', '-i', 'sine', '-t', '1', '-r', '10'],
+      ...['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-c:a', 'aac', 'film.mp4'],
     ],
     outputs: ['film.mp4'],
   });
@@ -191,13 +192,18 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
     }
     expect([sum / before.length, most / before.length]).toEqual([expect.closeTo(0, 0), expect.closeTo(0, 2)]);
     expect(session.state.assets!.at(-1)).toMatchObject({ src: layer('a').src, name: 'a (자름)' });
+    if (layer('a').video) {
+      const data = mediaBlob(layer('a').src)!;
+      const { log } = await runWithFiles({ files: [{ name: 'a.mp4', data }], args: ['-i', 'a.mp4'] });
+      expect(parseProbe(log)).toMatchObject({ hasAudio: true, fps: 10 });
+    }
     stepHistory(-1);
     await vi.waitFor(() => expect(layer('a').dimensions).toEqual(whole));
   },
   120_000,
 );
 
-test('a crop that fails, or whose clip has gone meanwhile, leaves neither a worker nor a file', async () => {
+test('a crop that fails, is closed or has lost its clip leaves neither a worker nor a file', async () => {
   const folders = async () => {
     const root = await navigator.storage.getDirectory();
     const parent = await root.getDirectoryHandle(CONVERT_FOLDER, { create: true });
@@ -208,13 +214,13 @@ test('a crop that fails, or whose clip has gone meanwhile, leaves neither a work
   const video = { duration: 1, fps: 10 } as Layer['video'];
   const before = await folders();
   const ended = vi.spyOn(Worker.prototype, 'terminate');
-  for (const fails of [true, false]) {
+  for (const end of ['fails', 'closed', 'clip gone']) {
     open({ src: film, video } as Partial<Layer>);
     await openDialog();
     await selectRegion({ x: 20, y: 20, width: 100, height: 100 }, layer('a').dimensions);
     const post = Worker.prototype.postMessage as (message: object, transfer: Transferable[]) => void;
     const posted = vi.spyOn(Worker.prototype, 'postMessage');
-    if (fails) {
+    if (end === 'fails') {
       posted.mockImplementation(function (this: Worker, message: { args?: string[] }, transfer) {
         const broken = message.args ? { ...message, args: ['-i', 'absent.mp4', 'out.mp4'] } : message;
         post.call(this, broken, transfer as Transferable[]);
@@ -222,11 +228,21 @@ test('a crop that fails, or whose clip has gone meanwhile, leaves neither a work
     }
     find('cropApply').click();
     expect(find<HTMLButtonElement>('cropCancel').disabled).toBe(true);
-    if (!fails) session.state.layers = session.state.layers.filter(({ id }) => id !== 'a');
-    const problem = fails ? '영상을 자르지 못했습니다.' : '작업이 변경되었습니다. 다시 시도하세요.';
-    await vi.waitFor(() => expect(find('cropError').textContent).toBe(problem), 60_000);
+    if (end === 'clip gone') session.state.layers = session.state.layers.filter(({ id }) => id !== 'a');
+    if (end === 'closed') {
+      await vi.waitFor(
+        () => expect(posted.mock.calls.some(([{ type }]) => type === 'run')).toBe(true),
+        30_000,
+      );
+      dialog().close();
+    }
+    await vi.waitFor(() => expect(find<HTMLButtonElement>('cropCancel').disabled).toBe(false), 60_000);
+    const problems: Record<string, string> = {
+      fails: '영상을 자르지 못했습니다.',
+      'clip gone': '작업이 변경되었습니다. 다시 시도하세요.',
+    };
+    expect([dialog().open, find('cropError').textContent]).toEqual([end !== 'closed', problems[end] ?? '']);
     posted.mockRestore();
-    expect([dialog().open, find<HTMLButtonElement>('cropCancel').disabled]).toEqual([true, false]);
     expect(ended).toHaveBeenCalled();
     ended.mockClear();
     await vi.waitFor(async () => expect(await folders()).toEqual(before), 10_000);

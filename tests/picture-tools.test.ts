@@ -1,0 +1,86 @@
+/** Cropping, painting away and sprite sheets, as a person uses them. */
+import type { Page } from 'playwright';
+import { afterAll, expect, test, vi } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture } from './support/films.ts';
+import { inkOnStage } from './support/ink.ts';
+
+vi.setConfig({ testTimeout: 300_000 });
+const editor = serveEditor();
+const files = filmFolder();
+afterAll(files.dispose);
+
+async function openTransform(page: Page): Promise<void> {
+  await page.click('[data-group="adjust"]');
+  await page.click('[data-tab="transform"]');
+}
+
+/** Drags from one place of an element to another, both in fractions of it. */
+async function drag(page: Page, selector: string, from: [number, number], to: [number, number]) {
+  const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
+  await page.mouse.move(x + from[0] * width, y + from[1] * height);
+  await page.mouse.down();
+  await page.mouse.move(x + to[0] * width, y + to[1] * height, { steps: 8 });
+  await page.mouse.up();
+}
+
+test('what is left of a cropped film stays where it was, also after an undo and a redo', async () => {
+  const square = 'drawbox=x=200:y=100:w=40:h=30:color=red:t=fill';
+  files.ffmpeg(
+    ...['-f', 'lavfi', '-i', `color=white:s=320x180:r=10:d=2,${square}`, '-pix_fmt', 'yuv420p', 'film.mp4'],
+  );
+  const page = await editor.open({ address: '?new' });
+  await page.setInputFiles('#uploadAssets', files.path('film.mp4'));
+  await page.locator('#assets [data-asset-id]').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '재생 위치(0.00초)에 배치' }).click();
+  await openTransform(page);
+  const settled = async () => {
+    await page.waitForTimeout(1500);
+    return (await inkOnStage(page)).edges;
+  };
+  const before = await settled();
+  expect(before[2] - before[0]).toBeGreaterThan(100);
+
+  await page.click('#cropOpen');
+  await page.locator('#cropDialog[open]').waitFor();
+  await drag(page, '#cropRect', [0.005, 0.01], [0.5, 0.4]);
+  await page.click('#cropApply');
+  await page.getByText('자른 결과를 새 에셋으로 저장하고 클립을 바꿨습니다.').waitFor({ timeout: 120_000 });
+  expect(await page.locator('#cropDialog').isVisible()).toBe(false);
+  const near = before.map((edge) => expect.closeTo(edge, -1));
+  expect(await settled()).toEqual(near);
+  await page.click('#undo');
+  await page.click('#redo');
+  expect(await settled()).toEqual(near);
+  expect(await page.locator('#assets [data-asset-id]').count()).toBe(2);
+});
+
+test('keys that are pressed while somebody paints stay in the dialog', async () => {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.locator('.placement').first().click();
+  await openTransform(page);
+  await page.click('#brushMaskOpen');
+  await page.locator('#brushMaskDialog[open]').waitFor();
+  await drag(page, '#brushMaskCanvas', [0.3, 0.3], [0.7, 0.4]);
+  await expect.poll(() => page.isEnabled('#brushMaskUndo')).toBe(true);
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => page.isEnabled('#brushMaskUndo')).toBe(false);
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#brushMaskDialog').isVisible()).toBe(false);
+  expect(await page.locator('.placement').count()).toBe(2);
+});
+
+test('chosen frames become a sprite on the timeline', async () => {
+  files.ffmpeg(...testPicture('5', 2, '64x48'), 'walk_%02d.png');
+  const page = await editor.open({ address: '?new' });
+  const frames = Array.from({ length: 10 }, (_, at) => `walk_${String(at + 1).padStart(2, '0')}.png`);
+  await page.setInputFiles('#spriteFrameFiles', frames.map(files.path));
+  await page.getByText('프레임 10장으로 스프라이트를 만들었습니다.').waitFor();
+  await openTransform(page);
+  const grid = ['#spriteColumns', '#spriteRows', '#spriteCount'];
+  expect(await Promise.all(grid.map((id) => page.inputValue(id)))).toEqual(['4', '3', '10']);
+  // Strokes would lie on other cells than the one that shows.
+  expect(await page.isDisabled('#brushMaskOpen')).toBe(true);
+});

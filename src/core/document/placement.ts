@@ -7,6 +7,7 @@ import { t } from '../language/i18n.ts';
 import { type CanvasConfig, canvasConfig, DEFAULT_CANVAS } from './canvas.ts';
 import { groupFrame } from './groups/group-frame.ts';
 import { projectError } from './project-diagnostics.ts';
+import { inFrames } from './time-span.ts';
 import type { Layer, Placement, Project, Size } from './types.ts';
 
 /** The part of the canvas that a picture fills at scale 1. */
@@ -356,7 +357,7 @@ export function reframeProject(
   const frames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
   // Another frame rate may end the project earlier than the last scene.
   const lastScene = Math.max(0, ...(project.scenes ?? []).map((scene) => scene.end));
-  const durationInFrames = Math.max(frames, Math.ceil(lastScene * next.fps - 1e-6));
+  const durationInFrames = Math.max(frames, Math.ceil(inFrames(lastScene, next.fps)));
   const reframed = {
     ...project,
     ...next,

@@ -7,6 +7,7 @@ import { exactFrameRate } from '../media/frame-rate.ts';
 import { mediaType } from '../media/media-store.ts';
 import { CURVES, DUCK_DEFAULTS, MAX_PITCH } from '../sound/audio-dsp.ts';
 import { projectError } from './project-diagnostics.ts';
+import { inFrames, SAME_FRAME } from './time-span.ts';
 import type { CurveShape, Duck, DuckRange, PitchKey, VideoSettings, VolumeKey } from './types.ts';
 
 /** Linear gain of a clip; 4 is +12 dB, so that quiet recordings can be raised to match. */
@@ -210,7 +211,7 @@ function isDuckRange(range: unknown): range is DuckRange {
 export interface VideoSample {
   /** The source second to show. */
   time: number;
-  /** The played stretch in frames of the project's rate. */
+  /** The played stretch in frames of the project's rate. A cut of a slowed clip lies between two frames. */
   startFrame: number;
   endFrame: number;
   /** How many frames one pass of the stretch takes on the timeline. */
@@ -224,14 +225,26 @@ export function videoSample(frame: number, fps: number, value: unknown): VideoSa
   return sampleAt(frame, fps, normalizeVideo(value));
 }
 
-/** The stretch of its source that a clip plays, and how many frames one pass of it takes. */
+/**
+ * The stretch of its source that a clip plays, and how many frames one pass of it takes. What a cut leaves lasts whole
+ * frames of the timeline and plays exactly; the end of a file, of which less than a frame may be left, is rounded down.
+ */
 export function playedStretch(
   video: VideoSettings,
   fps: number,
 ): Pick<VideoSample, 'startFrame' | 'endFrame' | 'clipFrames'> {
-  const endFrame = Math.max(1, Math.floor(video.end * fps));
-  const startFrame = Math.min(Math.round(video.start * fps), endFrame - 1);
-  return { startFrame, endFrame, clipFrames: Math.max(1, Math.ceil((endFrame - startFrame) / video.speed)) };
+  const { start, end, speed } = video;
+  const isCuttable = !video.loop && !video.reverse && video.freeze === undefined;
+  const from = inFrames(start, fps);
+  const pass = inFrames((end - start) / speed, fps);
+  if (isCuttable && pass >= 1 && Number.isInteger(pass)) {
+    return { startFrame: from, endFrame: inFrames(end, fps), clipFrames: pass };
+  }
+  const endFrame = Math.max(1, Math.floor(inFrames(end, fps)));
+  const whole = video.reverse ? Math.floor(from) : Math.round(from);
+  const startFrame = isCuttable && from < endFrame ? from : Math.min(whole, endFrame - 1);
+  const clipFrames = Math.ceil(inFrames((endFrame - startFrame) / speed, 1));
+  return { startFrame, endFrame, clipFrames: Math.max(1, clipFrames) };
 }
 
 function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample {
@@ -245,7 +258,7 @@ function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample
   const local = video.loop ? passed % clipFrames : Math.min(passed, clipFrames - 1);
   const at = video.reverse
     ? Math.max(startFrame, endFrame - 1 - local * video.speed)
-    : Math.min(endFrame - 1, startFrame + local * video.speed);
+    : Math.min(Math.ceil(endFrame) - 1, startFrame + local * video.speed);
   return { time: at / fps, ...stretch, ended: !video.loop && passed >= clipFrames };
 }
 
@@ -256,7 +269,8 @@ function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample
 export function videoPreviewTime(frame: number, fps: number, value: unknown): number {
   const video = normalizeVideo(value);
   const sourceFps = exactFrameRate(video.fps);
-  const last = Math.max(0, Math.ceil(video.end * sourceFps - 0.0001) - 1);
+  const last = Math.max(0, Math.ceil(inFrames(video.end, sourceFps)) - 1);
   const { time } = sampleAt(frame, fps, video);
-  return Math.min(last, Math.round(time * sourceFps)) / sourceFps + 0.00001;
+  // What lies half-way goes to the later frame, also when a cut has left it a rounding error short of that.
+  return Math.min(last, Math.round(time * sourceFps + SAME_FRAME)) / sourceFps + 0.00001;
 }

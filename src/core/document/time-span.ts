@@ -11,8 +11,18 @@ export interface Span {
 export const SAME_TIME = 1e-6;
 /** Rounding errors of sums and differences stay below this, every frame lies above it. */
 const ROUNDING = 1e-9;
-/** The same for frames. */
-const SAME_FRAME = 1e-6;
+/**
+ * How far a time may miss a frame, in frames, and still mean it. Edits round to microseconds, which is up to 1e-4 frames;
+ * what people place between two frames lies further away.
+ */
+export const SAME_FRAME = 1e-3;
+
+/** Seconds in frames: a whole number wherever a frame is meant, so that rounding up or down can't lose or add one. */
+export function inFrames(seconds: number, fps: number): number {
+  const frames = seconds * fps;
+  const whole = Math.round(frames);
+  return Math.abs(frames - whole) <= SAME_FRAME ? whole : frames;
+}
 
 export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {
   return project.durationInFrames / project.fps;
@@ -42,6 +52,5 @@ export function timeRange(start: number, end: number | null): TimeRange {
 
 /** Makes a project long enough for what ends at `end` seconds; a rounding error adds no frame. */
 export function growProject(project: Pick<Project, 'durationInFrames' | 'fps'>, end: number): void {
-  const frames = Math.ceil(end * project.fps - SAME_FRAME);
-  project.durationInFrames = Math.max(project.durationInFrames, frames);
+  project.durationInFrames = Math.max(project.durationInFrames, Math.ceil(inFrames(end, project.fps)));
 }

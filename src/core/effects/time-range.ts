@@ -3,7 +3,7 @@ import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../document/clips.ts';
 import { indexed, trackById } from '../document/project-index.ts';
-import { clipSpan, timeRange } from '../document/time-span.ts';
+import { clipSpan, inFrames, timeRange } from '../document/time-span.ts';
 import type { Layer, Track } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
 import { normalizeEffect } from './effects.ts';
@@ -124,8 +124,8 @@ export function constrainEffectRange(
 ): ClosedRange | null {
   const room = clipSpan(clip, seconds);
   const last = Math.min(seconds, room.end);
-  const frame = 1 / fps;
-  if (last - room.start < frame - 1e-8) return null;
+  if (inFrames(last - room.start, fps) < 1) return null;
+  const frame = Math.min(1 / fps, last - room.start);
   const wantedEnd = range.end ?? last;
   const length = Math.min(last - room.start, Math.max(frame, wantedEnd - range.start));
   const wanted = edge === 'move' ? Math.min(range.start, last - length) : range.start;

@@ -6,7 +6,7 @@ import { clipTrackId } from '../document/clips.ts';
 import { shiftClip } from '../document/edits/ripple.ts';
 import { nameFields } from '../document/names.ts';
 import { isAudioSource } from '../document/playback.ts';
-import { clipSpan, projectSeconds, SAME_TIME } from '../document/time-span.ts';
+import { clipSpan, growProject, projectSeconds, SAME_TIME } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import { MAX_SEGMENTS } from './time-range.ts';
@@ -57,7 +57,7 @@ export function setTransition(
   }
   b.transitionIn = { from, type };
   const seconds = Math.max(...copy.layers.map((clip) => clip.timing?.end ?? 0));
-  copy.durationInFrames = Math.max(copy.durationInFrames, Math.ceil(seconds * copy.fps - 1e-6));
+  growProject(copy, seconds);
   check(copy);
   Object.assign(project, copy);
 }

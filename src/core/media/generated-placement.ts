@@ -4,7 +4,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipsByTrack, trackKind } from '../document/clips.ts';
 import { isGroup } from '../document/groups/group-model.ts';
 import { nameFields } from '../document/names.ts';
-import { clipSpan, projectSeconds } from '../document/time-span.ts';
+import { clipSpan, inFrames, projectSeconds } from '../document/time-span.ts';
 import type { Layer, Project } from '../document/types.ts';
 import { newId, outOfTime, type PlacementPlan } from './asset-placement.ts';
 
@@ -23,9 +23,6 @@ export interface GeneratedOptions {
 
 /** Whole frames, without the last one. */
 type Slot = readonly [start: number, end: number];
-
-/** Times of documents are frames but for their last binary digits. */
-const SAME_FRAME = 1e-6;
 
 export function planGeneratedPlacement(
   project: Project,
@@ -76,7 +73,7 @@ function tracksWithRoom({ tracks = [], layers }: Project): { id: string; clips: 
 function takenFrames(clips: readonly Layer[], fps: number, openEnd: number): Slot[] {
   return clips.map((clip) => {
     const { start, end } = clipSpan(clip, openEnd);
-    return [Math.floor(start * fps + SAME_FRAME), Math.ceil(end * fps - SAME_FRAME)];
+    return [Math.floor(inFrames(start, fps)), Math.ceil(inFrames(end, fps))];
   });
 }
 

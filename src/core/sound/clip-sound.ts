@@ -3,6 +3,7 @@ import { clipTrackId } from '../document/clips.ts';
 import { groupActive } from '../document/groups/group-model.ts';
 import { isAudioSource, normalizeVideo, playedStretch } from '../document/playback.ts';
 import { indexed, trackById } from '../document/project-index.ts';
+import { inFrames } from '../document/time-span.ts';
 import type { Layer, Master, Project, Track, VideoSettings } from '../document/types.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { rangeFrames } from '../effects/time-range.ts';
@@ -66,14 +67,19 @@ export function clipPlacement(
   const video = normalizeVideo(clip.video);
   const shown = rangeFrames(clip.timing, durationInFrames, fps);
   const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);
+  // A loop starts over with its picture; what plays once plays its source to the last sample.
+  const source = video.loop
+    ? { start: startFrame / fps, length: (endFrame - startFrame) / fps }
+    : { start: video.start, length: video.end - video.start };
+  const pass = video.loop ? clipFrames : inFrames(source.length / video.speed, fps);
   const end = video.oneShot && !video.loop ? Math.min(shown.end, shown.start + clipFrames) : shown.end;
   const samples = (frames: number) => Math.round((frames / fps) * rate);
   return {
     start: samples(shown.start),
     end: samples(Math.max(shown.start, end)),
-    period: samples(clipFrames),
+    period: Math.max(1, samples(shown.start + pass) - samples(shown.start)),
     loop: video.loop,
-    source: { start: startFrame / fps, length: (endFrame - startFrame) / fps },
+    source,
     speed: video.speed,
     volume: video.volume,
     video,

@@ -18,7 +18,7 @@ import { derivedName, nameFields, withName } from '../names.ts';
 import { withinReach } from '../placement.ts';
 import { trackById, withProjectIndex } from '../project-index.ts';
 import { assertScenes, sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
-import { growProject, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
+import { growProject, inFrames, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
 import type { Layer, NameFields, Project, Track } from '../types.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
@@ -355,7 +355,7 @@ function freeShift(project: Project, parts: readonly PastedTrack[]): number | nu
       if (end !== null) need = Math.max(need, end - range.start);
     }
     if (need === -Infinity) return shift;
-    shift = Math.ceil(need * project.fps - SAME_TIME) / project.fps;
+    shift = Math.ceil(inFrames(need, project.fps)) / project.fps;
     if (pairs.some(({ range }) => range.end + shift > MAX_SECONDS)) return null;
   }
   return null;

@@ -6,12 +6,13 @@ import { assertScenes } from '../scenes/scene-model.ts';
 import { randomSource, savable, testProject } from '../testing.ts';
 import type { Project } from '../types.ts';
 import { edits } from './testing-edits.ts';
+import { expectSamePlayback } from './testing-playback.ts';
 
 const MAX_CLIPS = 60;
 
 /**
  * Edits a growing project at random. After each edit the project must be one that can be saved and drawn, and
- * after a refused one the very same as before.
+ * after a refused one the very same as before. Edits that only cut, group or shift clips change nothing that these play.
  */
 function editAtRandom(seed: number, steps: number): Set<string> {
   const random = randomSource(seed);
@@ -37,6 +38,7 @@ function editAtRandom(seed: number, steps: number): Set<string> {
       const frame = random.integer(saved.durationInFrames);
       expect(sceneFrame(saved, frame).width).toBe(saved.width);
       historyLabel(project, saved);
+      expectSamePlayback(name, project, saved);
       history.push(JSON.stringify(saved));
       project = saved;
     } catch (error) {

@@ -1,7 +1,7 @@
 /** Subtitles: reading and writing SRT files, lanes for cues that overlap, and retiming by speed and offset. */
 
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { clipSpan, projectSeconds, type Span, setSpan } from '../../document/time-span.ts';
+import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../document/time-span.ts';
 import type { Layer, Project } from '../../document/types.ts';
 import type { EffectSegment } from '../../effects/types.ts';
 import { t } from '../../language/i18n.ts';
@@ -169,7 +169,7 @@ export function retimeSubtitles(
         effects: lane.effects.map(retimeRange),
       })),
     })),
-    durationInFrames: Math.max(project.durationInFrames, Math.ceil(last * fps - EPSILON)),
+    durationInFrames: Math.max(project.durationInFrames, Math.ceil(inFrames(last, fps))),
   };
 }
 

@@ -30,11 +30,11 @@ const FORMS = {
 } as const;
 
 /**
- * Asks where to save, so it begins in a click or a key press. Tells whether it was saved. Anything but the person's own
+ * Asks where to save, so it begins in a click or a key press; only then reads the project. Tells whether it was saved. Anything but the person's own
  * change of mind is on the status line.
  */
 export async function exportSceneDocument(
-  project: Project,
+  read: () => Project | Promise<Project>,
   name: string,
   kind: SceneDocumentKind,
 ): Promise<boolean> {
@@ -42,7 +42,7 @@ export async function exportSceneDocument(
   let sink: Sink | null = null;
   try {
     sink = await openSink(`${name}.${extension}`, type, extension);
-    const saved = await write(normalizeProject(project), sink);
+    const saved = await write(normalizeProject(await read()), sink);
     if ('url' in saved && saved.url) download(saved.url, saved.name);
     status(t('저장했습니다.'));
     return true;
@@ -86,7 +86,8 @@ export async function connectScenes(scenes: readonly SceneAsset[]): Promise<void
   try {
     const project = joined(scenes, form);
     const name = t('연결된 씬');
-    if (!(await exportSceneDocument(project, name, 'vbrv')) || !(await mayLeave(windowOf(pane)))) return;
+    if (!(await exportSceneDocument(() => project, name, 'vbrv')) || !(await mayLeave(windowOf(pane))))
+      return;
     await openInstead(project);
     Object.assign(session, {
       ...{ projectName: name, projectNameIsDefault: false, savedEntry: null },

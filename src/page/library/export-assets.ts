@@ -30,7 +30,7 @@ export async function exportAssets(request: ExportRequest = {}): Promise<void> {
   const { assets, isZip } = requested(request);
   const scenes = assets.filter(isSceneAsset);
   for (const scene of scenes) {
-    await exportSceneDocument(resolveSceneProject(session.state, scene), scene.name, 'vbrv');
+    await exportSceneDocument(() => resolveSceneProject(session.state, scene), scene.name, 'vbrv');
   }
   const media = assets.filter((asset) => !isSceneAsset(asset));
   if (exporting || (scenes.length && !media.length)) return;

@@ -76,6 +76,19 @@ test('whoever waits gets the newest ducking, also from a search that was overtak
   expect(ranges()).toEqual([[5, 9]]);
 });
 
+test('a bar that is removed while its speech is looked for leaves no ducking behind', async () => {
+  layer('voice').timing = { start: 2.5, end: 10 };
+  let answer = (_: typeof peaks) => {};
+  waveform.read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  void refreshDucks();
+  await vi.waitUntil(() => waveform.read.mock.calls.length);
+  track('music').effectTracks![0]!.effects = [];
+  const settled = refreshDucks();
+  answer(peaks);
+  await settled;
+  expect(layer('music').video).not.toHaveProperty('duck');
+});
+
 test.each([
   ['throws', () => waveform.read.mockRejectedValueOnce(new Error('no'))],
   [

@@ -29,7 +29,8 @@ function startSearch(): void {
   const { state } = session;
   const isUsed =
     state.layers.some(({ video }) => video?.duck) || duckRanges(state).some(([, list]) => list.length);
-  if (!isUsed) return;
+  // A search that still runs began with a bar that is gone by now, and has to be overtaken.
+  if (!isUsed && !running) return;
   const current = duckSignature(state);
   if (current === signature) {
     // Undo brings back clips from before their ducking was found.

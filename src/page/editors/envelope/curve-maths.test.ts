@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { VolumeKey } from '#core/document/types.ts';
+import { freeTime } from '../../inspector/video/sound-curves.ts';
 import {
   bendSegment,
   curveValueAt,
-  freeTime,
   heightOf,
   insertPoint,
   movePoint,
@@ -51,6 +51,8 @@ test('points stay apart, the outer ones reach the clip’s ends', () => {
   // There is less room than two gaps need.
   const close = curve.toSpliced(1, 0, { time: 3, volume: 1 });
   expect(freeTime(close, 2, 99, 8)).toBe(3.015);
+  // The clip was shortened to two seconds.
+  expect(freeTime(curve, 3, 2, 2)).toBe(3.02);
   expect(movePoint('volume', curve, 0, { time: 0, value: 2 })[0]).toEqual({ time: 0, volume: 2, bend: 0.4 });
 });
 

@@ -16,8 +16,6 @@ import type { CurveKind, CurvePoint } from '../../inspector/video/sound-curves.t
 const SILENT = 0.98;
 /** Decibels around 0 that snap to it. */
 const SNAP_DB = 0.75;
-/** Seconds that points keep from each other, where there is room. */
-const GAP = 0.01;
 const FLAT = { volume: 1, pitch: 0 } as const;
 
 export function pointValue(kind: CurveKind, point: CurvePoint): number {
@@ -89,16 +87,6 @@ export function insertPoint(
     kind === 'volume' ? roundTo(value, 1e5) : roundTo(value, 100),
   );
   return { points: points.toSpliced(index, 0, point), index };
-}
-
-/** Where a point goes when it is dragged to a time: between its neighbours, a little apart from them. */
-export function freeTime(points: readonly CurvePoint[], index: number, time: number, length: number): number {
-  const before = points[index - 1];
-  const after = points[index + 1];
-  const from = before?.time ?? 0;
-  const to = after?.time ?? length;
-  const gap = Math.min(GAP, (to - from) / 4);
-  return roundTo(clamp(time, before ? from + gap : from, after ? to - gap : to), 1000);
 }
 
 export function movePoint(

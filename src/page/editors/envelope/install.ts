@@ -7,6 +7,7 @@ import {
   curveOf,
   curvePoints,
   curveView,
+  freeTime,
   setEnvelope,
 } from '../../inspector/video/sound-curves.ts';
 import { startDrag } from '../../kit/drag.ts';
@@ -16,7 +17,7 @@ import { syncControls } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { showCurve } from './curve-layer.ts';
-import { bendSegment, freeTime, insertPoint, movePoint, straighten, valueAtHeight } from './curve-maths.ts';
+import { bendSegment, insertPoint, movePoint, straighten, valueAtHeight } from './curve-maths.ts';
 
 /** What of a curve was pressed. */
 interface Held {

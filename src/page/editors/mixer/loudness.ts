@@ -89,10 +89,9 @@ async function matchClip(): Promise<void> {
   showControls({ clipLoudness: { disabled: true } });
   say(t('측정하는 중…'));
   try {
-    const { integrated } = await measuring((signal) => {
-      const project = normalizeProject(snapshot());
-      return measureClipLoudness(project, project.layers.find(({ id }) => id === clip.id)!, { signal });
-    });
+    const project = normalizeProject(snapshot());
+    const measured = project.layers.find(({ id }) => id === clip.id)!;
+    const { integrated } = await measuring((signal) => measureClipLoudness(project, measured, { signal }));
     const live = clipById(clip.id);
     if (!live?.video) return;
     if (!Number.isFinite(integrated)) {

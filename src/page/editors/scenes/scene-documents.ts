@@ -13,12 +13,11 @@ import { showError } from '../../session/status.ts';
 import { replaceDocument, sceneById } from './lane-state.ts';
 
 export async function exportScene(id: string, kind: SceneDocumentKind): Promise<void> {
-  try {
-    const project = extractScene(session.state, id, { cropCanvas: kind === 'vbrv' });
-    await exportSceneDocument(project, sceneById(id)!.name, kind);
-  } catch (error) {
-    showError(error);
-  }
+  const read = async () => {
+    await panels.sound?.refreshDucks();
+    return extractScene(session.state, id, { cropCanvas: kind === 'vbrv' });
+  };
+  await exportSceneDocument(read, sceneById(id)!.name, kind);
 }
 
 /** Saves a scene in the library; `update` replaces the one that it was saved as before. One undo step. */

@@ -3,7 +3,7 @@
  * the points. Nothing of the view is saved with the project.
  */
 
-import { roundTo } from '#core/base/checks.ts';
+import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
 import { isAudioSource, MAX_KEY_VOLUME } from '#core/document/playback.ts';
@@ -165,8 +165,20 @@ export function setSegmentShape(shape: SegmentShape): void {
   setEnvelope(clip.id, points);
 }
 
-/** The least distance between two points, in seconds. */
+/** Seconds that points keep from each other, where there is room. */
 const GAP = 0.01;
+
+/** Where a point goes when it is moved to a time: between its neighbours, a little apart from them. */
+export function freeTime(points: readonly CurvePoint[], index: number, time: number, length: number): number {
+  const before = points[index - 1];
+  const after = points[index + 1];
+  const from = before?.time ?? 0;
+  // A clip that was shortened keeps the points behind its end.
+  const to = Math.max(from, after?.time ?? length);
+  const gap = Math.min(GAP, (to - from) / 4);
+  return roundTo(clamp(time, before ? from + gap : from, after ? to - gap : to), 1000);
+}
+
 /** Where a silent point starts when it is raised: one fine step below the floor. */
 const SILENCE_DB = VOLUME_FLOOR_DB - 0.5;
 
@@ -188,12 +200,8 @@ export function nudgeEnvelope(key: string, big: boolean, fine: boolean): boolean
     const pitch = (point as PitchKey).pitch + up * (big ? 3 : fine ? 0.1 : 1);
     (point as PitchKey).pitch = roundTo(Math.max(-MAX_PITCH, Math.min(MAX_PITCH, pitch)), 100);
   } else if (side) {
-    const before = points[index - 1];
-    const after = points[index + 1];
-    const from = before ? before.time + GAP : 0;
-    const to = after ? after.time - GAP : clipSeconds(clip);
     const time = point.time + (side * (big ? 10 : 1)) / session.state.fps;
-    point.time = roundTo(Math.max(from, Math.min(to, time)), 1000);
+    point.time = freeTime(points, index, time, clipSeconds(clip));
   } else {
     return false;
   }

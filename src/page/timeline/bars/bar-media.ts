@@ -6,6 +6,7 @@
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { normalizeVideo, videoPreviewTime } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
+import type { Sprite } from '#core/graphics/types.ts';
 import { isRemote } from '#core/media/media-store.ts';
 import { control, styleOf, windowOf } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
@@ -82,6 +83,11 @@ export function fillBarMedia(anew = false): void {
   }
 }
 
+/** The part of a sprite sheet that its first frame is. */
+function firstCell({ columns, rows }: Sprite): string {
+  return `inset(0 ${100 - 100 / columns}% ${100 - 100 / rows}% 0)`;
+}
+
 /** Frames along a film, or a picture again and again. */
 function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar): BarPart {
   const { fps, width: stageWidth, height } = session.state;
@@ -96,7 +102,7 @@ function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar):
       draggable: 'false',
       'data-waiting': !still,
       src: still,
-      style: { width: `${tile}px` },
+      style: { width: `${tile}px`, ...(clip.sprite && { 'object-view-box': firstCell(clip.sprite) }) },
     }),
   );
   showIn(holder, tiles);

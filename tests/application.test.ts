@@ -292,9 +292,20 @@ test('a project folder is converted to one file, and that takes another name', a
   vi.spyOn(projects, 'open').mockRejectedValueOnce(new Error('No room'));
   expect(await request(window, `renameProject('Rain')`)).toBe('failed: No room');
   await request(window, `agentMode({ action: 'enable', layout: 'current' })`);
+  const { service } = projects.editors.get(file)!;
+  const answer = await fetch(`${service.base}agent-log`, {
+    method: 'POST',
+    body: JSON.stringify({ text: 'seen' }),
+    headers: { 'X-Vimbrel-Editor': service.editorAuthorization },
+  });
+  expect(answer.ok).toBe(true);
   expect(await request(window, `renameProject('Snow.vbrv')`)).toEqual({ name: 'Snow' });
   await eventually(() => expect(window.isClosed).toBe(true));
   const renamed = join(desk.folder, 'Snow.vbrv');
+  // Of the former name nothing is left, and what agents did is told under the new one.
+  await eventually(() => expect(existsSync(service.root)).toBe(false));
+  const activity = await fetch(`${projects.editors.get(renamed)!.service.base}agent-log`);
+  expect(await activity.text()).toContain('seen');
   expect([...projects.editors.values()].map(({ root, name }) => [root, name])).toEqual([[renamed, 'Snow']]);
   expect(readFileSync(join(desk.folder, 'VIMBREL_AGENT.md'), 'utf8')).toContain(renamed);
   void started.application.quit();

@@ -78,11 +78,13 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   }
 
   /** Opens a project that has moved. Its old window stays when that fails, and needs the file back. */
-  const openMoved = (file: string, undo: () => Promise<void>) =>
-    projects.open(file).catch(async (error) => {
+  async function openMoved({ service }: Editor, file: string, undo: () => Promise<void>): Promise<Editor> {
+    await service.copyActivityTo(file).catch((error) => log(`activity: ${errorMessage(error)}`));
+    return projects.open(file).catch(async (error) => {
       await undo();
       throw error;
     });
+  }
 
   async function askLayout({ window }: Editor): Promise<WorkspaceLayout | undefined> {
     const answer = await host.dialogs.ask({
@@ -109,7 +111,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     return withProjectLock(async () => {
       const workspace = await prepareAgentWorkspace(sourceFile, { layout, cliPath });
       if (!workspace.moved) return workspace;
-      giveWay(editor, await openMoved(workspace.projectFile, () => undoWorkspaceMove(workspace, sourceFile)));
+      const undo = () => undoWorkspaceMove(workspace, sourceFile);
+      giveWay(editor, await openMoved(editor, workspace.projectFile, undo));
       return workspace;
     });
   }
@@ -166,7 +169,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
         // A project is called after its file, so the document needs no change.
         const successor = await editor.service.withProjectLock(async () => {
           await moveFile(before, after);
-          return openMoved(after, () => moveFile(after, before));
+          return openMoved(editor, after, () => moveFile(after, before));
         });
         await installedTool(tool)
           .then((cliPath) => followRename(before, after, { cliPath }))

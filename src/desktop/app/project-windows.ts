@@ -251,7 +251,10 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     window.on('closed', () => {
       settle(openCanceled());
       if (editors.get(root) === editor) editors.delete(root);
-      const closed = service.close().catch((error) => log(`service: ${errorMessage(error)}`));
+      const closed = service
+        .close()
+        .then(() => (editor.relocated ? service.forget() : undefined))
+        .catch((error) => log(`service: ${errorMessage(error)}`));
       draining.set(root, closed);
       void closed.then(() => draining.get(root) === closed && draining.delete(root));
       if (editor.loaded && !editor.relocated) remember(editor);

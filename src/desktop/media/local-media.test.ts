@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   realpathSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -268,4 +269,13 @@ test.each<[string, () => unknown]>([
   ['Invalid cache file', async () => media.cacheFile('a'.repeat(64), 'frame.png')],
 ])('%s', async (message, request) => {
   await expect(Promise.resolve().then(request)).rejects.toThrow(message);
+});
+
+test('a picture whose name looks like a pattern stands for itself', async () => {
+  await Promise.all([
+    make('one1.png', ...lavfi('color=red:s=32x32'), '-frames:v', '1'),
+    make('small.png', ...lavfi('color=blue:s=8x8'), '-frames:v', '1'),
+  ]);
+  renameSync(join(root, 'small.png'), join(root, 'one%d.png'));
+  expect((await media.probe('one%d.png')).video).toMatchObject({ width: 8, height: 8 });
 });

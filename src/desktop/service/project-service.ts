@@ -3,7 +3,7 @@
  * and tells its editors what happens.
  */
 import { randomBytes } from 'node:crypto';
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, realpath, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
@@ -18,8 +18,8 @@ import { listenOnLoopback } from '../system/listen-on-loopback.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { ensurePrivateFolder } from '../system/secrets.ts';
 import { openLine } from '../system/shell-words.ts';
-import { writeAtomic } from '../system/stored-file.ts';
-import { createAgentLog } from './agent/agent-log.ts';
+import { ifThere, writeAtomic } from '../system/stored-file.ts';
+import { copyAgentLog, createAgentLog, dropAgentLog } from './agent/agent-log.ts';
 import { createAgentSession } from './agent/agent-session.ts';
 import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
@@ -34,7 +34,7 @@ import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
-import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
+import { dropLeftovers, dropWorkCopy, type Storage, stageProject } from './packages/staging.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { createProjectStore } from './project-store.ts';
@@ -120,7 +120,11 @@ export interface ProjectService {
   withProjectLock: Mutate;
   exportFile(target: string, options?: ExportOptions): Promise<{ file: string; usedOnly: boolean }>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
+  /** The package gets another path: what agents did is told there too. */
+  copyActivityTo(file: string): Promise<void>;
   close(): Promise<void>;
+  /** After closing, once the package has another path: removes what was kept for the former one. */
+  forget(): Promise<void>;
 }
 
 export async function startProjectService(options: ServiceOptions = {}): Promise<ProjectService> {
@@ -254,6 +258,12 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
+    copyActivityTo: async (file) => copyAgentLog(cache, projectId, sha(await realpath(file))),
+    async forget() {
+      if (!archive || (await ifThere(stat(archive.file)))) return;
+      await dropWorkCopy(root, cache);
+      await dropAgentLog(cache, projectId);
+    },
     close() {
       closing ??= close();
       return closing;

@@ -1,12 +1,12 @@
 /** What agents did in a project, kept in the user's cache: entries in one file, the pictures they name beside it. */
-import { appendFile, mkdir, rename, rm } from 'node:fs/promises';
+import { appendFile, cp, mkdir, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { AgentLogEntry } from '#core/desktop/project-service.ts';
 import { randomHex } from '../../system/digest.ts';
 import { RequestError } from '../../system/request-error.ts';
 import { withoutTokens } from '../../system/secrets.ts';
-import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
+import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
 import { receiveFile } from '../http/http.ts';
 import { createMutationQueue } from '../mutation-queue.ts';
 
@@ -26,6 +26,17 @@ function clean(entry: Record<string, unknown>): AgentLogEntry {
   };
 }
 
+const logFolder = (root: string, projectId: string) => join(root, 'agent-log', projectId);
+
+/** A project that moves is known by another id, under which its activity goes on. */
+export async function copyAgentLog(root: string, from: string, to: string): Promise<void> {
+  await dropAgentLog(root, to);
+  await ifThere(cp(logFolder(root, from), logFolder(root, to), { recursive: true }));
+}
+
+export const dropAgentLog = (root: string, projectId: string) =>
+  rm(logFolder(root, projectId), { recursive: true, force: true });
+
 export function createAgentLog({
   root,
   projectId,
@@ -35,7 +46,7 @@ export function createAgentLog({
   projectId: string;
   limit?: number;
 }) {
-  const folder = join(root, 'agent-log', projectId);
+  const folder = logFolder(root, projectId);
   const file = join(folder, 'log.jsonl');
   const images = join(folder, 'images');
   const { mutate } = createMutationQueue();

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
+import { readVimbrelFile } from '#page/files/read-package.ts';
 import { listenOnLoopback } from '../../system/listen-on-loopback.ts';
 import { createWorkshop, picture } from '../testing/served-project.ts';
 
@@ -59,8 +60,10 @@ test.each<[string, () => CraftedEntry[], string]>([
   ['half a document', () => [document('{"layers":[')], 'project.vimbrel'],
 ])('a package with %s is refused', async (_name, content, message) => {
   const file = join(workshop.folder, 'hostile.vbrv');
-  writeFileSync(file, craftZip(content()));
+  const zip = craftZip(content());
+  writeFileSync(file, zip);
   await expect(workshop.serve(file)).rejects.toThrow(message);
+  await expect(readVimbrelFile(new Blob([zip.slice()]))).rejects.toThrow(message);
   expect(requests).toEqual([]);
 });
 

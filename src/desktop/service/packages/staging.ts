@@ -213,6 +213,12 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
 
 const documentHash = (folder: string) => hashOf(join(folder, PROJECT_FILE)).catch(() => undefined);
 
+/** Of a package that has moved: the copy that served it under its former path, unless that may hold edits. */
+export async function dropWorkCopy(root: string, cache: string): Promise<void> {
+  const isOwn = dirname(root) === (await realpath(join(cache, 'projects')));
+  if (isOwn && (await readMarker(root))?.dirty === false) await rm(root, { recursive: true, force: true });
+}
+
 /** Puts every file below a folder on the disk. */
 async function syncTree(folder: string): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true });

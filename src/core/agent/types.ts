@@ -85,6 +85,8 @@ export interface UnsavedWork {
   document: string;
   /** Null where the project keeps no undo history. */
   history: string | null;
+  /** How many of the newest undo steps could not be written, and why. */
+  lost?: { steps: number; reason: string };
 }
 
 /** The event `command` of the service's event stream. */

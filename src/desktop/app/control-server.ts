@@ -46,7 +46,8 @@ export async function startControlServer(
     if (typeof target !== 'string' || !isAbsolute(target)) throw new Error('Use an absolute export path');
     const unsaved = editor.service.hasEditor() ? await projects.unsavedWork(editor) : null;
     const options = { usedOnly: Boolean(usedOnly), includeHistory: Boolean(includeHistory), unsaved };
-    return { status: 200, value: await editor.service.exportFile(target, options) };
+    const written = await editor.service.exportFile(target, options);
+    return { status: 200, value: { ...written, ...(unsaved?.lost && { lost: unsaved.lost }) } };
   }
 
   async function answer(request: IncomingMessage): Promise<Answer> {

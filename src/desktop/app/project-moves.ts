@@ -25,7 +25,10 @@ export interface CopyOptions {
 }
 
 export interface ProjectMoves {
-  /** Asks for a file and writes what the editor holds into it, saved or not. False when the person cancels. */
+  /**
+   * Asks for a file and writes what the editor holds into it, saved or not. False when the person cancels, or when the
+   * copy lacks their last changes.
+   */
   saveCopy(editor: Editor): Promise<boolean>;
   exportCopy(
     editor: Editor,
@@ -129,25 +132,41 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     });
 
   /** What is edited beside the file dialog belongs to the copy too, so the editor is asked afterwards. */
-  const writeCopy = async (editor: Editor, file: string, options: CopyOptions) =>
-    editor.service.exportFile(file, { ...options, unsaved: await projects.unsavedWork(editor) });
+  async function writeCopy(editor: Editor, file: string, options: CopyOptions) {
+    const unsaved = await projects.unsavedWork(editor);
+    const written = await editor.service.exportFile(file, { ...options, unsaved });
+    const { lost } = unsaved ?? {};
+    if (lost) {
+      await host.dialogs.ask({
+        kind: 'warning',
+        message: t('사본에 마지막 변경 {0}개를 넣지 못했습니다.', lost.steps),
+        detail: lost.reason,
+        buttons: [t('확인')],
+        main: 0,
+        cancel: 0,
+        owner: editor.window,
+      });
+    }
+    return { written, isWhole: !lost };
+  }
 
   return {
     async saveCopy(editor) {
       const file = await chooseCopy(editor);
-      if (file) await writeCopy(editor, file, { includeHistory: true });
-      return file !== null;
+      return file !== null && (await writeCopy(editor, file, { includeHistory: true })).isWhole;
     },
 
     async exportCopy(editor, { usedOnly = false, includeHistory = false }) {
       const file = await chooseCopy(editor, usedOnly);
       if (!file) return { canceled: true };
       const write = () => writeCopy(editor, file, { usedOnly, includeHistory });
-      if (editor.service.storage !== 'legacy' || usedOnly) return write();
+      if (editor.service.storage !== 'legacy' || usedOnly) return (await write()).written;
       // The page hears of its copy while that opens.
       return new Promise((answer, fail) => {
         withoutEdits(editor, async () => {
-          answer(await write());
+          const { written, isWhole } = await write();
+          answer(written);
+          if (!isWhole) return;
           await replaceWithCopy(editor, file).catch((error) =>
             log(`conversion open: ${errorMessage(error)}`),
           );

@@ -283,8 +283,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       editor.service.request('state', { wholeDocument: true }),
       wait(ANSWER_MS, null, { ref: false }),
     ]);
-    const { document, history, error } = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };
-    if (typeof document === 'string') return { document, history: history ?? null };
+    const found = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };
+    const { document, history = null, lost, error } = found;
+    if (typeof document === 'string') return { document, history, lost };
     throw new Error(String(error ?? t('편집기가 응답하지 않습니다.')));
   }
 

@@ -5,7 +5,7 @@ import type { Project } from '#core/document/types.ts';
 import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/formats/package.ts';
 import { packProject } from '../files/pack-project.ts';
 import { historyState, keepHistory } from '../session/history/history.ts';
-import { currentEntry } from '../session/history/history-list.ts';
+import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
@@ -61,8 +61,24 @@ export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Pro
 
 /** What the page holds, for a copy that doesn't depend on saving. */
 export async function unsavedWork(b: Bridge): Promise<UnsavedWork> {
-  const { text, history } = await prepareSave(b, { whole: true });
-  return { document: await text.text(), history: history ? await history.text() : null };
+  try {
+    const { text, history } = await prepareSave(b, { whole: true });
+    return { document: await text.text(), history: history ? await history.text() : null };
+  } catch (error) {
+    // What breaks a rule would open nowhere, and a new medium may have no room: the steps before still can go.
+    const { entries, index } = historyState();
+    for (let steps = 1; steps <= index; steps++) {
+      const document = await stepText(b, entries[index - steps]!).catch(() => null);
+      const lost = { steps, reason: (error as Error).message };
+      if (document) return { document: await document.text(), history: null, lost };
+    }
+    throw error;
+  }
+}
+
+async function stepText(b: Bridge, entry: HistoryEntry): Promise<Blob> {
+  const project = normalizeProject(isLazy(entry) ? await entry.expand() : entry);
+  return documentText(b, withoutSelection({ ...project, name: session.projectName }));
 }
 
 /** The live document while a value is typed into it. A number on its way to one that fits is no edit yet. */

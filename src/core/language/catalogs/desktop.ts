@@ -29,6 +29,10 @@ export const desktop: Texts = {
     'To see those edits, open this folder: {0}',
     'その編集を見るには、このフォルダーを開いてください: {0}',
   ],
+  '사본에 마지막 변경 {0}개를 넣지 못했습니다.': [
+    'The copy lacks the latest changes: {0}',
+    'コピーに最後の変更 {0}件を含められませんでした。',
+  ],
   '사본 저장…': ['Save a copy…', 'コピーを保存…'],
   '사본을 저장하지 못했습니다: ': ['The copy was not saved: ', 'コピーを保存できませんでした: '],
   '편집기가 응답하지 않습니다.': ['The editor does not answer.', 'エディターが応答しません。'],

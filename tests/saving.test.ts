@@ -156,6 +156,19 @@ test('saves that are slow, refused or never answered lose nothing and bring noth
   expect(await conflictsOf(service)).toEqual([]);
 });
 
+test('an edit made while an outside change comes in wins, and the other value can still be chosen', async () => {
+  const { service, page } = await open();
+  await intercept(page, service, 'GET project', async (route) => {
+    await nudge(page);
+    await route.continue();
+  });
+  await patch(service, [place('b', { x: -50 })], '--no-wait');
+  await eventually(async () => expect(await conflictsOf(service)).toHaveLength(1));
+  expect(await conflictsOf(service)).toMatchObject([{ mine: 301, theirs: -50 }]);
+  await settles(page);
+  expect(placeOnDisk(service, 'b')!.x).toBe(301);
+});
+
 test('saving goes on after a look at the disk has failed, and after a program has broken the file', async () => {
   const { service, page } = await open();
   await intercept(page, service, 'GET revision', (route) => route.abort());

@@ -12,22 +12,16 @@ import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { changeShape, editedShape, flushShapes, leadShape, onShapeChange } from '../shape/edited-shape.ts';
-import shapePanel from '../shape/shape-panel.html?raw';
+import { shapePanelMarkup } from '../shape/testing.ts';
 import { flushStyles } from './saved-styles.ts';
 import { bindShapeAppearance } from './shape-appearance.ts';
 
-const parts = import.meta.glob<string>('./*.html', { query: '?raw', import: 'default', eager: true });
 let sync: () => void;
 
 beforeAll(() => {
   setLocale('ko');
   localStorage.clear();
-  document.body.innerHTML = shapePanel
-    .replace(/<!--join editors\/appearance\/(\S+) (.+?)-->/g, (_, file, given) => {
-      const values = new Map<string, string>(given.split(' ').map((pair: string) => pair.split('=')));
-      return parts[`./${file}`]!.replace(/%(\w+)%/g, (_whole, name) => values.get(name)!);
-    })
-    .replaceAll('<details', '<details open');
+  document.body.innerHTML = shapePanelMarkup;
   watchTyping();
   ({ sync } = bindShapeAppearance({
     subject: editedShape,

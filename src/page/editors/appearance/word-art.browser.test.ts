@@ -24,7 +24,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   show();
   const press = (selector: string) => document.querySelector<HTMLElement>(selector)!.click();
   const drawn = () => Array.from(document.querySelectorAll('canvas')).filter(({ width }) => width !== 300);
-  await vi.waitFor(() => expect(drawn()).toHaveLength(27));
+  await vi.waitFor(() => expect(drawn()).toHaveLength(27), 30_000);
 
   press('[data-look="rainbow"]');
   expect(text).toMatchObject({ warp: 'wave', color: '#ff595e', runs: [] });

@@ -1,0 +1,94 @@
+import { beforeAll, expect, test } from 'vitest';
+import { normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
+import { patchShape } from '#core/graphics/shape/shapes.ts';
+import type { ShapeRecord } from '#core/graphics/types.ts';
+import { setLocale } from '#core/language/i18n.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { rasterShape } from '../../draw/shape-canvas.ts';
+import { watchTyping } from '../../kit/control-states.ts';
+import { selectAlone } from '../../session/selection.ts';
+import { clip, layer, messages, openProject } from '../../session/testing.ts';
+import { changeShape, onShapeChange } from './edited-shape.ts';
+import { bindShapePanel } from './shape-panel.ts';
+import { shapePanelMarkup } from './testing.ts';
+
+let sync: () => void;
+
+beforeAll(() => {
+  setLocale('ko');
+  document.body.innerHTML = shapePanelMarkup;
+  watchTyping();
+  ({ sync } = bindShapePanel());
+  onShapeChange(sync);
+});
+
+function open(shape: object): void {
+  openProject([clip('s', 0, 2, rasterShape(shape))]);
+  selectAlone(layer('s'));
+  sync();
+}
+
+const field = (id: string) => document.getElementById(id) as HTMLInputElement;
+const shape = (): ShapeRecord => layer('s').shape!;
+function set(id: string, value: string): void {
+  const input = field(id);
+  input.value = value;
+  for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
+}
+
+test('a corner has a rounding of its own until it follows the others again', () => {
+  open({ type: 'polygon', outerRadius: 8, strokeEnabled: false });
+  expect([field('shapeCorner1Outer').value, field('shapeCorner1Inner').disabled]).toEqual(['8', true]);
+  set('shapeCorner1Outer', '20');
+  field('shapeCorner2Enabled').click();
+  expect(shape().corners).toEqual([null, { enabled: true, outerRadius: 20 }, { enabled: false }, null, null]);
+  expect(field('shapeCorner2Outer').disabled).toBe(true);
+  set('shapeCorner0Outer', '5000');
+  expect([messages.at(-1), field('shapeCorner0Outer').value]).toEqual(['도형 설정 오류', '8']);
+  field('shapeCorner1Reset').click();
+  expect([shape().corners![1], field('shapeCorner1Outer').value]).toEqual([null, '8']);
+  set('shapeSides', '3');
+  expect([shape().corners, document.querySelectorAll('#shapeCornerRows > *').length]).toEqual([undefined, 3]);
+});
+
+test('a parallelogram leans as far as its width allows', () => {
+  open({ type: 'parallelogram', width: 200, height: 100, skew: 0.25 });
+  expect(field('shapeSkewAngle').max).toBe('60.95');
+  set('shapeSkewAngle', '80');
+  expect(messages.at(-1)).toBe('기울기를 줄이거나 도형의 너비를 늘려 주세요.');
+  expect([shape().skew, field('shapeSkewAngle').value]).toEqual([0.25, '26.57']);
+  set('shapeBaseWidth', '200');
+  expect([shape().skew, field('shapeSkew').value]).toEqual([0, '0']);
+});
+
+test('an arrow can become a rectangle, but nothing else a contour', () => {
+  const line = [
+    [0, 0],
+    [90, 40],
+  ];
+  open({ type: 'path', closed: false, paths: [line], endArrow: 'triangle' });
+  const contour = document.querySelector<HTMLOptionElement>('#shapeType [value="path"]')!;
+  expect(contour.disabled).toBe(false);
+  set('shapeType', 'rectangle');
+  expect([shape().type, shape().endArrow, contour.disabled]).toEqual(['rectangle', undefined, true]);
+});
+
+test('a change that waits for a picture goes when something else has changed the shape meanwhile', async () => {
+  async function picture(width: number): Promise<string> {
+    const canvas = new OffscreenCanvas(width, 2);
+    canvas.getContext('2d');
+    return registerMedia(await canvas.convertToBlob());
+  }
+  const fill = (src: string) =>
+    changeShape({ paint: normalizeGraphicPaint({ fills: [{ type: 'image', src }] }) });
+  const [one, other] = [await picture(1), await picture(2)];
+  open({});
+  await fill(one);
+  expect(shape().paint!.fills).toHaveLength(1);
+
+  open({});
+  const late = fill(other);
+  layer('s').shape = patchShape(shape(), { fill: '#ff0000' });
+  await late;
+  expect([shape().fill, shape().paint]).toEqual(['#ff0000', undefined]);
+});

@@ -1,5 +1,6 @@
 /** The lane of scenes on the timeline, and the box of the selected one on the stage. */
 import { control, isElement } from '../../kit/elements.ts';
+import { setPlaying } from '../../session/clock.ts';
 import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
@@ -45,6 +46,7 @@ function press(event: PointerEvent): void {
   event.stopPropagation();
   if (!hit.bar || event.button !== 0) return;
   event.preventDefault();
+  setPlaying(false);
   hit.bar.focus({ preventScroll: true, focusVisible: false } as FocusOptions);
   const { id } = hit;
   const edge = (event.target as HTMLElement).dataset.sceneEdge;

@@ -45,7 +45,8 @@ export function selectedPins(): PinRange | null {
 
 /** The same while the pins can be edited on the stage. */
 export function pinsOnStage(): PinRange | null {
-  return panels.stage?.hasGpu && selectedTab() === 'effect' ? selectedPins() : null;
+  const pins = panels.stage?.hasGpu ? selectedPins() : null;
+  return pins && selectedTab() === 'effect' ? pins : null;
 }
 
 export const editedPins: Subject<PinRange> = {

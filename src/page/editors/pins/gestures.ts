@@ -9,7 +9,7 @@ import { type StageGesture, type StagePointer, session } from '../../session/ses
 import { toCanvasPoint } from '../../stage/geometry.ts';
 import { canRelease, choice, chosenPin, isInside, type PinRange, pinsOnStage } from './edited-pins.ts';
 import { type PinnedPicture, pinnedPicture, toBox, toCanvas } from './pinned-picture.ts';
-import { AT_REST, isKeyed, type Pull, pull, pullAt } from './poses.ts';
+import { AT_REST, firstKeys, isKeyed, type Pull, pull, pullAt } from './poses.ts';
 import { forgetStyle } from './style-undo.ts';
 
 const MAX_PINS = 32;
@@ -89,6 +89,7 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
       picture = pins && pinnedPicture(pins);
     }
     const point = picture && toBox(picture, toCanvasPoint(pointer));
+    if (pin && isKeyed(pins!.range.effect)) pin.keys = firstKeys(pin);
     if (pins && pin && point) grip = { picture: picture!, from: pullAt(effect, pin, pins.moment), point };
   }
 

@@ -22,7 +22,14 @@ export function installPinEditor(): void {
     const pins = pinsOnStage();
     const picture = pins && pinnedPicture(pins);
     overlay.draw(pins, picture);
-    if (pins) showPanel(picture);
+    showPanel(picture);
+  }
+
+  /** Tells whether there are pins to edit. Without any, the mesh of others goes. */
+  function hasPins(): boolean {
+    const has = pinsOnStage() !== null;
+    if (!has) overlay.draw(null, null);
+    return has;
   }
 
   overlay.element.addEventListener('contextmenu', (event) => {
@@ -41,13 +48,11 @@ export function installPinEditor(): void {
   addEditor({
     name: 'pinEditor',
     overlays: [overlay.element],
-    refresh() {
-      // Another tab or selection; otherwise the panel brings both up to date.
-      if (!pinsOnStage()) overlay.draw(null, null);
-    },
+    // The panel brings the mesh up to date too.
+    refresh: hasPins,
     frameDrawn() {
       if (!session.playing) readOutlines();
-      update();
+      if (hasPins()) update();
     },
     withPreview(build) {
       const pins = choice.compares || choice.pulls ? selectedPins() : null;

@@ -1,11 +1,11 @@
 /** Draws the mesh over the picture, with a handle for each pin. */
 import type { Point } from '#core/effects/types.ts';
-import { nearestMeshPoint } from '#core/effects/warp/pin-mesh.ts';
+import { nearestMeshPoint, type PinMesh } from '#core/effects/warp/pin-mesh.ts';
 import { t } from '#core/language/i18n.ts';
 import { session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { choice, type PinRange } from './edited-pins.ts';
-import { type MeshLines, meshLines, type PinnedPicture, toCanvas } from './pinned-picture.ts';
+import { type MeshLines, meshLines, type PinnedPicture, pathPoint, toCanvas } from './pinned-picture.ts';
 
 export function createPinOverlay() {
   const overlay = createCanvasOverlay('pin-overlay');
@@ -13,6 +13,7 @@ export function createPinOverlay() {
   const other = meshLayer('pin-other');
   const own = meshLayer('pin-own');
   const handles: HTMLButtonElement[] = [];
+  let restOf: { topology?: PinMesh; place?: string; lines?: MeshLines } = {};
 
   function meshLayer(name: string) {
     const grid = overlay.line(`${name} pin-grid`);
@@ -28,21 +29,33 @@ export function createPinOverlay() {
   function draw(pins: PinRange | null, picture: PinnedPicture | null): void {
     overlay.show(picture !== null);
     if (!pins || !picture) return;
-    const { mesh, other: compared } = picture;
+    const { mesh } = picture;
     // While it plays, the motion is what counts.
     const isStill = !session.playing;
     own.show(isStill ? meshLines(picture, pins.clip, mesh, true) : null);
-    other.show(isStill ? meshLines(picture, pins.clip, compared ?? mesh, compared !== null) : null);
+    other.show(isStill ? otherLines(pins, picture) : null);
     overlay.element.classList.toggle('compares', choice.compares);
 
     const points = mesh.positions.map((point) => toCanvas(picture, point));
-    const place = ({ x, y }: Point) => `${x.toFixed(2)} ${y.toFixed(2)}`;
-    area.drawPath(
-      mesh.topology.triangles
-        .map((corners) => `M${corners.map((id) => place(points[id]!)).join('L')}Z`)
-        .join(''),
-    );
+    // Presses come between the drags.
+    if (!session.drag) {
+      const corners = points.map(pathPoint);
+      const { triangles } = mesh.topology;
+      area.drawPath(triangles.map((ids) => `M${ids.map((id) => corners[id]).join('L')}Z`).join(''));
+    }
     placeHandles(pins, (u, v) => points[nearestMeshPoint(mesh.topology, u, v)]);
+  }
+
+  /** The picture at rest stays as it is while a pin is pulled. */
+  function otherLines({ clip }: PinRange, picture: PinnedPicture): MeshLines {
+    const { mesh, other: compared, node } = picture;
+    if (compared) return meshLines(picture, clip, compared, true);
+    const { matrix, content, uv, homography, warps, region } = node;
+    const place = JSON.stringify([matrix, content, uv, homography, warps, warps.length && region]);
+    if (restOf.topology !== mesh.topology || restOf.place !== place) {
+      restOf = { topology: mesh.topology, place, lines: meshLines(picture, clip, mesh, false) };
+    }
+    return restOf.lines!;
   }
 
   function placeHandles({ range }: PinRange, at: (u: number, v: number) => Point | undefined): void {

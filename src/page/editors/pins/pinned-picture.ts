@@ -1,5 +1,6 @@
 /** The mesh of a pinned picture as it lies on the canvas. */
 
+import type { Layer } from '#core/document/types.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { Point } from '#core/effects/types.ts';
 import {
@@ -9,7 +10,7 @@ import {
   pinContour,
   pinMeshAt,
 } from '#core/effects/warp/pin-deform.ts';
-import type { BoxPoint } from '#core/effects/warp/pin-mesh.ts';
+import type { BoxPoint, Contour } from '#core/effects/warp/pin-mesh.ts';
 import { bendPoint, unbendPoint } from '#core/frame/bent-box.ts';
 import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
@@ -33,7 +34,8 @@ export function pinnedPicture(pins: PinRange): PinnedPicture | null {
   // A style is edited by its whole pull, which the playhead may be far from.
   const preview = isEdited(pins) && !isKeyed(range.effect) ? range.id : null;
   const shown = sceneLayerAt(shownScene(), clip.id);
-  const mesh = shown && meshOf(pins, shown, frame, preview);
+  const isShown = preview === wantedPreview(pins);
+  const mesh = shown && ((isShown && shown.mesh) || meshOf(pins, shown, frame, preview));
   if (mesh) return { node: shown, mesh, other: otherMesh(pins, shown, frame) };
   if (!isEdited(pins)) return null;
   const first = sceneLayerAt(previewScene(start), clip.id);
@@ -75,24 +77,43 @@ export interface MeshLines {
   readonly outline: string;
 }
 
-export function meshLines(
-  picture: PinnedPicture,
-  clip: PinRange['clip'],
-  mesh: DeformedMesh,
-  bent: boolean,
-): MeshLines {
-  const place = (point: BoxPoint) => {
-    const { x, y } = toCanvas(picture, point);
-    return `${x.toFixed(2)} ${y.toFixed(2)}`;
-  };
+/** A mesh as it is `bent`, or at rest. */
+export function meshLines(picture: PinnedPicture, clip: Layer, mesh: DeformedMesh, bent: boolean): MeshLines {
+  const place = (point: BoxPoint) => pathPoint(toCanvas(picture, point));
   const points = (bent ? mesh.positions : mesh.rest).map(place);
   const grid = mesh.topology.edges.flatMap((neighbours, from) =>
     neighbours.filter((to) => to > from).map((to) => `M${points[from]}L${points[to]}`),
   );
   const contour = pinContour(clip);
-  const loops = contour ? contourOutline(mesh, contour, picture.node.content, bent) : [];
+  const loops = contour ? contourOutline(mesh, drawnContour(contour), picture.node.content, bent) : [];
   return {
     grid: grid.join(''),
     outline: loops.map((loop) => `M${loop.map(place).join('L')}Z`).join(''),
   };
+}
+
+export function pathPoint({ x, y }: Point): string {
+  return `${Math.round(x * 10) / 10} ${Math.round(y * 10) / 10}`;
+}
+
+/** How many steps of an outline there are along the picture's long side. The analysis has one for every pixel. */
+const OUTLINE_STEPS = 240;
+const drawnContours = new WeakMap<Contour, Contour>();
+
+function drawnContour(contour: Contour): Contour {
+  let drawn = drawnContours.get(contour);
+  if (!drawn) {
+    const step = Math.max(contour.width, contour.height) / OUTLINE_STEPS;
+    const paths = contour.paths.map((path) => {
+      let [lastX, lastY] = [Infinity, Infinity];
+      return path.filter(([x, y]) => {
+        if (Math.hypot(x - lastX, y - lastY) < step) return false;
+        [lastX, lastY] = [x, y];
+        return true;
+      });
+    });
+    drawn = { ...contour, paths };
+    drawnContours.set(contour, drawn);
+  }
+  return drawn;
 }

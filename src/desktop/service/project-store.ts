@@ -9,18 +9,20 @@ import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
 import { readIfThere, writeAtomic } from '../system/stored-file.ts';
-import { archiveIdentity, archiveStatSignature } from './packages/package-reader.ts';
+import {
+  type ArchiveIdentity,
+  archiveIdentity,
+  archiveStatSignature,
+  readPackage,
+} from './packages/package-reader.ts';
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
 
-/** The single-file project behind a work folder. */
-export interface Archive {
+/** The single-file project behind a work folder, and its identity when this service last read or wrote it. */
+export interface Archive extends ArchiveIdentity {
   file: string;
-  /** Its identity when this service last read or wrote it. */
-  signature: string;
-  content: string;
 }
 
 export interface StoreOptions {
@@ -207,8 +209,11 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
 async function isOurs(archive: Archive): Promise<boolean> {
   const info = await stat(archive.file).catch(() => null);
   if (info && archiveStatSignature(info) === archive.signature) return true;
-  const found = await archiveIdentity(archive.file).catch(() => null);
+  const found = await archiveIdentity(archive.file, archive.size).catch(() => null);
   if (found?.content !== archive.content) return false;
+  // Behind its end may lie what a disk error left of a save, but no newer content.
+  const { archiveSize } = await readPackage(archive.file);
+  if (archiveSize > archive.size) return false;
   archive.signature = found.signature;
   return true;
 }

@@ -44,15 +44,18 @@ export interface ArchiveIdentity {
   signature: string;
   /** The same for an identical copy of the file, whatever its times. */
   content: string;
+  size: number;
 }
 
-export async function archiveIdentity(file: string): Promise<ArchiveIdentity> {
+/** With a size, of the file's beginning of that length. */
+export async function archiveIdentity(file: string, part?: number): Promise<ArchiveIdentity> {
   const handle = await open(file);
   try {
     const info = await handle.stat();
-    const length = Math.min(TAIL, info.size);
-    const { hash } = digestOf(await readAt(handle, info.size - length, length));
-    return { signature: archiveStatSignature(info), content: `${info.size}:${hash}` };
+    const size = part ?? info.size;
+    const length = Math.min(TAIL, size);
+    const { hash: content } = digestOf(await readAt(handle, size - length, length));
+    return { signature: archiveStatSignature(info), content, size };
   } finally {
     await handle.close();
   }

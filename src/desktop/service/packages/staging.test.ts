@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import {
+  appendFileSync,
   chmodSync,
   copyFileSync,
   existsSync,
@@ -114,6 +115,7 @@ describe('a single-file project', () => {
         renameSync(`${archive}.new`, archive);
       },
     ],
+    ['has the beginning of a failed save behind its end', () => appendFileSync(archive, 'PK half a save')],
     ['lost a medium of its copy', (root: string) => rmSync(firstMedium(root))],
     ['has a damaged medium in its copy', (root: string) => writeFileSync(firstMedium(root), 'x')],
   ])('goes on saving when it %s', async (_name, harm) => {

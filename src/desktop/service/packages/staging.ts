@@ -76,7 +76,8 @@ async function workCopy(copies: string, source: string): Promise<string> {
 
 async function stageArchive(path: string, options: StagingOptions): Promise<StagedProject> {
   const file = await realpath(path);
-  const { signature, content } = await archiveIdentity(file);
+  const identity = await archiveIdentity(file);
+  const { signature } = identity;
   const folder = options.work ?? (await workCopy(join(options.cache, 'projects'), file));
   const marker = await readMarker(folder);
   const known = marker?.signature?.split(':').slice(0, 4).join(':');
@@ -99,7 +100,7 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   await dropAbandonedPackages(file);
-  const archive = { file, signature, content };
+  const archive = { file, ...identity };
   return { storage: 'archive', root, archive, packageFile: file, sourceFile: file, putAside };
 }
 
@@ -193,7 +194,8 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
   const isSame = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
   let putAside: string | null = null;
-  if (isSame && marker?.signature !== signature) await writeMarker(folder, { ...marker, signature });
+  if (isSame && marker?.signature !== signature)
+    await writeMarker(folder, { ...marker, signature }, { durable: true });
   if (!isSame) {
     const isEdited = marker !== undefined && marker?.document !== (await documentHash(folder));
     putAside = await clearFolder(folder, { keep: isEdited, owned: true });

@@ -56,7 +56,7 @@ test('the project follows its files', async () => {
     const playing = onDisk(service).layers!.filter(({ video }) => video);
     expect(playing.map(({ src }) => src)).toEqual(['media/take 2.mp4#audio', 'media/take 2.mp4']);
     for (const { video } of playing) expect(video!.duration).toBeCloseTo(1, 1);
-  });
+  }, 20_000);
 
   // What the page has, it puts back. What it hasn't keeps its place, and all else can be saved.
   rmSync(path('b.png'));

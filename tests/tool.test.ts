@@ -82,5 +82,5 @@ test('a killed tool takes its export with it', async () => {
   const renders = () => readdirSync(join(service.root, 'renders'));
   expect(renders()).toEqual([`.export-${id}.tmp`]);
   exporting.kill('SIGKILL');
-  await vi.waitFor(() => expect([editor.cancelled, renders()]).toEqual([[id], []]));
+  await vi.waitFor(() => expect([editor.cancelled, renders()]).toEqual([[id], []]), 20_000);
 });

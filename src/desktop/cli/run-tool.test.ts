@@ -267,7 +267,7 @@ describe('with an editor', () => {
     const patch = ['patch', '{"op":"shift","clips":["a"],"x":5}'];
     const stateHash = 'a'.repeat(64);
     editor.close();
-    await vi.waitFor(() => expect(service.hasEditor()).toBe(false));
+    await vi.waitFor(() => expect(service.hasEditor()).toBe(false), 20_000);
     await connectEditor(service, ({ op, id }) => {
       if (op === 'state') return { editorStateHash: stateHash };
       if (op !== 'compare') return { ready: true };

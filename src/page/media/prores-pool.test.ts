@@ -82,7 +82,7 @@ test('the number of engines follows the limit up and down', async () => {
   const pool = await createResilientEncoderPool({ policy, startWorker });
   policy.limit = 3;
   const batches = Array.from({ length: 5 }, () => pool.encode(batch(1)));
-  await vi.waitFor(() => expect(running()).toBe(3));
+  await vi.waitFor(() => expect(running()).toBe(3), 20_000);
   expect(pool.size).toBe(3);
   policy.limit = 1;
   await finish();

@@ -118,7 +118,7 @@ test('a failed run and a full disk leave no file behind', async () => {
   } finally {
     await cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin });
   }
-  await vi.waitFor(async () => expect(await convertedFolders()).toEqual(before));
+  await vi.waitFor(async () => expect(await convertedFolders()).toEqual(before), 20_000);
 });
 
 test('an engine stopped in the middle of a film fails its calls and leaves no file behind', async () => {

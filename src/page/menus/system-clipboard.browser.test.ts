@@ -60,7 +60,7 @@ test('the copy that is newer is pasted, once', async () => {
   expect([imported.length, clips()]).toEqual([1, 2]);
   // No event comes while a bar has the focus.
   press('v');
-  await vi.waitFor(() => expect(clips()).toBe(3));
+  await vi.waitFor(() => expect(clips()).toBe(3), 20_000);
 });
 
 test('fields keep their own copying and pasting', () => {

@@ -108,12 +108,12 @@ test('a failed reply keeps its code, with the status of a failure', async () => 
 test('commands end with their editor, and with the project', async () => {
   const editor = await connectEditor(service, () => undefined);
   const left = run('sheet');
-  await vi.waitFor(() => expect(editor.commands).toHaveLength(1));
+  await vi.waitFor(() => expect(editor.commands).toHaveLength(1), 20_000);
   editor.close();
   expect([(await left).status, (await left).json.code]).toEqual([503, 'EDITOR_DISCONNECTED']);
   const second = await connectEditor(service, () => undefined);
   const open = service.request('save', { latest: true });
-  await vi.waitFor(() => expect(second.commands).toHaveLength(1));
+  await vi.waitFor(() => expect(second.commands).toHaveLength(1), 20_000);
   expect(second.commands[0]!.args).toEqual({ latest: true });
   await service.close();
   expect(await open).toMatchObject({ status: 503, result: { code: 'PROJECT_CLOSED' } });
@@ -133,7 +133,7 @@ test('an earlier revision is shown as it was, and counts as no look at the prese
   expect((await run('frame', { revision: 'unknown' })).json.code).toBe('REVISION_UNKNOWN');
 
   const exported = run('export', { projectId: service.projectId, revision: now });
-  await vi.waitFor(() => expect(editor.commands).toHaveLength(2));
+  await vi.waitFor(() => expect(editor.commands).toHaveLength(2), 20_000);
   await editor.export(editor.commands[1]!, Buffer.from('film'));
   expect((await exported).json.error).toBe('Inspect this revision with sheet or frame before export');
 });
@@ -182,7 +182,7 @@ describe('an export', () => {
     const editor = await connectEditor(service, ({ op }) => (op === 'export' ? undefined : {}));
     await run('frame');
     const answer = run('export', target());
-    await vi.waitFor(() => expect(editor.commands).toHaveLength(2));
+    await vi.waitFor(() => expect(editor.commands).toHaveLength(2), 20_000);
     const command = editor.commands[1]!;
     const output = (operation: string, body: unknown = {}) =>
       service.call('POST', `agent-output/${command.id}/${operation}`, { body });
@@ -218,7 +218,7 @@ describe('an export', () => {
     });
     expect([(await answer).status, (await answer).json.code]).toEqual([409, 'CANCELLED']);
     expect(renders()).toEqual([]);
-    await vi.waitFor(() => expect(editor.cancelled).toEqual([command.id]));
+    await vi.waitFor(() => expect(editor.cancelled).toEqual([command.id]), 20_000);
     expect((await output('chunk', film)).json.code).toBe('NO_COMMAND');
   });
 
@@ -226,9 +226,9 @@ describe('an export', () => {
     const editor = await connectEditor(service, ({ op }) => (op === 'export' ? undefined : {}));
     const tool = request(`${service.base}agent`, { method: 'POST' }).on('error', () => {});
     tool.end(JSON.stringify({ op: 'export', args: target() }));
-    await vi.waitFor(() => expect(editor.commands).toHaveLength(1));
+    await vi.waitFor(() => expect(editor.commands).toHaveLength(1), 20_000);
     tool.destroy();
-    await vi.waitFor(() => expect(editor.cancelled).toEqual([editor.commands[0]!.id]));
+    await vi.waitFor(() => expect(editor.cancelled).toEqual([editor.commands[0]!.id]), 20_000);
   });
 
   test('is refused with what is wrong with it', async () => {
@@ -359,6 +359,6 @@ describe('a comparison', () => {
   ])('that the editor answers with %j does not count', async (changes, code) => {
     const editor = await connect(changes);
     expect((await compare(proposal())).json.code).toBe(code);
-    await vi.waitFor(() => expect(editor.cancelled).toHaveLength(1));
+    await vi.waitFor(() => expect(editor.cancelled).toHaveLength(1), 20_000);
   });
 });

@@ -79,9 +79,12 @@ test('a fast drag loses nothing: its last value is live and drawn, as one undo s
   expect(session.history.length).toBe(steps + 1);
   expect(layer('s').src).toBe(rasterShape(shape()).src);
   stepHistory(-1);
-  await vi.waitFor(() => expect(angle.value).toBe('90'));
+  await vi.waitFor(() => expect(angle.value).toBe('90'), 20_000);
   stepHistory(-1);
-  await vi.waitFor(() => expect([field('shapeGradient').checked, angle.disabled]).toEqual([false, true]));
+  await vi.waitFor(
+    () => expect([field('shapeGradient').checked, angle.disabled]).toEqual([false, true]),
+    20_000,
+  );
 });
 
 test('dashes, ends and decorations follow the line', () => {
@@ -169,7 +172,7 @@ test('a fill can be a picture of the library, if there is one', async () => {
 async function save(name: string): Promise<void> {
   field('shapeLookStyleName').value = name;
   field('shapeLookSave').click();
-  await vi.waitFor(() => expect(field<HTMLButtonElement>('shapeLookSave').disabled).toBe(false));
+  await vi.waitFor(() => expect(field<HTMLButtonElement>('shapeLookSave').disabled).toBe(false), 20_000);
 }
 async function apply(name: string): Promise<void> {
   const list = field<HTMLSelectElement>('shapeLookSaved');

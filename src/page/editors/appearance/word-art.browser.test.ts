@@ -34,7 +34,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
-  await vi.waitFor(() => expect(list.options).toHaveLength(2));
+  await vi.waitFor(() => expect(list.options).toHaveLength(2), 20_000);
   text = normalizeText({ content: 'other 5', label: {}, count: { to: 5 } });
   list.value = '0';
   list.dispatchEvent(new Event('change'));

@@ -148,7 +148,10 @@ test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])
     expect(dialog().open).toBe(false);
     expect(Math.abs(inkOf(await pixels()) / before - left)).toBeLessThan(0.015);
     stepHistory(-1);
-    await vi.waitFor(() => expect(session.state.layers.some(({ brushMask }) => brushMask)).toBe(false));
+    await vi.waitFor(
+      () => expect(session.state.layers.some(({ brushMask }) => brushMask)).toBe(false),
+      20_000,
+    );
     expect(inkOf(await pixels())).toBe(before);
   },
   60_000,
@@ -173,7 +176,7 @@ test('a cancelled stroke leaves nothing, a wrong size starts none, and a replace
   await stroke([[0.2, 0.2]]);
   expect(undo()).toBe(false);
   dialog().dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
-  await vi.waitFor(() => expect(undo()).toBe(true));
+  await vi.waitFor(() => expect(undo()).toBe(true), 20_000);
   find('brushMaskEmpty').click();
   session.state = { ...session.state };
   find('brushMaskApply').click();

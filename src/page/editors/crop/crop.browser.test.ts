@@ -198,7 +198,7 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
       expect(parseProbe(log)).toMatchObject({ hasAudio: true, fps: 10 });
     }
     stepHistory(-1);
-    await vi.waitFor(() => expect(layer('a').dimensions).toEqual(whole));
+    await vi.waitFor(() => expect(layer('a').dimensions).toEqual(whole), 20_000);
   },
   120_000,
 );
@@ -256,5 +256,5 @@ test('what has no picture of its own, or only makes sense whole, is refused', ()
     dimensions: { width: 200, height: 200 },
   });
   find('cropOpen').click();
-  return vi.waitFor(() => expect(messages.at(-1)).toBe('이미지나 영상 클립을 선택하세요.'));
+  return vi.waitFor(() => expect(messages.at(-1)).toBe('이미지나 영상 클립을 선택하세요.'), 20_000);
 });

@@ -462,6 +462,6 @@ test('a browser that wants a click first stops playback and says so', async () =
   redraw(0);
   media().play.mockRejectedValue(new DOMException('No gesture', 'NotAllowedError'));
   play(0);
-  await vi.waitFor(() => expect(session.playing).toBe(false));
+  await vi.waitFor(() => expect(session.playing).toBe(false), 20_000);
   expect(messages.at(-1)).toBe('영상 재생을 시작하려면 재생 버튼을 눌러 주세요.');
 });

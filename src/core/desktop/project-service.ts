@@ -106,11 +106,20 @@ export interface FileProbe {
 /** The coded size; `rotation` says how it is turned for display. */
 export interface LocalVideoFacts extends Size {
   codec: string;
+  /** The grid on which its pictures stand; 0 when unknown. */
   fps: number;
+  /** Every step of the rate has a picture. */
+  steady: boolean;
   pixelFormat: string | null;
   /** Degrees. */
   rotation: number;
   squarePixels: boolean;
+  /** How much wider than high a pixel is. */
+  pixelShape: number;
+  /** The colour matrix as FFmpeg names it, null when the file doesn't say. */
+  matrix: string | null;
+  /** Made for screens that are brighter than usual. */
+  isHdr: boolean;
 }
 
 /** What FFmpeg tells about a media file. */

@@ -1,6 +1,12 @@
 import type { LocalVideoFacts } from '../desktop/project-service.ts';
 
 /** Width and height of a film as it is shown. */
-export function displaySize({ width, height, rotation }: LocalVideoFacts): [width: number, height: number] {
-  return Math.abs(rotation % 180) === 90 ? [height, width] : [width, height];
+export function displaySize({
+  width,
+  height,
+  rotation,
+  pixelShape,
+}: Pick<LocalVideoFacts, 'width' | 'height' | 'rotation' | 'pixelShape'>): [width: number, height: number] {
+  const shown = Math.round(width * pixelShape);
+  return Math.abs(Math.round(rotation / 90)) % 2 === 1 ? [height, shown] : [shown, height];
 }

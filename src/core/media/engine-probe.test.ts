@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseProbe } from './engine-probe.ts';
 
-const none = { videoCodec: null, width: 0, height: 0, fps: Number.NaN, tbr: Number.NaN, hasAlpha: false };
+const none = { video: null, width: 0, height: 0, fps: 0, hasAlpha: false };
 
 test.each([
   [
@@ -16,11 +16,10 @@ test.each([
     ],
     {
       duration: 3723.5,
-      videoCodec: 'h264',
+      video: { codec: 'h264' },
       width: 1080,
       height: 1920,
-      fps: 29.97,
-      tbr: 30,
+      fps: 30,
       hasAudio: true,
       hasAlpha: false,
     },
@@ -34,11 +33,10 @@ test.each([
     {
       ...none,
       duration: Number.NaN,
-      videoCodec: 'vp8',
+      video: { codec: 'vp8' },
       width: 640,
       height: 480,
       fps: 25,
-      tbr: 25,
       hasAudio: false,
       hasAlpha: true,
     },
@@ -51,11 +49,10 @@ test.each([
     {
       ...none,
       duration: Number.NaN,
-      videoCodec: 'prores',
+      video: { codec: 'prores' },
       width: 64,
       height: 36,
       fps: 30,
-      tbr: 30,
       hasAudio: false,
       hasAlpha: true,
     },
@@ -71,5 +68,5 @@ test.each([
     { ...none, duration: Number.NaN, hasAudio: false },
   ],
 ])('%s', (_, log, expected) => {
-  expect(parseProbe(log)).toEqual(expected);
+  expect(parseProbe(log)).toMatchObject(expected);
 });

@@ -12,6 +12,8 @@ export interface FrameStreamRequest {
   start: number;
   width: number;
   height: number;
+  /** How the reader counts frames; left out, as the file does. */
+  fps?: number;
   signal?: AbortSignal;
 }
 

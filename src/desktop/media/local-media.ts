@@ -13,15 +13,18 @@ import type {
   MediaIdentity,
   PreparedMedia,
 } from '#core/desktop/project-service.ts';
+import type { Size } from '#core/document/types.ts';
 import { extensionOf } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
+import { parseMediaProbe } from '#core/media/media-probe.ts';
+import { copyFilters, frameFilters, steadyRate } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
 import { decimal } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../system/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { alphaDecoder, exists, mediaInputArgs, resultFile } from './job-files.ts';
-import { parseLocalProbe } from './local-probe.ts';
 import { createLocalSound } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 
@@ -30,12 +33,14 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 
 type MediaFacts = LocalProbe & MediaIdentity;
 
-/** Sets results apart from those of an older rule, under which cover art counted as video. */
-const DISPLAY = 2;
+/** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
+const DISPLAY = 3;
 const MAX_SIDE = 8192;
 const SCRUB_HEIGHT = 360;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
+const USUAL_FPS = 30;
+const MAX_FPS = 1000;
 
 const PLAYABLE_VIDEO = { codecs: 'h264 hevc av1 vp8 vp9', extensions: 'mp4 m4v mov qt webm' };
 const PLAYABLE_SOUND = {
@@ -64,7 +69,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
       }
       onStatus({ phase: 'probe', path: relative });
       const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
-      const facts = parseLocalProbe(log);
+      const facts = parseMediaProbe(log);
       if (!facts.video && !facts.audio) throw new Error('No usable video or audio stream');
       await writeFile(stored, JSON.stringify(facts));
       onStatus({ phase: 'ready', path: relative, progress: 1 });
@@ -102,7 +107,12 @@ export function createLocalMedia(options: LocalMediaOptions) {
       onStatus({ phase: 'ready', path: relative, progress: 1 });
       return { key: job.key, path };
     });
-    const size = video && { ...video, width: even(video.width), height: even(video.height) };
+    const size = video && {
+      ...video,
+      width: even(video.width * video.pixelShape),
+      height: even(video.height),
+      ...{ squarePixels: true, pixelShape: 1 },
+    };
     return { ...answer, path, proxy: true, key, name, video: size };
   }
 
@@ -117,7 +127,9 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const onProgress = (seconds: number) =>
       onStatus({ phase, path, progress: Math.min(1, seconds / duration) });
     const { code, log } = await run(['-hide_banner', '-y', ...args], { onProgress });
-    if (code !== 0) throw new Error(log.slice(-1500));
+    if (code === 0) return;
+    console.error(log.slice(-1500));
+    throw new Error(t`${path}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
   }
 
   /** The page streams proxies as files of the project, so each project gets its own copy. */
@@ -144,19 +156,21 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const height = Math.min(SCRUB_HEIGHT, Math.max(2, even(shownHeight)));
     const width = Math.max(2, Math.round((shownWidth * height) / shownHeight / 2) * 2);
     const name = 'scrub.mp4';
-    return jobs.task(relative, { op: 'scrub', display: DISPLAY, height }, async (job) => {
+    const copy = await jobs.task(relative, { op: 'scrub', display: DISPLAY, height }, async (job) => {
       await resultFile(job, name, (temporary) =>
         convert(job, 'scrub', relative, facts, [
           ...mediaInputArgs(job.file),
-          ...['-map', '0:V:0', '-an', '-vf', `scale=-2:${height}`],
+          ...['-map', '0:V:0', '-an', ...copyFilters(facts.video!, { size: [width, height] })],
           ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-g', '1', '-bf', '0'],
-          ...['-crf', '30', '-pix_fmt', 'yuv420p', '-fps_mode', 'passthrough', '-movflags', '+faststart'],
+          ...['-crf', '30', '-fps_mode', 'passthrough', '-movflags', '+faststart'],
           ...['-progress', 'pipe:2', temporary],
         ]),
       );
       onStatus({ phase: 'ready', path: relative, progress: 1 });
-      return { ready: true, key: job.key, name, path: relative, width, height };
+      return { ready: true, key: job.key, name, width, height } as const;
     });
+    // Another file of the same bytes may have asked first.
+    return { ...copy, path: relative };
   }
 
   async function frame(relative: string, request: FrameRequest & { raw?: boolean }): Promise<string> {
@@ -165,20 +179,20 @@ export function createLocalMedia(options: LocalMediaOptions) {
       throw new Error('Invalid frame request');
     }
     const facts = await probe(relative);
-    const fps = exactFrameRate(facts.video?.fps ?? 30);
+    const fps = exactFrameRate(facts.video?.fps || USUAL_FPS);
     const last = Math.max(0, facts.duration - 1 / fps);
     const sampled = Math.min(last, Math.floor(time * fps + 0.000001) / fps);
     const options = { op: 'frame', display: DISPLAY, time: sampled, width, height, raw };
-    const scale = width ? ['-vf', `scale=${width}:${height || -1}`] : [];
     const format = raw ? ['-f', 'rawvideo'] : ['-c:v', 'png'];
     return jobs.task(relative, options, (job) =>
       resultFile(job, raw ? 'frame.rgba' : 'frame.png', async (temporary) => {
-        const extract = (start: number) =>
-          job.run([
-            ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', decimal(seekTime(start * fps, fps))],
-            ...[...mediaInputArgs(job.file), '-map', '0:V:0', '-frames:v', '1', ...scale, ...format],
-            ...['-pix_fmt', 'rgba', temporary],
+        const extract = (start: number) => {
+          const { seek, filters } = framesFrom(facts, start * fps, fps, { width, height });
+          return job.run([
+            ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', seek, ...mediaInputArgs(job.file)],
+            ...['-map', '0:V:0', '-frames:v', '1', '-vf', filters, ...format, '-pix_fmt', 'rgba', temporary],
           ]);
+        };
         let result = await extract(sampled);
         // The sound may go on after the last picture, which then stays.
         const ended = result.code === 0 && !(await holdsData(temporary));
@@ -192,40 +206,32 @@ export function createLocalMedia(options: LocalMediaOptions) {
   }
 
   function frames(relative: string, request: FrameStreamRequest) {
-    const { start, width, height, signal } = request;
-    if (!Number.isFinite(start) || start < 0 || !isSide(width, 1) || !isSide(height, 1)) {
+    const { start, width, height, fps = 1 } = request;
+    const isValid = Number.isFinite(start) && start >= 0 && fps > 0 && fps <= MAX_FPS;
+    if (!isValid || !isSide(width, 1) || !isSide(height, 1)) {
       return Promise.reject(new Error('Invalid frames request'));
     }
-    return streamFrames(relative, { start, width, height, signal });
+    return streamFrames(relative, request);
   }
 
   async function streamFrames(
     relative: string,
-    { start, width, height, signal }: FrameStreamRequest,
+    { start, width, height, fps: wanted, signal }: FrameStreamRequest,
   ): Promise<{ fps: number; stream: Readable; stop: () => void }> {
     const facts = await probe(relative);
     const { file } = await jobs.identity(relative);
     const program = await jobs.program(signal ?? new AbortController().signal);
-    const fps = exactFrameRate(facts.video?.fps ?? 30);
+    const fps = exactFrameRate(wanted || facts.video?.fps || USUAL_FPS);
     // The first frame at or after the start, whose time may be rounded either way.
-    const seek = seekTime(Math.ceil(start * fps - 0.1), fps);
+    const first = Math.ceil(start * fps - 0.1);
+    const { seek, filters } = framesFrom(facts, first, fps, { width, height });
     const threads = Math.max(1, Math.min(2, Math.floor((availableParallelism() - 1) / 4)));
     const child = spawn(
       program,
       [
         ...['-hide_banner', '-nostdin', '-loglevel', 'error', '-threads', String(threads)],
-        ...['-filter_threads', '1', ...alphaDecoder(facts), '-ss', decimal(seek), ...mediaInputArgs(file)],
-        ...[
-          '-map',
-          '0:V:0',
-          '-vf',
-          `scale=${width}:${height}`,
-          '-f',
-          'rawvideo',
-          '-pix_fmt',
-          'rgba',
-          'pipe:1',
-        ],
+        ...['-filter_threads', '1', ...alphaDecoder(facts), '-ss', seek, ...mediaInputArgs(file)],
+        ...['-map', '0:V:0', '-vf', filters, '-f', 'rawvideo', '-pix_fmt', 'rgba', 'pipe:1'],
       ],
       { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true },
     );
@@ -281,6 +287,19 @@ export function createLocalMedia(options: LocalMediaOptions) {
   };
 }
 
+/**
+ * How FFmpeg reads a file from one frame on. Where pictures are missing, the one before them stays: it is looked for in the
+ * second before.
+ */
+function framesFrom({ video }: LocalProbe, frame: number, fps: number, { width, height }: Size) {
+  const picture = video ? [frameFilters(video, width, height)] : [];
+  const isSteady = video?.steady && Math.abs(exactFrameRate(video.fps) - fps) < 0.001;
+  if (isSteady) return { seek: decimal(seekTime(frame, fps)), filters: picture.join() };
+  const lead = Math.min(Math.round(frame), Math.ceil(fps));
+  const steps = [`fps=fps=${decimal(fps)}:start_time=0`, `trim=start_frame=${lead}`, 'setpts=PTS-STARTPTS'];
+  return { seek: decimal(seekTime(frame - lead, fps)), filters: [...steps, ...picture].join() };
+}
+
 /** When the last picture before a time begins, looked for in growing stretches. */
 async function lastFrameTime({ file, run }: JobContext, before: number): Promise<number | null> {
   for (const stretch of [5, 60, before]) {
@@ -301,26 +320,28 @@ const holdsData = (file: string) =>
     () => false,
   );
 
+/** Browsers show high dynamic range as they like, or washed out. */
 function playsNatively({ video, audio, alpha }: LocalProbe, extension: string): boolean {
   const fits = ({ codecs, extensions }: typeof PLAYABLE_VIDEO, codec: string) =>
     codecs.split(' ').includes(codec) && extensions.split(' ').includes(extension);
   if (!video) return Boolean(audio && fits(PLAYABLE_SOUND, audio.codec));
   const keepsAlpha = extension === 'webm' && ['vp8', 'vp9'].includes(video.codec);
-  return fits(PLAYABLE_VIDEO, video.codec) && (!alpha || keepsAlpha);
+  return fits(PLAYABLE_VIDEO, video.codec) && !video.isHdr && (!alpha || keepsAlpha);
 }
 
 function proxyArgs({ video, alpha }: LocalProbe): string[] {
   if (!video) return ['-vn', '-c:a', 'aac', '-b:a', '192k'];
-  const rate = Math.round(Math.max(8_000_000, video.width * video.height * video.fps * 0.5));
+  const rate = Math.round(Math.max(8_000_000, video.width * video.height * (video.fps || USUAL_FPS) * 0.5));
   return [
-    ...['-map', '0:V:0', '-map', '0:a:0?', '-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2', '-fps_mode', 'cfr'],
+    ...['-map', '0:V:0', '-map', '0:a:0?', ...steadyRate(video)],
+    ...copyFilters(video, { format: alpha ? 'yuva420p' : 'yuv420p' }),
     ...(alpha
       ? [
-          ...['-c:v', 'libvpx', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0', '-b:v', String(rate)],
+          ...['-c:v', 'libvpx', '-auto-alt-ref', '0', '-b:v', String(rate)],
           ...['-crf', '10', '-deadline', 'realtime', '-cpu-used', '8', '-c:a', 'libopus'],
         ]
       : [
-          ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-pix_fmt', 'yuv420p'],
+          ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],
           ...['-c:a', 'aac', '-movflags', '+faststart'],
         ]),
   ];

@@ -44,7 +44,7 @@ export function streamedFrames(
     const stop = new AbortController();
     // Half a frame early: the stamp of the wanted one may lie just before its time.
     const start = Math.max(0, (frame - 0.5) / fps);
-    const { body } = await adapter.frames({ start, width, height, signal: stop.signal });
+    const { body } = await adapter.frames({ start, width, height, fps, signal: stop.signal });
     if (!body) throw new Error('Frame stream has no content');
     const reader = body.getReader() as OpenStream['reader'];
     stream = { reader, stop, rest: new Uint8Array(0) };

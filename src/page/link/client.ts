@@ -282,8 +282,8 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     scrub: (path: string) => read<LocalScrubCopy>(local('scrub', path)),
     frame,
     /** Raw RGBA frames one after another, until the signal ends them. */
-    async frames(path: string, { start = 0, width, height, signal }: FrameStreamRequest): Promise<Response> {
-      const response = await ask(local('frames', path, { start, width, height }), signal ? { signal } : {});
+    async frames(path: string, { signal, ...query }: FrameStreamRequest): Promise<Response> {
+      const response = await ask(local('frames', path, { ...query }), signal ? { signal } : {});
       if (!response.ok) throw new Error(t('프로젝트 요청 실패: ') + response.status);
       return response;
     },

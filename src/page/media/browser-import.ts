@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
+import { copyFilters, steadyRate } from '#core/media/picture-filters.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
 import { loadProresEngine, type ProresEngine, runWithFiles, startDedicatedEngine } from './prores.ts';
@@ -83,13 +84,13 @@ export async function browserVideo(
   await prepareEngine(file, onStatus);
   const name = inputName(extension);
   const probe = await probeFile(file, name);
-  if (!probe.videoCodec) throw new Error(t`${file.name}: 영상 트랙을 찾지 못했습니다.`);
+  if (!probe.video) throw new Error(t`${file.name}: 영상 트랙을 찾지 못했습니다.`);
   const hasLength = probe.duration > 0 && probe.duration <= MAX_SECONDS;
   if (!hasLength || Math.max(probe.width, probe.height) > LONGEST_SIDE) {
     throw new Error(t('길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.'));
   }
   const playable = playableType(extension);
-  if (playable && (await playsFile(file, playable))) {
+  if (playable && !probe.video.isHdr && (await playsFile(file, playable))) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const source: Source = { file, extension, name, probe, status: (text) => onStatus?.(text) };
@@ -141,29 +142,28 @@ async function playsFile(file: Blob, type: string): Promise<boolean> {
   }
 }
 
-const isConstantRate = ({ fps, tbr }: WasmProbe) => Math.abs(fps - tbr) < 0.01;
-
 const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUAL_FPS;
 
 /** An MP4 for editing. H.264 at a constant rate is only put into a new file. */
 async function convertOpaque({ file, extension, name, probe, status }: Source): Promise<ImportedMedia> {
   const isRewrap =
-    probe.videoCodec === 'h264' &&
+    probe.video?.codec === 'h264' &&
+    !probe.video.isHdr &&
     playableType(extension) === 'video/mp4' &&
-    isConstantRate(probe) &&
+    probe.video.steady &&
     probe.width % 2 === 0 &&
     probe.height % 2 === 0;
   const video = isRewrap
     ? ['-c:v', 'copy']
     : [
-        ...['-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2', '-fps_mode', 'cfr'],
-        ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p'],
+        ...[...copyFilters(probe.video!), ...steadyRate(probe)],
+        ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'],
       ];
   status(`${file.name} · ${isRewrap ? t('영상 정리 중…') : t('편집용으로 변환 중… 0%')}`);
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
-      ...['-hide_banner', '-i', name, '-map', '0:v:0', '-map', '0:a:0?', ...video],
+      ...['-hide_banner', '-i', name, '-map', '0:V:0', '-map', '0:a:0?', ...video],
       ...['-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', 'out.mp4'],
     ],
     outputs: ['out.mp4'],
@@ -175,21 +175,21 @@ async function convertOpaque({ file, extension, name, probe, status }: Source): 
     throw new Error(t`${file.name}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
   }
   const result = await probeFile(new Blob([made]), 'out.mp4');
-  const fps = frameRate(result.fps, result.tbr, probe.fps);
+  const fps = frameRate(result.fps, probe.fps);
   return imported(register(made, 'video/mp4'), result, fps, false);
 }
 
 /** FFmpeg's own decoders of these leave the transparency out. */
-function alphaDecoder({ videoCodec }: WasmProbe): string[] {
-  if (videoCodec === 'vp8') return ['-c:v', 'libvpx'];
-  return videoCodec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
+function alphaDecoder({ video }: WasmProbe): string[] {
+  if (video?.codec === 'vp8') return ['-c:v', 'libvpx'];
+  return video?.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
 }
 
 async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const { file, extension, name, probe, status } = source;
   const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
   report(0);
-  const isCopy = /^vp[89]$/.test(probe.videoCodec ?? '') && extension === 'webm' && isConstantRate(probe);
+  const isCopy = /^vp[89]$/.test(probe.video?.codec ?? '') && extension === 'webm' && probe.video?.steady;
   let made = isCopy ? null : await convertInParts(source, report);
   if (!made) {
     const encoding = isCopy ? ['-c', 'copy'] : [...alphaEncode(probe), ...VORBIS];
@@ -197,7 +197,7 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
       files: [{ name, data: file }],
       args: [
         ...['-hide_banner', ...alphaDecoder(probe), '-i', name],
-        ...['-map', '0:v:0', '-map', '0:a:0?', ...encoding, 'out.webm'],
+        ...['-map', '0:V:0', '-map', '0:a:0?', ...encoding, 'out.webm'],
       ],
       outputs: ['out.webm'],
       disk: true,
@@ -214,7 +214,7 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
     height: result.height || probe.height,
     duration: Number.isFinite(result.duration) ? result.duration : probe.duration,
   };
-  const fps = frameRate(result.fps, result.tbr, probe.fps);
+  const fps = frameRate(result.fps, probe.fps);
   const media = imported(register(made, 'video/webm'), facts, fps, true);
   const isLossyCopy = !isCopy && /^(mov|qt)$/.test(extension);
   return isLossyCopy ? { ...media, originalSrc: register(file, 'video/quicktime') } : media;
@@ -230,9 +230,9 @@ export function alphaBitrate({ width, height, fps }: WasmProbe): number {
 
 /** VP8, since this FFmpeg fails on VP9. */
 export function alphaEncode(probe: WasmProbe): string[] {
-  const scale = 'scale=trunc(iw/2)*2:trunc(ih/2)*2:out_color_matrix=bt601:out_range=tv,format=yuva420p';
   return [
-    ...['-vf', scale, '-fps_mode', 'cfr', '-c:v', 'libvpx', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'],
+    ...[...copyFilters(probe.video!, { format: 'yuva420p' }), ...steadyRate(probe)],
+    ...['-c:v', 'libvpx', '-auto-alt-ref', '0'],
     ...['-b:v', String(alphaBitrate(probe)), '-crf', '10', '-deadline', 'realtime', '-cpu-used', '16'],
     ...['-threads', '1'],
   ];
@@ -291,7 +291,7 @@ async function convertWith(
         files: [{ name, data: file }],
         args: [
           ...['-hide_banner', ...alphaDecoder(probe), '-ss', start.toFixed(6), '-i', name],
-          ...['-map', '0:v:0', '-frames:v', String(count), '-an', ...alphaEncode(probe), 'part.webm'],
+          ...['-map', '0:V:0', '-frames:v', String(count), '-an', ...alphaEncode(probe), 'part.webm'],
         ],
         outputs: ['part.webm'],
       };
@@ -313,7 +313,7 @@ async function convertWith(
     ],
     args: [
       ...['-hide_banner', '-f', 'concat', '-safe', '0', '-i', 'list.txt', '-i', name],
-      ...['-map', '0:v:0', '-map', '1:a:0?', '-c:v', 'copy', ...VORBIS, 'out.webm'],
+      ...['-map', '0:V:0', '-map', '1:a:0?', '-c:v', 'copy', ...VORBIS, 'out.webm'],
     ],
     outputs: ['out.webm'],
     disk: true,

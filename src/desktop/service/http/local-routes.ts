@@ -28,6 +28,7 @@ async function streamFrames(context: RouteRequest): Promise<void> {
     start: number(context, 'start'),
     width: number(context, 'width'),
     height: number(context, 'height'),
+    ...(context.query.has('fps') && { fps: number(context, 'fps') }),
     signal: controller.signal,
   });
   response.writeHead(200, { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
-import { parseLocalProbe } from './local-probe.ts';
+import { parseMediaProbe } from '#core/media/media-probe.ts';
 import { soundFilters } from './local-sound.ts';
 import { jobKey } from './media-jobs.ts';
 
@@ -17,7 +17,8 @@ test.each([
         codec: 'h264',
         width: 1920,
         height: 1080,
-        fps: 29.97,
+        fps: 30,
+        steady: false,
         pixelFormat: 'yuv420p',
         rotation: -90,
         squarePixels: true,
@@ -33,7 +34,7 @@ test.each([
       alpha_mode      : 1`,
     {
       duration: 0,
-      video: { codec: 'vp9', fps: 30, squarePixels: false, width: 320, height: 240 },
+      video: { codec: 'vp9', fps: 0, squarePixels: false, pixelShape: 2, width: 320, height: 240 },
       audio: null,
       alpha: true,
     },
@@ -47,7 +48,7 @@ test.each([
   ],
   ['no media at all', 'Invalid data found when processing input', { video: null, audio: null }],
 ])('reads the banner of %s', (_, log, facts) => {
-  expect(parseLocalProbe(log)).toMatchObject(facts);
+  expect(parseMediaProbe(log)).toMatchObject(facts);
 });
 
 test('rounded television rates are made exact', () => {

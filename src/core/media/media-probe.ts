@@ -1,0 +1,78 @@
+/** What FFmpeg's banner tells about a media file. Page and desktop read it here. */
+import type { LocalProbe, LocalVideoFacts } from '../desktop/project-service.ts';
+
+const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
+/** Rates above this are those of a clock, not of pictures. */
+const HIGHEST_BASE_RATE = 60;
+
+export function parseMediaProbe(log: string): LocalProbe {
+  const lines = log.split('\n');
+  const videoAt = lines.findIndex(
+    (line) => /Stream #.*Video: /.test(line) && !/attached[ _]pic\b/i.test(line),
+  );
+  const audioLine = lines.find((line) => /Stream #.*Audio: /.test(line));
+  const video = videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt));
+  return {
+    duration: duration(log),
+    video,
+    audio: audioLine
+      ? { codec: /Audio: (\w+)/.exec(audioLine)?.[1] ?? '', mono: /\bmono\b/.test(audioLine) }
+      : null,
+    alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || /alpha_mode\s*:\s*1/.test(log)),
+  };
+}
+
+function duration(log: string): number {
+  const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):(\d+(?:\.\d+)?)/.exec(log) ?? [];
+  return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : 0;
+}
+
+/** What the banner says below a stream, up to the next one. */
+function sideData(lines: readonly string[], streamAt: number): string {
+  const rest = lines.slice(streamAt + 1);
+  const next = rest.findIndex((line) => /^\s*Stream #/.test(line));
+  return rest.slice(0, next < 0 ? rest.length : next).join('\n');
+}
+
+function videoFacts(line: string, side: string): LocalVideoFacts | null {
+  const codec = /Video: (\w+)/.exec(line)?.[1];
+  if (!codec) return null;
+  const size = /[ ,](\d{1,5})x(\d{1,5})(?:[ ,[]|$)/.exec(line);
+  // Some containers put the aspect ratio in brackets, others behind a comma.
+  const aspect = /[[ ]SAR (\d+):(\d+)/.exec(line);
+  const pixelShape = aspect ? Number(aspect[1]) / Number(aspect[2]) : 1;
+  const average = rateBefore('fps', line);
+  const base = rateBefore('tbr', line);
+  const [, pixelFormat = null, colours = ''] = /Video: .*?, (\w+)(?:\(([^)]*)\))?/.exec(line) ?? [];
+  // "bt709" for all three, or matrix, primaries and transfer apart.
+  const [matrix, , transfer] = /\b(?:\w+\/\w+\/[\w-]+)/.exec(colours)?.[0].split('/') ?? [
+    /\b(?:bt\w+|smpte\w+|fcc|gbr)\b/.exec(colours)?.[0],
+  ];
+  return {
+    codec,
+    width: Number(size?.[1] ?? 0),
+    height: Number(size?.[2] ?? 0),
+    fps: pictureRate(average, base),
+    steady: Math.abs(average - base) < 0.01,
+    pixelFormat,
+    rotation: Number(/rotation of (-?\d+(?:\.\d+)?) degrees/.exec(side)?.[1] ?? 0),
+    squarePixels: pixelShape === 1,
+    pixelShape: pixelShape > 0 && Number.isFinite(pixelShape) ? pixelShape : 1,
+    matrix: matrix && matrix !== 'unknown' ? matrix : null,
+    isHdr: /arib-std-b67|smpte2084/.test(transfer ?? colours),
+  };
+}
+
+/** A rate of "1k" is that of a clock, not of frames, and stays unknown. */
+function rateBefore(unit: 'fps' | 'tbr', line: string): number {
+  return Number(new RegExp(`, (\\d+(?:\\.\\d+)?) ${unit}`).exec(line)?.[1] ?? Number.NaN);
+}
+
+/**
+ * Phones leave pictures out now and then, so that their average lies below the grid on which all pictures stand. Counted by
+ * the average, a film would stutter. 0 when unknown.
+ */
+function pictureRate(average: number, base: number): number {
+  if (!(average > 0)) return base > 0 && base <= HIGHEST_BASE_RATE ? base : 0;
+  return base > average && base <= HIGHEST_BASE_RATE ? base : average;
+}

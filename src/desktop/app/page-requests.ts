@@ -1,6 +1,6 @@
 /** The object `vimbrelDesktop`: what each of its members asks of the main process, and who may ask. */
 import { totalmem } from 'node:os';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { isRecord } from '#core/base/checks.ts';
 import type { AiModelRequests } from '#core/desktop/ai-components.ts';
 import type { DesktopBridge, SettingsPatch } from '#core/desktop/bridge.ts';
@@ -10,7 +10,7 @@ import type { Diagnostics } from './diagnostics.ts';
 import type { EditorChrome } from './editor-chrome.ts';
 import type { Folders } from './folders.ts';
 import type { MediaCache } from './media-cache.ts';
-import { createVideoProject, PRESETS } from './new-project.ts';
+import { createVideoProject, PRESETS, templateList } from './new-project.ts';
 import type { ProjectMoves } from './project-moves.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
@@ -104,7 +104,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
       platform: process.platform,
       settings: settings.current,
       recent: await recent.list(),
-      templates: [],
+      templates: templateList(settings.current.lang),
       presets: Object.keys(PRESETS),
     }),
     settings: (_, patch) => (patch ? options.changeSettings(patch) : settings.current),
@@ -113,7 +113,12 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     choose: ({ window }) => chooseProject(options, window),
     async create(_, project) {
       const parent = project.parent || settings.current.projectsFolder;
-      const target = await createVideoProject({ ...project, parent });
+      const target = await createVideoProject({
+        ...project,
+        parent,
+        lang: settings.current.lang,
+        assetsRoot: join(folders.site, 'image-effects/assets'),
+      });
       await projects.open(target);
       return target;
     },

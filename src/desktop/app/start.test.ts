@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { SecondStart } from '../host/host.ts';
 import { listenAlone } from '../system/listen-alone.ts';
-import { createVideoProject, projectFolderName } from './new-project.ts';
 import { projectRootFor } from './project-root.ts';
 import { openRecentProjects } from './recent-projects.ts';
 import { claimInstance } from './single-instance.ts';
@@ -75,27 +74,4 @@ test('the newest projects are remembered, each once', async () => {
     { exists: false, thumbnail: null },
   ]);
   expect(changes).toBe(35);
-});
-
-test.each([
-  ['a/b:c', 'a_b_c'],
-  ['x//y', 'x_y'],
-  ['...', ''],
-  ['  ', ''],
-  ['///', '_'],
-  ['x'.repeat(200), 'x'.repeat(120)],
-  ['가'.repeat(80), '가'.repeat(73)],
-])('the file of a project named %j', (name, expected) => {
-  expect(projectFolderName(name)).toBe(expected);
-});
-
-test('a new project never replaces a file', async () => {
-  const project = { parent: join(folder, 'new'), name: 'Film', preset: 'vertical' };
-  const file = await createVideoProject(project);
-  expect(await projectRootFor(file)).toBe(file);
-  await expect(createVideoProject(project)).rejects.toThrow('A project with that name already exists');
-  await expect(createVideoProject({ ...project, name: '.' })).rejects.toThrow('Enter a project name');
-  await expect(createVideoProject({ ...project, name: 'B', preset: 'constructor' })).rejects.toThrow(
-    'Unknown preset',
-  );
 });

@@ -43,6 +43,10 @@ export const desktop: Texts = {
     'まずファイルメニューから VBRV に変換してください。',
   ],
   '프로젝트 이름을 입력하세요': ['Enter a project name', 'プロジェクト名を入力してください'],
+  '같은 이름의 폴더에 이미 파일이 있습니다': [
+    'A folder with that name already has files',
+    '同じ名前のフォルダーにすでにファイルがあります',
+  ],
   '같은 이름의 파일이 이미 있습니다': [
     'A file with that name already exists',
     '同じ名前のファイルがすでにあります',

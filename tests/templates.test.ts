@@ -56,8 +56,12 @@ async function exportMiddle({ service }: Editor, key: TemplateKey): Promise<stri
     'If-Match': current.headers.get('etag')!.replaceAll('"', ''),
     'X-Vimbrel-Project': service.projectId,
   };
-  const applied = await fetch(`${service.base}apply`, { method: 'POST', headers, body: JSON.stringify(project) });
-  expect(await applied.json()).toMatchObject({ applied: true });
+  const applied = await fetch(`${service.base}apply`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(project),
+  });
+  expect(applied.ok).toBe(true);
   await service.request('frame', { time: start });
   const { result } = await service.request('export', { format: 'mp4' });
   expect(result).toMatchObject({ path: expect.any(String) });

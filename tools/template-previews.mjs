@@ -5,7 +5,7 @@
  *   node tools/template-previews.mjs --frames FOLDER [--at SECONDS]… [KEY…]   whole frames, to look at
  */
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -20,13 +20,14 @@ const FRAMES = 30;
 
 /** @typedef {import('../src/core/templates/templates.ts').Template} Template */
 
-/** @param {import('playwright').Browser} browser @param {string} address */
-async function openTemplate(browser, address) {
+/** @param {import('playwright').Browser} browser @param {string} site @param {import('../src/core/templates/clips.ts').TemplateProject} project */
+async function openTemplate(browser, site, project) {
   const page = await browser.newPage({ locale: 'en-US', viewport: { width: 1280, height: 800 } });
   // Files come as downloads where nobody can answer the browser's own picker.
   await page.addInitScript('delete window.showSaveFilePicker');
-  await page.goto(address);
-  await page.locator('#timeline .clip').first().waitFor({ timeout: 120_000 });
+  await page.goto(`${site}/en/edit/#json=${encodeURIComponent(JSON.stringify(project))}`);
+  const clip = page.locator(`.timeline-body [data-layer-id="${project.layers.at(-1).id}"]`).first();
+  await clip.waitFor({ timeout: 120_000 });
   return page;
 }
 
@@ -63,16 +64,17 @@ const { values, positionals } = parseArgs({
   },
 });
 await buildIfChanged();
-const { servePages } = await import(`${defaultOutput}/desktop/page-server.js`);
+// A copy, since somebody may build again meanwhile.
+const draft = await mkdtemp(join(tmpdir(), 'previews-'));
+await cp(defaultOutput, draft, { recursive: true });
+const { servePages } = await import(`${draft}/desktop/page-server.js`);
 const source = fileURLToPath(new URL('../src/core/templates/templates.ts', import.meta.url));
 const { templates, templateProject } = (await runnerImport(source, { configFile: false })).module;
-const server = await servePages(`${defaultOutput}/site`);
+const server = await servePages(`${draft}/site`);
 const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
-const draft = await mkdtemp(join(tmpdir(), 'previews-'));
 await mkdir(values.frames ?? previews, { recursive: true });
 for (const key of positionals.length ? positionals : Object.keys(templates)) {
-  const project = encodeURIComponent(JSON.stringify(templateProject(key, 'en')));
-  const page = await openTemplate(browser, `${server.address}/en/edit/#json=${project}`);
+  const page = await openTemplate(browser, server.address, templateProject(key, 'en'));
   if (values.frames) {
     for (const at of values.at) {
       await page.fill('#frameNumber', String(Math.round(Number(at) * FRAMES)));

@@ -48,11 +48,10 @@ vec3 world(vec2 p, vec3 to) {
     top += .1 + .035 * near * p.x * p.x - .05 * near;
     if (p.y > top) continue;
     float depth = top - p.y;
-    vec2 slope = vec2(p.x * 5. + 2. * noise(p * 6.), (p.y - .5 * top) * 7.);
-    float rocks = 1. - abs(2. * fbm(slope * vec2(2.4, 1.1) + near * 9., 5) - 1.);
-    float snow = smoothstep(.62, .9, rocks + .2 - depth * (.6 + near));
-    float side = .4 + .9 * smoothstep(.35, .7, fbm(slope * .8 + vec2(.3, .1) + near * 4., 4));
-    vec3 face = mix(vec3(.006, .014, .02), vec3(.035, .08, .09) * side, snow);
+    // Snow lies near the crests and runs down the gullies.
+    float gullies = fbm(vec2(p.x * 17. + p.y * 9., p.y * 7.) + near * 9., 5);
+    float snow = smoothstep(.36, .64, gullies + .16 - depth * (1.6 + near));
+    vec3 face = mix(vec3(.004, .011, .015), vec3(.022, .055, .062), snow);
     sky = mix(face, vec3(.02, .075, .08), (.42 - .3 * near) * smoothstep(.0, .5, depth + .2));
   }
   // Firs along the far shore.

@@ -21,10 +21,10 @@ export const photos = {
  * @type {Record<string, { frames: number, samples: number, quality: number, width?: number }>}
  */
 export const videos = {
-  'aurora-timelapse': { frames: 180, samples: 2, quality: 21, width: 640 },
+  'aurora-timelapse': { frames: 180, samples: 2, quality: 21, width: 800 },
   'ocean-waves': { frames: 209, samples: 3, quality: 25 },
   'snow-evergreens': { frames: 210, samples: 2, quality: 23, width: 800 },
-  'city-night': { frames: 210, samples: 2, quality: 23 },
+  'city-night': { frames: 210, samples: 2, quality: 31 },
   'reef-fish': { frames: 210, samples: 2, quality: 21, width: 640 },
   'desert-road': { frames: 210, samples: 4, quality: 23 },
   'beach-sunset': { frames: 155, samples: 3, quality: 22 },

@@ -49,14 +49,14 @@ interface NewDocument {
   media: SampleMedia;
 }
 
-/** What the start window shows of each template. */
-export function templateList(lang: LanguageCode = 'ko'): TemplateEntry[] {
+/** What the start window shows of each template. `origin` is where that window finds the editor's files. */
+export function templateList(lang: LanguageCode = 'ko', origin = 'app://vimbrel'): TemplateEntry[] {
   return Object.entries<Template>(templates).map(([key, { project, vertical = false, tags }]) => ({
     key,
     name: project(lang).name,
     vertical,
     tags: [...tags],
-    preview: `app://vimbrel${ASSETS}previews/${key}.jpg`,
+    preview: `${origin}${ASSETS}previews/${key}.jpg`,
   }));
 }
 

@@ -104,7 +104,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
       platform: process.platform,
       settings: settings.current,
       recent: await recent.list(),
-      templates: templateList(settings.current.lang),
+      templates: templateList(settings.current.lang, host.originOf('vimbrel')),
       presets: Object.keys(PRESETS),
     }),
     settings: (_, patch) => (patch ? options.changeSettings(patch) : settings.current),

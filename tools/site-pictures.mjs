@@ -5,7 +5,6 @@
  *
  * Run it again when the editor looks different. Without a name it takes all of them.
  */
-import { execFileSync } from 'node:child_process';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -13,14 +12,12 @@ import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
 import { buildIfChanged, defaultOutput, loadSource } from './build.mjs';
 import { browserArguments, findChromium } from './chromium.mjs';
+import { exportFile, ffmpeg, writeForWeb } from './exported-films.mjs';
 
 const assets = fileURLToPath(new URL('../src/site/assets/', import.meta.url));
 const HERO = 'first-light';
 
 /** @typedef {import('playwright').Page} Page */
-
-/** @param {string[]} options */
-const ffmpeg = (...options) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options]);
 
 await buildIfChanged();
 const { servePages } = await import(`${defaultOutput}/desktop/page-server.js`);
@@ -135,20 +132,11 @@ async function takeEditor() {
 /** The video on the home page's screenshot: the same template, exported by the editor. */
 async function takeHero() {
   const page = await openEditor({ viewport: { width: 1280, height: 800 } });
-  await page.click('#render');
-  await page.check('input[value=mp4]');
-  const download = page.waitForEvent('download', { timeout: 1_200_000 });
-  await page.click('#exportStart');
-  await page.locator('#savedFile').click({ timeout: 1_200_000 });
   const film = join(draft, 'hero.mp4');
-  await (await download).saveAs(film);
+  await exportFile(page, 'mp4', film);
   await page.context().close();
-  const target = join(assets, 'previews/hero');
   await mkdir(join(assets, 'previews'), { recursive: true });
-  const size = ['-vf', 'scale=960:540:flags=lanczos'];
-  const quality = ['-c:v', 'libx264', '-preset', 'veryslow', '-crf', '25', '-pix_fmt', 'yuv420p'];
-  ffmpeg('-i', film, '-an', ...size, ...quality, '-movflags', '+faststart', `${target}.mp4`);
-  ffmpeg('-ss', '4', '-i', film, '-frames:v', '1', ...size, '-q:v', '4', `${target}.jpg`);
+  writeForWeb(film, join(assets, 'previews/hero'), { size: '960:540', quality: 25, stillAt: 4 });
 }
 
 /** What a link to the site shows elsewhere: the editor under the site's name. */

@@ -24,8 +24,11 @@ export function pitchFilters(semitones: number, rate = 48_000): string {
   return `${sameRate},asetrate=${Math.round(rate * factor)},${sameRate},${atempoChain(1 / factor)}`;
 }
 
-/** Begins with silence where a film's sound sets in after its picture; FFmpeg would write what comes first at once. */
-export const FROM_START = 'aresample=first_pts=0';
+/**
+ * Begins with silence where a film's sound sets in after its picture; FFmpeg would write what comes first at once, and by
+ * itself close gaps of up to a tenth of a second. Those below a hundredth are left to it: some files round their times.
+ */
+export const FROM_START = 'aresample=first_pts=0:min_hard_comp=0.01';
 
 export interface PlayedStretch {
   speed: number;

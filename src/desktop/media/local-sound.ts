@@ -64,7 +64,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     const decode = (normalized: boolean) => {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       const isSound = (file: string) => isPcm(file, normalized || atSourceEnd(start, info.duration));
-      return jobs.task(relative, { op: 'audio', version: 2, normalized, ...range }, (job) =>
+      return jobs.task(relative, { op: 'audio', version: 3, normalized, ...range }, (job) =>
         resultFile(
           job,
           'audio.pcm',

@@ -134,3 +134,28 @@ test.concurrent.each<[string, string, [number, number], string[], ((frame: numbe
     expect(stderr, 'the copy says which colours it has').toMatch(/yuv420p\(tv, bt709/);
   }
 });
+
+test('the sound of a film in fragments sets in with its pictures', async () => {
+  // Nothing in such a file takes back the time by which its pictures wait for those that come before them.
+  await run(
+    ...['-f', 'lavfi', '-i', 'testsrc=s=64x64:r=25:d=1', '-f', 'lavfi', '-i', 'sine=f=1000:d=1'],
+    ...['-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-g', '15', '-c:a', 'aac'],
+    ...['-movflags', 'frag_keyframe+empty_moov+default_base_moof', join(root, 'fragments.mp4')],
+  );
+  const { stdout } = await run(
+    '-i',
+    join(root, 'fragments.mp4'),
+    '-map',
+    '0:v',
+    '-copyts',
+    '-f',
+    'framecrc',
+    '-',
+  );
+  const begins = Number(/^0,\s*\d+,\s*(\d+)/m.exec(stdout.toString())![1]) / 25;
+  const samples = readFileSync(await media.audio('fragments.mp4', { length: 1 }));
+  let at = 0;
+  while (Math.abs(samples.readInt16LE(at * 4)) < 500) at++;
+  expect(begins).toBeGreaterThan(0.03);
+  expect(Math.abs(at / 48_000 - begins)).toBeLessThan(0.015);
+});

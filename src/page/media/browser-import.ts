@@ -2,6 +2,7 @@
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import type { Layer, Size, VideoSettings } from '#core/document/types.ts';
+import { isJpegTiff } from '#core/formats/tiff.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
@@ -348,7 +349,7 @@ export async function browserImageConvert(
     outputs: ['out.png'],
   });
   const png = outputs['out.png'] as ArrayBuffer | undefined;
-  if (code !== 0 || !png) {
+  if (code !== 0 || !png || (await isJpegTiff(file))) {
     const hint = /^(heic|heif|hif)$/.test(extension)
       ? t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)')
       : '';

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { isJpegTiff } from './tiff.ts';
+
+function tiff(compression: number, little: boolean): Blob {
+  const view = new DataView(new ArrayBuffer(8 + 2 + 24));
+  view.setUint16(0, little ? 0x4949 : 0x4d4d);
+  view.setUint16(2, 42, little);
+  view.setUint32(4, 8, little);
+  view.setUint16(8, 2, little);
+  for (const [index, [tag, value]] of [[256, 64] as const, [259, compression] as const].entries()) {
+    view.setUint16(10 + index * 12, tag, little);
+    view.setUint16(12 + index * 12, 3, little);
+    view.setUint32(14 + index * 12, 1, little);
+    view.setUint16(18 + index * 12, value, little);
+  }
+  return new Blob([view.buffer]);
+}
+
+test.each([
+  ['the newer kind', tiff(7, true), true],
+  ['the older kind, big end first', tiff(6, false), true],
+  ['another compression', tiff(5, true), false],
+  ['a file that is cut off', tiff(7, true).slice(0, 9), false],
+  ['another file', new Blob(['no picture']), false],
+])('finds a JPEG inside a TIFF: %s', async (_, file, expected) => {
+  expect(await isJpegTiff(file)).toBe(expected);
+});

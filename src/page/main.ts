@@ -1,6 +1,6 @@
 /**
- * The editor page's entry: brings in the styles and installs each part of the page in order. A panel's install comes
- * before the first `rebuild`; editors that draw over the canvas come after it.
+ * The editor page's entry: brings in the styles and installs each part of the page in order, before the first
+ * `rebuild`.
  */
 import './styles.ts';
 import { installAgentPanel } from './agent/agent-panel.ts';
@@ -83,10 +83,10 @@ installSearch();
 installMenus();
 installMainWindow();
 installPanes();
-rebuild();
-draw();
 installEditors();
 installSpeech();
+rebuild();
+draw();
 
 installAppearance();
 installPanelWindows();

@@ -218,6 +218,10 @@ export function softShadow(opacity: number, blur: number, distance: number): Par
   return { color: '#000000', opacity, blur, distance, angle: -90 };
 }
 
+/**
+ * The spot is the text's middle. Lines that belong together share their left edge, which lies 80 pixels inside the canvas,
+ * so their spots follow from how wide they are.
+ */
 export function text(
   id: string,
   content: string,

@@ -83,7 +83,7 @@ export function commandStates(
     visibility: usable,
     remove: usable,
     reset: usable,
-    splitClip: { ...usable, hidden: !inspected?.video && !inspected?.text },
+    splitClip: { ...usable, hidden: !inspected?.video && !inspected?.text && !inspected?.group },
     newVideoTrack: { ...usable, hidden: !inspected },
     deleteTrack: { disabled: !project.tracks?.some(({ id }) => id === trackId) },
     front: { disabled: missing || place === siblings.length - 1 },

@@ -102,22 +102,26 @@ export async function seekVideo(
   await waitVideo(video, 'seeked', { ...options, action });
   // A busy browser says that it has sought while it still shows the picture from before, or none.
   const sought = performance.now();
-  let isRepeated = false;
+  let tries = 1;
   for (;;) {
     const shown = shownTime(video);
     if (shown === 'unknown') return;
-    if (shown !== 'none') {
-      const isNew = typeof before === 'number' && shown !== before;
-      if (isNew || (shown <= time && time - shown < 0.95 / fps)) return;
-    }
+    const isRight = shown !== 'none' && shown <= time && time - shown < 0.95 / fps;
     const isFar = shown === 'none' || Math.abs(time - shown) > 1;
-    const patience = hasGaps.has(video) ? GAP_MS : isFar ? FAR_MS : STALE_MS;
+    const isNew = typeof before === 'number' && shown !== before;
+    // On its way to a late picture a busy browser may show the one that it decodes from, so a far one must stay a while.
+    if (isRight || (isNew && !isFar)) return;
+    const patience = hasGaps.has(video) ? GAP_MS : isFar && !isNew ? FAR_MS : STALE_MS;
     const waited = performance.now() - sought;
     if (waited >= patience) break;
     options.signal?.throwIfAborted();
-    if (waited >= STALE_MS && !isRepeated) {
-      // The new picture may never come by itself.
-      isRepeated = true;
+    if (waited >= STALE_MS * tries) {
+      tries++;
+      // The new picture may never come by itself, nor by another seek to where the element says that it is.
+      const away = () => {
+        video.currentTime = time > 1 ? 0 : video.duration;
+      };
+      if (tries > 2) await waitVideo(video, 'seeked', { ...options, action: away });
       await waitVideo(video, 'seeked', { ...options, action });
     }
     await new Promise((resolve) => setTimeout(resolve, 5));

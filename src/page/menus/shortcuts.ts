@@ -1,7 +1,7 @@
 /** The editor's keys, but for those that a panel, the clipboard or the hand tool takes. */
 import { isDragging } from '../kit/drag.ts';
 import { control, listen, qs } from '../kit/elements.ts';
-import { isTyping } from '../kit/typing.ts';
+import { isInDialog, isTyping } from '../kit/typing.ts';
 import { stepMarker } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { clearSelection } from '../session/selection.ts';
@@ -77,6 +77,7 @@ export function installShortcuts(): void {
       if (!qs('dialog[open]') && !isDragging()) clearSelection();
       return;
     }
+    if (isInDialog(event.target)) return;
     const name = shortcutFor(event, zoomTarget());
     if (!name) return;
     event.preventDefault();

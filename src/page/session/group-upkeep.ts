@@ -30,8 +30,10 @@ export function fitGroupRanges(): void {
     const old = before.get(group.id);
     // Its members have followed a group that was moved itself.
     const moved = old && !sameTiming(old, group);
+    // Half of a group that was cut shows less than its members hold.
+    const isCut = !old && group.groupTrimmed;
     const members = state.layers.filter((clip) => clip.groupId === group.id && changed(clip));
-    if (!members.length || moved) continue;
+    if (!members.length || moved || isCut) continue;
     const start = Math.max(0, Math.min(clipStart(group), ...members.map(clipStart)));
     const end = Math.max(clipEnd(group, seconds), ...members.map((clip) => clipEnd(clip, seconds)));
     group.timing ??= { start, end };

@@ -77,6 +77,30 @@ test('a split deals the effects to both parts and selects the second', () => {
   savable(session.state);
 });
 
+test('a film and its sound are cut together where they stand in a group', () => {
+  const member = { groupId: 'g' };
+  open(
+    clip('g', 0, 8, { group: true }),
+    clip('film', 0, 8, { ...film, ...member }),
+    clip('sound', 0, 8, { ...film, ...member, src: WAV }),
+  );
+  select('g');
+  splitAtPlayhead();
+  expect(messages.at(-1)).toBe('클립 안에 재생 위치를 놓고 분할하세요.');
+  session.frame = 90;
+  splitAtPlayhead();
+  const halves = session.state.layers.filter(({ group }) => group);
+  expect(halves.map(({ timing }) => timing)).toEqual([
+    { start: 0, end: 3 },
+    { start: 3, end: 8 },
+  ]);
+  expect(session.selectedId).toBe(halves[1]!.id);
+  for (const { id } of halves) {
+    expect(session.state.layers.filter(({ groupId }) => groupId === id)).toHaveLength(2);
+  }
+  savable(session.state);
+});
+
 test('a split that is refused says why and changes nothing', () => {
   select('a');
   const before = structuredClone(session.state);

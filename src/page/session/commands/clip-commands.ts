@@ -6,6 +6,8 @@
 import { clipEnd, clipStart, clipTrackId, fitVideoClip } from '#core/document/clips.ts';
 import { followSplit, splitVideoClip } from '#core/document/edits/clip-cuts.ts';
 import { applyShifts, cutRanges, gapShifts, rippleShifts, type Shift } from '#core/document/edits/ripple.ts';
+import { splitGroup } from '#core/document/groups/group-edit.ts';
+import { isGroup } from '#core/document/groups/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
 import { setCustomName } from '#core/document/names.ts';
 import type { Layer, Track } from '#core/document/types.ts';
@@ -16,8 +18,8 @@ import { seekTo } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { refreshNames } from '../refresh.ts';
-import { deselectRange } from '../selection.ts';
-import { effectRows } from '../selection-sets.ts';
+import { deselectRange, selectAlone } from '../selection.ts';
+import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
 import { finishEdit, recordEdit, removeClips } from './commands.ts';
@@ -79,10 +81,17 @@ export function moveTrack(direction: 1 | -1): void {
   finishEdit();
 }
 
-/** Cuts the selected clip in two at the playhead, its effects too. The second part gets selected. */
+/**
+ * Cuts the selected clip in two at the playhead, its effects too; a group with everything in it, as a film and its sound
+ * are. The second part gets selected.
+ */
 export function splitAtPlayhead(): void {
   const clip = active();
   if (!clip) return;
+  if (isGroup(clip)) {
+    splitGroupAtPlayhead(clip);
+    return;
+  }
   const { state } = session;
   let parts: [Layer, Layer];
   try {
@@ -104,6 +113,22 @@ export function splitAtPlayhead(): void {
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), {
     tab: right.video ? 'video' : 'timing',
   });
+}
+
+function splitGroupAtPlayhead(group: Layer): void {
+  const { state } = session;
+  const time = playheadTime();
+  if (time <= clipStart(group) || time >= clipEnd(group, sceneSeconds())) {
+    status(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+    return;
+  }
+  try {
+    selectAlone(clipById(splitGroup(state, group.id, time))!);
+  } catch (error) {
+    showError(error);
+    return;
+  }
+  finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), { tab: 'timing' });
 }
 
 /** Moves later clips as planned. Tells whether the document allowed it. */

@@ -1,7 +1,7 @@
 /** Work put off to the next animation frame, done once however often it was asked for. */
 import { editors } from '../session/editors.ts';
 import { panels } from '../session/panels.ts';
-import { draw, syncControls } from '../session/refresh.ts';
+import { draw } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { positionRetainedPreview, renderPreview, stagePreview } from './preview.ts';
 
@@ -21,8 +21,6 @@ function oncePerFrame(run: () => void): { (): void; flush(): void } {
 }
 
 export const scheduleDraw = oncePerFrame(draw);
-
-export const scheduleSyncControls = oncePerFrame(syncControls);
 
 /** A seek that ends after the playhead has gone on needs another look at where the film should be. */
 export const resyncAfterSeek = oncePerFrame(() => {

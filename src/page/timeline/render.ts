@@ -116,9 +116,6 @@ export function renderTimeline(): void {
   operationPerformance.record('timelineRender', performance.now() - began);
 }
 
-/** Marks the selection. The rows know it, and touch nothing else. */
-export const markTimelineSelection = renderTimeline;
-
 /** Gives bars to the rows near the view now, and to the others when they come near it. */
 function fillNearRows(): void {
   barObserver?.disconnect();

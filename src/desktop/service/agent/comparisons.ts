@@ -150,5 +150,3 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
 
   return { prepare, complete, verify };
 }
-
-export type Comparisons = ReturnType<typeof createComparisons>;

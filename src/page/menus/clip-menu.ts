@@ -225,7 +225,7 @@ function mergeEntries(picked: readonly Layer[]): MenuEntry[] {
 export function splitProblem(clip: Layer | undefined): string | false {
   if (!clip) return t('클립을 먼저 선택하세요.');
   if (clip.followContour) return followsAnother();
-  return !clip.video && !clip.text && t('영상·음성·텍스트 클립만 나눌 수 있습니다.');
+  return !clip.video && !clip.text && !clip.group && t('영상·음성·텍스트 클립만 나눌 수 있습니다.');
 }
 
 function followsAnother(): string {
@@ -245,7 +245,7 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
       run: () => moveTrack(1),
     },
     { label: t('뒤로'), disabled: row === 0 && t('이미 맨 뒤 트랙입니다.'), run: () => moveTrack(-1) },
-    ...when(clip.video || clip.text, {
+    ...when(clip.video || clip.text || clip.group, {
       label: t('재생 위치에서 분할'),
       disabled: splitProblem(clip),
       run: splitAtPlayhead,

@@ -116,20 +116,27 @@ function outlineBands(
   });
 }
 
+/** Where the middle of a node's picture lies on the canvas, and how the stage that the node stands on lies there. */
+interface Place {
+  centre: Point;
+  stage: Matrix;
+}
+
 /** Turns lights towards their lamps and brings lights and shadows into the form that is drawn. */
 export function finishLights(scene: FrameScene): void {
-  const centres = new Map<string, Point>();
-  const locate = (level: FrameScene, toCanvas: Matrix): void => {
+  const places = new Map<string, Place>();
+  const locate = (level: FrameScene, stage: Matrix): void => {
     for (const node of level.layers) {
       const { x, y, width, height } = node.content;
-      centres.set(node.id, applyMatrix(multiply(toCanvas, node.matrix), x + width / 2, y + height / 2));
-      if (node.children) locate(node.children, multiply(toCanvas, childSceneMatrix(node)));
+      const centre = applyMatrix(multiply(stage, node.matrix), x + width / 2, y + height / 2);
+      places.set(node.id, { centre, stage });
+      if (node.children) locate(node.children, multiply(stage, childSceneMatrix(node)));
     }
   };
   const light = (level: FrameScene): void => {
     for (const node of level.layers) {
       if (node.children) light(node.children);
-      if (node.pendingLight) applyLights(node, node.pendingLight, centres);
+      if (node.pendingLight) applyLights(node, node.pendingLight, places);
     }
   };
   locate(scene, identity());
@@ -139,9 +146,9 @@ export function finishLights(scene: FrameScene): void {
 function applyLights(
   node: SceneLayer,
   { lights, shadow }: NonNullable<SceneLayer['pendingLight']>,
-  centres: ReadonlyMap<string, Point>,
+  places: ReadonlyMap<string, Place>,
 ): void {
-  const turned = lights.map((sample) => towardsLamp(sample, node.id, centres));
+  const turned = lights.map((sample) => towardsLamp(sample, node.id, places));
   const [main] = turned;
   // The main light comes last, so that it lands on top.
   const styles = turned.flatMap((sample) => lightStyle(sample) ?? []).reverse();
@@ -151,12 +158,18 @@ function applyLights(
   node.shadow = shadowStyle(shadow, main) ?? undefined;
 }
 
-function towardsLamp(light: LightSample, id: string, centres: ReadonlyMap<string, Point>): LightSample {
-  const own = centres.get(id);
-  const lamp = light.source !== undefined && light.source !== id && centres.get(light.source);
-  if (!own || !lamp) return light;
-  const dx = lamp.x - own.x;
-  const dy = lamp.y - own.y;
+/** The angle counts on the clip's own stage, which a group may turn, stretch or mirror. */
+function towardsLamp(light: LightSample, id: string, places: ReadonlyMap<string, Place>): LightSample {
+  const own = places.get(id);
+  const lamp = light.source !== undefined && light.source !== id && places.get(light.source);
+  const toStage = own && lamp && inverseAffine(own.stage);
+  if (!toStage) return light;
+  const [from, to] = [own.centre, lamp.centre].map(({ x, y }) => applyMatrix(toStage, x, y)) as [
+    Point,
+    Point,
+  ];
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
   if (Math.hypot(dx, dy) < 1e-6) return light;
   return { ...light, angle: ((Math.atan2(-dy, dx) * 180) / Math.PI + 360) % 360 };
 }

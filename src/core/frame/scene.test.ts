@@ -159,6 +159,21 @@ describe('camera windows that an editor shows', () => {
     const [cell] = sceneFrame(project([testClip('a', { dimensions, sprite })]), 0).layers;
     expect(cell).toMatchObject({ id: 'a#view', uv: [0, 0, 0.5, 1] });
   });
+
+  test('of a group keep all that stands in it, as far as its frame shows it', () => {
+    const members = [testClip('inner', { groupId: 'a', dimensions })];
+    const group = testClip('a', {
+      group: true,
+      dimensions: CANVAS,
+      frame: { x: 250, y: 125, width: 500, height: 250 },
+    });
+    viewOverride.set('a', { zoom: 2, x: 0.5, y: 0.5, ghost: true });
+    const scene = sceneFrame(project([...members, group]), 0);
+    expect(scene.layers[0]).toMatchObject({ id: 'a#view', uv: [0.25, 0.25, 0.5, 0.5] });
+    expect(ids(scene.layers[0]!.children!)).toEqual(['inner#view']);
+    // A clip is found where it is, not in the copy.
+    expect(scene.layers[1]!.children!.layers[0]).toBe(node(scene, 'inner'));
+  });
 });
 
 test('a sprite shows one cell, and a camera moves inside it', () => {
@@ -186,6 +201,21 @@ test('a missing colour table leaves the rest of a correction, or nothing', () =>
 });
 
 describe('lights', () => {
+  test('turn towards a lamp outside of the turned group that their clip is in', () => {
+    const light = range('light', { preset: 'light', light: { ...DEFAULT_LIGHT }, lightSource: 'lamp' });
+    const placement = { x: 0, y: 0, scale: 1, rotation: 90 };
+    const scene = sceneFrame(
+      project([
+        testClip('lit', { groupId: 'group', effects: [light] }),
+        testClip('group', { group: true, dimensions: CANVAS, placement }),
+        testClip('lamp', { lamp: { ...DEFAULT_LAMP }, placement: { x: 0, y: -200, scale: 0.2 } }),
+      ]),
+      0,
+    );
+    // Up on the canvas is left in a group that lies on its right side.
+    expect(node(scene, 'lit').lightAngle).toBeCloseTo(180);
+  });
+
   test('turn towards their lamp; the main one comes last and casts the shadow', () => {
     const light = (id: string, angle: number, lightSource?: string) =>
       range(id, { preset: 'light', light: { ...DEFAULT_LIGHT, angle }, lightSource });

@@ -18,7 +18,7 @@ import { sampleLayerEffects } from '../effects/sampling.ts';
 import { shapeStyleAt, textStyleAt } from '../effects/style-ranges.ts';
 import { effectsForLayer } from '../effects/time-range.ts';
 import { transitionAt } from '../effects/transition.ts';
-import type { EffectSegment, Grade, LayerSample } from '../effects/types.ts';
+import type { EffectSegment, FrameZoomView, Grade, LayerSample } from '../effects/types.ts';
 import { cornerHomography, isNoCorners } from '../effects/warp/corner-pin.ts';
 import { type DeformedMesh, pinMeshAt } from '../effects/warp/pin-deform.ts';
 import { surfaceBounds } from '../effects/warp/surface-warp.ts';
@@ -114,12 +114,17 @@ function addClip(
     return;
   }
   const effects = effectsForLayer(clip, tracks) ?? [];
-  const node = clipNode({ project, clip, frame, sample, effects, opacity });
+  const moment: Moment = { project, clip, frame, sample, effects, opacity };
+  const node = clipNode(moment);
   if (transition && (transition.dx || transition.dy)) {
     node.matrix = multiply(translate(transition.dx, transition.dy), node.matrix);
   }
   const view = viewOverride.get(clip.id);
-  if (view?.ghost) scene.layers.push(ghostNode(node, view, spriteCell(clip, sample)));
+  if (view?.ghost) {
+    const ghost = ghostNode(node, view, pictureWindow(moment));
+    if (clip.group) ghost.children = wholeStage(builder.past(frame, clip.id));
+    scene.layers.push(ghost);
+  }
   if (trails) scene.layers.push(...trailNodes(builder, clip.id, effects, frame, parent));
   if (clip.group) node.children = builder.level(frame, clip.id, trails);
   scene.layers.push(node);
@@ -173,7 +178,7 @@ function clipNode(moment: Moment): SceneLayer {
   const moved = multiply(placed, parseTransform(style.transform, width, height));
   const toCentre = translate(left + width / 2, top + height / 2);
   const content = pictureRect(clip, width, height);
-  const uv = pictureWindow(moment);
+  const uv = pictureWindow(moment, viewOverride.get(clip.id) ?? style.view);
   const warps = sample.warps.map(({ scale, field }): SceneWarp => ({ scale, field }));
   const mesh = pinMeshAt(clip, effects, frame, durationInFrames, fps, content, uv) ?? undefined;
   const elapsed = Math.max(0, sample.localFrame);
@@ -222,9 +227,8 @@ function pictureRect(clip: Layer, width: number, height: number): Rect {
   return { x: (width - shown.width) / 2, y: (height - shown.height) / 2, ...shown };
 }
 
-/** The part of the picture that its frame, its camera and its sprite sheet leave; nothing for the whole. */
-function pictureWindow({ project, clip, sample }: Moment): UvWindow | undefined {
-  const view = viewOverride.get(clip.id) ?? sample.style.view;
+/** The part of the picture that its frame, a camera and its sprite sheet leave; nothing for the whole. */
+function pictureWindow({ project, clip, sample }: Moment, view?: FrameZoomView): UvWindow | undefined {
   let uv: UvWindow | undefined = view && viewWindow(view);
   if (clip.group && clip.frame) uv = frameWindow(groupFrame(clip, project), project, uv);
   const cell = spriteCell(clip, sample);
@@ -304,4 +308,20 @@ function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride, uv: UvWindow 
     textCount,
     videoTime: null,
   };
+}
+
+/** A group's stage for its ghost. The copies have ids of their own, so that each clip is still found where it is. */
+function wholeStage(stage: FrameScene): FrameScene {
+  const layers = stage.layers.map(
+    (node): SceneLayer => ({
+      ...node,
+      id: `${node.id}#view`,
+      sourceId: node.sourceId ?? node.id,
+      originId: node.originId ?? node.id,
+      afterimage: true,
+      children: node.children && wholeStage(node.children),
+      videoTime: null,
+    }),
+  );
+  return { ...stage, layers };
 }

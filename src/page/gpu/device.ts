@@ -22,6 +22,8 @@ export interface Device {
   /** Draws triangles from interleaved (x, y, u, v). */
   triangles(program: Program, values: Uniforms, vertices: Float32Array): void;
   createTexture(filter?: 'linear' | 'trilinear'): WebGLTexture;
+  /** Gives a texture mipmaps of what it shows now, or draws it without. */
+  mipmaps(texture: WebGLTexture, on: boolean): void;
   dispose(): void;
 }
 
@@ -110,6 +112,12 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
       return texture;
+    },
+    mipmaps(texture, on) {
+      gl.activeTexture(gl.TEXTURE0);
+      gl.bindTexture(gl.TEXTURE_2D, texture);
+      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, on ? gl.LINEAR_MIPMAP_LINEAR : gl.LINEAR);
+      if (on) gl.generateMipmap(gl.TEXTURE_2D);
     },
     dispose() {
       for (const buffer of [corners, meshVertices]) gl.deleteBuffer(buffer);

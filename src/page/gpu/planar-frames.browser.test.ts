@@ -105,3 +105,19 @@ test('planes look like pixels under every look, also when look, frame and size c
   }
   for (const { compositor } of [ours, theirs]) compositor.dispose();
 });
+
+test('a video at less than half its size is as even as a picture, and sharp again when it grows', () => {
+  const stage = { width: 40, height: 40 };
+  const tester = frameTester(stage);
+  const wanted = tester.draw([clip('picture', stage)], { picture: stripes(150, 0).plain });
+  for (const kind of ['planar', 'plain'] as const) {
+    for (const look of [{}, { blend: 'screen' }, { blur: 0.01 }] as const) {
+      const film = { film: { element: stripes(150, 0)[kind], video: true } };
+      const drawn = tester.draw([clip('film', stage, look)], film);
+      expect(drawn.difference(wanted), `${kind} ${JSON.stringify(look)}`).toBeLessThan(8);
+      const whole = tester.draw([clip('film', { width: 150, height: 150 }, look)], film);
+      expect(Math.abs(whole.at(1, 0)[0]! - whole.at(4, 0)[0]!)).toBeGreaterThan(100);
+    }
+  }
+  tester.compositor.dispose();
+});

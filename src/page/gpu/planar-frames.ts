@@ -11,6 +11,7 @@ import planarShader from './shaders/planar.glsl?raw';
 /** The planes of one frame after another, all of one size. */
 export interface Planes {
   upload(frame: PlanarFrame): void;
+  mipmaps(on: boolean): void;
   /** Draws the frame straight from its planes into whatever is bound, placed as any quad is. */
   draw(placement: Uniforms): void;
   /** Draws the frame into the texture that belongs to these planes, unless it is there already. */
@@ -53,7 +54,7 @@ export function createPlanarFrames(device: Device): PlanarFrames {
 
   function createPlane(width: number, height: number) {
     const texture = device.createTexture();
-    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, width, height);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.R8, width, height, 0, gl.RED, gl.UNSIGNED_BYTE, null);
     return { texture, width, height };
   }
 
@@ -80,6 +81,9 @@ export function createPlanarFrames(device: Device): PlanarFrames {
         gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
         colors = colorUniforms(frame.colorSpace);
         isConverted = false;
+      },
+      mipmaps(on) {
+        for (const { texture } of planes) device.mipmaps(texture, on);
       },
       draw: (placement) => device.quad(program, { ...placement, ...samplers, ...colors }),
       convert() {

@@ -143,7 +143,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       ? drawGroup(layer, layer.children, output, density, depth, frame)
       : findPicture(layer, scene, full, frame);
     if (!drawable) return;
-    const { node, size, planes } = drawable;
+    const { node, size, planes, video } = drawable;
     const contour = isContour(node);
     const filled = !contour || node.fill !== undefined;
     const opacity = node.opacity * (node.fill?.opacity ?? 1);
@@ -162,13 +162,17 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     const blurPasses = (node.blurs ?? [{ amount: node.blur ?? 0 }]).filter(({ amount }) => amount > 0);
     const hasPasses = contour || isGraded || hasPaint(node) || isWarped || blurPasses.length;
     const meetsOthers = node.shadow || node.lights?.length || blendIndex(node.blend) > 0;
+    // A video at less than half its size shimmers without mipmaps. Only then are they made, as each frame needs new ones.
+    const isSmall = 2 * density * node.content.width < size.width * picture.uv[2];
     if (planes && isBare(picture) && !hasPasses && !meetsOthers) {
       // That saves a pass over all of the film's pixels, however small it is shown.
+      planes.mipmaps(isSmall);
       drawing.placePlanes(planes, picture, output, opacity);
       return;
     }
     planes?.convert();
 
+    if (video) device.mipmaps(drawable.texture, isSmall && !isGraded);
     if (isGraded) picture.texture = grade(node, picture.texture, size, density, contour);
     if (hasPaint(node)) {
       const painted = contourPaints.apply(node, picture, output);
@@ -262,6 +266,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       node: node.adjustment ? { ...node, content: area, region: area } : node,
       texture: target.texture,
       size: target,
+      video: false,
     };
   }
 

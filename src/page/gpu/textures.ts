@@ -18,13 +18,14 @@ import { createPlanarFrames, type Planes } from './planar-frames.ts';
 export interface ClipTexture {
   texture: WebGLTexture;
   size: Size;
+  /** Its texture has no mipmaps of its own, as those of pictures do. */
+  video: boolean;
   /** Of a video whose frames come as planes. The texture shows the frame only after their `convert`. */
   planes?: Planes | undefined;
 }
 
 interface Entry extends ClipTexture {
   element: FrameElement;
-  video: boolean;
   uploaded: boolean;
   /** The address an image element was last uploaded from. */
   src?: string;

@@ -160,5 +160,8 @@ describe('a clip that the editor makes', () => {
       { preferredTrackId: 'v' },
       ['v', 20, 23],
     ],
+    ['stays where it was drawn', 3, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['new', 3, 6]],
+    ['never behind what shows', 4.5, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['new', 4.5, 7.5]],
+    ['on a track in front', 5, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['f', 5, 8]],
   ])('%s', (_, at, of, options, expected) => expect(times(at, of, options)).toEqual(expected));
 });

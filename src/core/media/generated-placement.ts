@@ -1,7 +1,10 @@
-/** Where clips go that the editor makes by itself, such as lights and shapes: to the nearest room on a track. */
+/**
+ * Where clips go that the editor makes by itself, such as lights and shapes: to the nearest room on a track, or over the
+ * picture on which they were drawn.
+ */
 
 import { MAX_SECONDS } from '../base/limits.ts';
-import { clipsByTrack, trackKind } from '../document/clips.ts';
+import { clipKind, clipsByTrack, trackKind } from '../document/clips.ts';
 import { isGroup } from '../document/groups/group-model.ts';
 import { nameFields } from '../document/names.ts';
 import { clipSpan, inFrames, projectSeconds } from '../document/time-span.ts';
@@ -18,6 +21,8 @@ export interface GeneratedOptions {
   preferredTrackId?: string | null;
   /** How long the clip is to last; it is cut to the room there is. */
   seconds?: number;
+  /** It begins exactly at the time, in front of everything that shows then. */
+  isDrawnOver?: boolean;
   uid?: (kind: string) => string;
 }
 
@@ -28,7 +33,7 @@ export function planGeneratedPlacement(
   project: Project,
   clip: Layer,
   time: number,
-  { preferredTrackId, seconds = 3, uid = newId }: GeneratedOptions = {},
+  { preferredTrackId, seconds = 3, isDrawnOver = false, uid = newId }: GeneratedOptions = {},
 ): GeneratedPlan {
   const { fps, output = { start: 0, end: projectSeconds(project) } } = project;
   const last = Math.floor(MAX_SECONDS * fps);
@@ -38,7 +43,9 @@ export function planGeneratedPlacement(
 
   const shown: Slot = [Math.round(output.start * fps), Math.round(output.end * fps)];
   const bounds: Slot = at >= shown[0] && at < shown[1] ? shown : [0, last];
+  const covered = isDrawnOver ? tracksBehind(project, at, output.end) : null;
   const best = tracksWithRoom(project)
+    .filter(({ id }) => !covered?.has(id))
     .flatMap(({ id, clips }, position) =>
       freeSlots(takenFrames(clips, fps, output.end), bounds).map((slot) => ({
         trackId: id,
@@ -46,6 +53,7 @@ export function planGeneratedPlacement(
         order: [contains(slot, at) ? 0 : 1, distance(slot, at), id === preferredTrackId ? 0 : 1, position],
       })),
     )
+    .filter(({ order: [isElsewhere] }) => !isDrawnOver || !isElsewhere)
     .sort((a, b) => firstDifference(a.order, b.order))[0];
 
   const tracks = [...(project.tracks ?? [])];
@@ -68,6 +76,19 @@ function tracksWithRoom({ tracks = [], layers }: Project): { id: string; clips: 
       !clips.some((clip) => isGroup(clip) || clip.groupId);
     return fits ? [{ id: track.id, clips }] : [];
   });
+}
+
+/** The frontmost track outside of groups that shows something at a frame, and all behind it. */
+function tracksBehind({ tracks = [], layers, fps }: Project, at: number, openEnd: number): Set<string> {
+  const clipsOf = clipsByTrack(layers);
+  const front = tracks.findLastIndex(({ id, visible, groupId }) => {
+    const shown = (clipsOf.get(id) ?? []).filter(
+      (clip) => clip.visible !== false && clipKind(clip) === 'media',
+    );
+    const isShown = visible !== false && !groupId;
+    return isShown && takenFrames(shown, fps, openEnd).some((frames) => contains(frames, at));
+  });
+  return new Set(tracks.slice(0, front + 1).map(({ id }) => id));
 }
 
 function takenFrames(clips: readonly Layer[], fps: number, openEnd: number): Slot[] {

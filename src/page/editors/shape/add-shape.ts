@@ -9,7 +9,10 @@ import { rasterShape } from '../../draw/shape-canvas.ts';
 import { addGeneratedClip } from '../../session/commands/create-clip.ts';
 import { session } from '../../session/session.ts';
 
-/** `center` is in canvas pixels. Without it the shape stands in the middle. */
+/**
+ * `center` is in canvas pixels, of a shape that was drawn there: it stays over the picture on which it was drawn. Without it
+ * the shape stands in the middle.
+ */
 export function addShape(looks: Partial<ShapeRecord>, center?: Point): void {
   const { width, height } = session.state;
   const drawn = rasterShape({ width: Math.min(400, width), height: Math.min(300, height), ...looks });
@@ -28,7 +31,7 @@ export function addShape(looks: Partial<ShapeRecord>, center?: Point): void {
     effects: [],
     visible: true,
   };
-  addGeneratedClip(clip, 'shape');
+  addGeneratedClip(clip, 'shape', { isDrawnOver: center !== undefined });
 }
 
 /** One pixel of the shape on one of the canvas. What a clip's scale can't make that small, its stretching does. */

@@ -2,7 +2,7 @@
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { extendTimelineForClips } from '#core/media/asset-placement.ts';
-import { planGeneratedPlacement } from '#core/media/generated-placement.ts';
+import { type GeneratedOptions, planGeneratedPlacement } from '#core/media/generated-placement.ts';
 import { seekTo, setPlaying } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { same, snapshot } from '../history/snapshot.ts';
@@ -14,14 +14,16 @@ import { status } from '../status.ts';
 import { formatTime } from '../time-format.ts';
 
 /** Places a made clip where there is room near the playhead, and shows it with its tab. */
-export function addGeneratedClip(clip: Layer, tab: TabName): void {
-  const { state, selectedTrackId } = session;
-  const { layers, tracks } = planGeneratedPlacement(
-    state,
-    clip,
-    playheadTime(),
-    selectedTrackId ? { preferredTrackId: selectedTrackId } : {},
-  );
+export function addGeneratedClip(
+  clip: Layer,
+  tab: TabName,
+  options: Pick<GeneratedOptions, 'isDrawnOver'> = {},
+): void {
+  const { state, selectedTrackId: preferredTrackId } = session;
+  const { layers, tracks } = planGeneratedPlacement(state, clip, playheadTime(), {
+    ...options,
+    preferredTrackId,
+  });
   extendTimelineForClips(state, layers);
   state.layers.push(...layers);
   state.tracks = tracks;

@@ -60,7 +60,7 @@ export function outlineInBox(
 }
 
 /** Cuts a closed loop along one side of a window after the other. */
-function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
+export function cutToWindow(path: Loop, { x, y, width, height }: Rect): Loop {
   const sides: [axis: 0 | 1, limit: number, inwards: 1 | -1][] = [
     [0, x, 1],
     [0, x + width, -1],

@@ -2,6 +2,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import type { Layer, Rect, Size } from '#core/document/types.ts';
+import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import type { Mask } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
@@ -143,6 +144,20 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
     () => ({ placement: turned, corners, brushMask }),
     { x: 100, y: 60, width: 160, height: 120 },
     false,
+  ],
+  [
+    'one that an effect has turned about its middle',
+    () => ({
+      placement: turned,
+      effects: [
+        {
+          ...{ id: 'turn', start: 0, end: 1, enabled: true },
+          effect: { ...defaultEffect(), preset: 'rotate', rotateFrom: 50, rotateTo: 90 },
+        },
+      ],
+    }),
+    { x: 160, y: 40, width: 200, height: 100 },
+    true,
   ],
   [
     'a small part',

@@ -1,31 +1,18 @@
 /** The dialog that cuts a rectangle out of a clip's picture or film. What is kept of the clip stays where it was seen. */
-import { clone } from '#core/base/clone.ts';
-import { derivedName } from '#core/document/names.ts';
-import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
-import type { Asset, Layer, Rect } from '#core/document/types.ts';
+import { isVideoSource } from '#core/document/playback.ts';
+import type { Layer, Rect } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
-import { ensureAssets } from '../../library/render.ts';
-import { posterOf } from '../../media/decode.ts';
-import { finishEdit } from '../../session/commands/commands.ts';
 import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
-import { clipById } from '../../session/selection-sets.ts';
-import { active, session } from '../../session/session.ts';
+import { active } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
+import { type Cropped, cropRefusal, replacedPicture } from './cropped-clip.ts';
 import { type CutOut, cutFilm, cutPicture } from './cut.ts';
-import { keptInPlace } from './keep-in-place.ts';
 import { draggedRegion, isWhole, type RegionHandle, roundedRegion, wholePicture } from './region.ts';
 import { sourcePicture } from './source-picture.ts';
-
-/** What the dialog was opened for. */
-interface Cropped {
-  readonly clip: Layer;
-  readonly picture: HTMLCanvasElement;
-}
 
 export function installCropEditor(): void {
   const dialog = control<HTMLDialogElement>('cropDialog');
@@ -158,56 +145,4 @@ export function installCropEditor(): void {
   control('cropOpen').addEventListener('click', () => openShown(active()));
   panels.cropEditor = { open: openShown };
   addEditor({ name: 'cropEditor' });
-}
-
-/** Why a clip can't be cropped, for the person to read; null when it can. */
-function cropRefusal(clip: Layer | undefined): string | null {
-  // The cells of a sprite sheet would lie elsewhere in a part of it.
-  const isPicture =
-    clip &&
-    !clip.text &&
-    !clip.shape &&
-    !clip.group &&
-    !clip.lamp &&
-    !clip.focus &&
-    !clip.sprite &&
-    !isAudioSource(clip.src);
-  if (!isPicture) return t('이미지나 영상 클립을 선택하세요.');
-  return clip.video?.alpha ? t('투명 영상은 아직 자를 수 없습니다.') : null;
-}
-
-/**
- * What makes the cut-out an asset and the clip's picture, and tells whether that stands. Fails when an undo, a reload or
- * an agent has changed the document since the crop began, so that there is no such clip.
- */
-function replacedPicture({ clip, picture }: Cropped, region: Rect, { file, width, height }: CutOut) {
-  const live = clipById(clip.id);
-  if (live?.src !== clip.src || cropRefusal(live)) {
-    throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
-  }
-  const { state } = session;
-  const part = { ...region, width, height };
-  const assets = ensureAssets();
-  const isFilm = isVideoSource(clip.src);
-  const video = isFilm && (assets.find(({ src }) => src === clip.src)?.video ?? live.video);
-  // A better copy of the old picture, which exports would read, doesn't show the part.
-  const { poster: _, originalSrc: __, assetId: ___, ...rest } = live;
-  const kept = keptInPlace(live, picture, part, state);
-  const poster = isFilm && { poster: posterOf(picture, part) };
-
-  return (): boolean => {
-    const src = registerMedia(file);
-    const look = { src, dimensions: { width, height }, ...poster };
-    const asset: Asset = {
-      id: `asset-${crypto.randomUUID()}`,
-      ...derivedName(live, 'cropped'),
-      ...look,
-      ...(video && { video: clone(video) }),
-    };
-    state.layers = state.layers.map((other) => (other === live ? { ...rest, ...kept, ...look } : other));
-    state.assets = [...assets, asset];
-    const stands = finishEdit(t('자른 결과를 새 에셋으로 저장하고 클립을 바꿨습니다.'));
-    if (!stands) releaseMedia(src);
-    return stands;
-  };
 }

@@ -1,0 +1,81 @@
+/** Puts a cut-out in the place of a clip's picture, and everything that lay on the picture where it was seen. */
+import { clone } from '#core/base/clone.ts';
+import { clipRanges } from '#core/document/edits/clip-shift.ts';
+import { derivedName } from '#core/document/names.ts';
+import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
+import type { Asset, Layer, Rect } from '#core/document/types.ts';
+import { t } from '#core/language/i18n.ts';
+import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
+import { ensureAssets } from '../../library/render.ts';
+import { posterOf } from '../../media/decode.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
+import type { CutOut } from './cut.ts';
+import { keptInPlace } from './keep-in-place.ts';
+import { keptContour } from './kept-contour.ts';
+import { keptEffect } from './kept-effects.ts';
+
+/** A clip that is being cropped, with its whole picture. */
+export interface Cropped {
+  readonly clip: Layer;
+  readonly picture: HTMLCanvasElement;
+}
+
+/** Why a clip can't be cropped, for the person to read; null when it can. */
+export function cropRefusal(clip: Layer | undefined): string | null {
+  // The cells of a sprite sheet would lie elsewhere in a part of it.
+  const isPicture =
+    clip &&
+    !clip.text &&
+    !clip.shape &&
+    !clip.group &&
+    !clip.lamp &&
+    !clip.focus &&
+    !clip.sprite &&
+    !isAudioSource(clip.src);
+  if (!isPicture) return t('이미지나 영상 클립을 선택하세요.');
+  return clip.video?.alpha ? t('투명 영상은 아직 자를 수 없습니다.') : null;
+}
+
+/**
+ * What makes the cut-out an asset and the clip's picture, and tells whether that stands. Fails when an undo, a reload or
+ * an agent has changed the document since the crop began, so that there is no such clip.
+ */
+export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file, width, height }: CutOut) {
+  const live = clipById(clip.id);
+  if (live?.src !== clip.src || cropRefusal(live)) {
+    throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
+  }
+  const { state } = session;
+  const part = { ...region, width, height };
+  const assets = ensureAssets();
+  const isFilm = isVideoSource(clip.src);
+  const video = isFilm && (assets.find(({ src }) => src === clip.src)?.video ?? live.video);
+  // A better copy of the old picture, which exports would read, doesn't show the part.
+  const { poster: _, originalSrc: __, assetId: ___, ...rest } = live;
+  const kept = keptInPlace(live, picture, part, state);
+  const poster = isFilm && { poster: posterOf(picture, part) };
+
+  return (): boolean => {
+    const src = registerMedia(file);
+    const look = { src, dimensions: { width, height }, ...poster };
+    const asset: Asset = {
+      id: `asset-${crypto.randomUUID()}`,
+      ...derivedName(live, 'cropped'),
+      ...look,
+      ...(video && { video: clone(video) }),
+    };
+    for (const range of clipRanges(state, [live]))
+      range.effect = keptEffect(range.effect, live, picture, part);
+    const effect = keptEffect(live.effect, live, picture, part);
+    state.layers = state.layers.map((other) => {
+      if (other === live) return { ...rest, ...kept, ...look, effect };
+      return other.followContour?.sourceId === live.id ? keptContour(other, picture, part) : other;
+    });
+    state.assets = [...assets, asset];
+    const stands = finishEdit(t('자른 결과를 새 에셋으로 저장하고 클립을 바꿨습니다.'));
+    if (!stands) releaseMedia(src);
+    return stands;
+  };
+}

@@ -1,18 +1,79 @@
-/** The exported frame, for tests that hold against it what editors draw over the canvas. */
+/** Clips with effects on a small canvas, and the frames exported of them: tests hold what editors draw against those. */
 import { expect } from 'vitest';
-import type { Point } from '#core/effects/types.ts';
+import type { Layer, Placement, Size } from '#core/document/types.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { Effect, Point, PresetId } from '#core/effects/types.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
+import type { Panels } from '../session/panels.ts';
+import { selectRange } from '../session/selection.ts';
 import { session } from '../session/session.ts';
+import { clip, openProject } from '../session/testing.ts';
+
+export const CANVAS = { width: 640, height: 360 };
+
+/** The address of a picture that a test paints. */
+export function painted(size: Size, paint: (context: CanvasRenderingContext2D) => void): string {
+  const canvas = Object.assign(document.createElement('canvas'), size);
+  paint(canvas.getContext('2d')!);
+  return canvas.toDataURL();
+}
+
+interface Grouped {
+  group: Placement;
+  clip: Partial<Layer>;
+  /** In seconds. */
+  time: readonly [start: number, end: number];
+}
+
+/** Selects an effect of the clip "a", which stands in a group. */
+export function openRange(
+  preset: PresetId,
+  effect: Partial<Effect>,
+  { group, clip: fields, time: [start, end] }: Grouped,
+  installed: Panels,
+): void {
+  const range = { id: 'range', clipId: 'a', start, end, enabled: true };
+  const effects = [{ ...range, effect: { ...presetEffect(preset), ...effect } }];
+  openProject(
+    [clip('g', 0, 4, { group: true, placement: group }), clip('a', 0, 4, { groupId: 'g', ...fields })],
+    {
+      ...CANVAS,
+      durationInFrames: 120,
+      tracks: [
+        { id: 'g', name: 'g' },
+        { id: 'a', name: 'a', groupId: 'g', effectTracks: [{ id: 'lane', name: 'lane', effects }] },
+      ],
+    },
+    installed,
+  );
+  selectRange('a', 'lane', range);
+}
+
+export async function exportedPixels(frame: number): Promise<ImageData> {
+  const [png] = await renderFrames(session.state, [frame]);
+  const { width, height } = session.state;
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  context.drawImage(await createImageBitmap(png!), 0, 0);
+  return context.getImageData(0, 0, width, height);
+}
+
+/** The middle of what is seen, in canvas pixels. `weigh` says how much a pixel counts, whose first byte it gets. */
+export function middleOf({ width, data }: ImageData, weigh: (at: number) => number): Point {
+  const sum = { x: 0, y: 0, weight: 0 };
+  for (let at = 0; at < data.length; at += 4) {
+    const weight = weigh(at);
+    sum.x += (((at / 4) % width) + 0.5) * weight;
+    sum.y += (Math.floor(at / 4 / width) + 0.5) * weight;
+    sum.weight += weight;
+  }
+  return { x: sum.x / sum.weight, y: sum.y / sum.weight };
+}
 
 export type Rgba = readonly [red: number, green: number, blue: number, alpha: number];
 
 /** Reads pixels of the frame as it is exported now. */
 export async function exportedFrame(frame = 0): Promise<(point: Point) => Rgba> {
-  const [png] = await renderFrames(session.state, [frame]);
-  const { width, height } = session.state;
-  const context = new OffscreenCanvas(width, height).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  const { data } = context.getImageData(0, 0, width, height);
+  const { width, data } = await exportedPixels(frame);
   return ({ x, y }) => {
     const at = (Math.floor(y) * width + Math.floor(x)) * 4;
     return [...data.subarray(at, at + 4)] as unknown as Rgba;

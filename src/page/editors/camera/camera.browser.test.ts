@@ -1,24 +1,20 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import type { Layer } from '#core/document/types.ts';
-import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, Point } from '#core/effects/types.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import { stepHistory } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
-import { selectRange } from '../../session/selection.ts';
 import { findSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { clip, openProject } from '../../session/testing.ts';
 import { clipSpace } from '../../stage/clip-space.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
+import { CANVAS, exportedPixels, middleOf, openRange, painted } from '../testing.ts';
 import options from './frame-zoom-options.html?raw';
 import { installCameraEditor } from './install.ts';
 
-const CANVAS = { width: 640, height: 360 };
 let installed: Panels;
+let source: string;
 
 beforeAll(() => {
   putStageIntoPage();
@@ -26,51 +22,22 @@ beforeAll(() => {
   document.body.insertAdjacentHTML('beforeend', tabs + options);
   installCameraEditor();
   installed = { ...panels };
+  // Blue, with a red dot at (240, 200).
+  source = painted(CANVAS, (context) => {
+    context.fillStyle = '#00f';
+    context.fillRect(0, 0, 640, 360);
+    context.fillStyle = '#f00';
+    context.fillRect(230, 190, 20, 20);
+  });
 });
-
-/** Blue, with a red dot at (240, 200) of 640 by 360. */
-function picture(): string {
-  const canvas = Object.assign(document.createElement('canvas'), CANVAS);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#00f';
-  context.fillRect(0, 0, 640, 360);
-  context.fillStyle = '#f00';
-  context.fillRect(230, 190, 20, 20);
-  return canvas.toDataURL();
-}
 
 /** The selected camera range of a clip that fills a scaled and turned group, from 1 s to 2 s. */
 async function open(effect: Partial<Effect>): Promise<Effect> {
-  const range = { id: 'view', clipId: 'a', start: 1, end: 2, enabled: true };
-  const lane = {
-    id: 'lane',
-    name: 'lane',
-    effects: [{ ...range, effect: { ...presetEffect('frameZoom'), ...effect } }],
-  };
-  openProject(
-    [
-      clip('g', 0, 4, {
-        group: true,
-        trackId: 'g',
-        placement: { x: 30, y: -20, scale: 0.8, rotation: 25 },
-      } as Layer),
-      clip('a', 0, 4, {
-        ...{ groupId: 'g', src: picture(), dimensions: CANVAS },
-        placement: { x: 0, y: 0, scale: 0.9, scaleX: 1.1 },
-      }),
-    ],
-    {
-      ...CANVAS,
-      durationInFrames: 120,
-      tracks: [
-        { id: 'g', name: 'g' },
-        { id: 'a', name: 'a', groupId: 'g', effectTracks: [lane] },
-      ],
-    },
-    installed,
-  );
+  const group = { x: 30, y: -20, scale: 0.8, rotation: 25 };
+  const placement = { x: 0, y: 0, scale: 0.9, scaleX: 1.1 };
+  const picture = { src: source, dimensions: CANVAS, placement };
+  openRange('frameZoom', effect, { group, clip: picture, time: [1, 2] }, installed);
   session.frame = 40;
-  selectRange('a', 'lane', range);
   draw();
   await new Promise(requestAnimationFrame);
   return selectedSegment()!.effect;
@@ -80,19 +47,8 @@ beforeEach(() => setZoom(1));
 
 /** The middle of the red dot in the exported frame, in canvas pixels. */
 async function exportedDot(): Promise<Point> {
-  const [png] = await renderFrames(session.state, [session.frame]);
-  const context = new OffscreenCanvas(640, 360).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  const { data } = context.getImageData(0, 0, 640, 360);
-  const sum = { x: 0, y: 0, weight: 0 };
-  for (let at = 0; at < data.length; at += 4) {
-    const weight = Math.max(0, data[at]! - data[at + 2]!);
-    const pixel = at / 4;
-    sum.x += ((pixel % 640) + 0.5) * weight;
-    sum.y += (Math.floor(pixel / 640) + 0.5) * weight;
-    sum.weight += weight;
-  }
-  return { x: sum.x / sum.weight, y: sum.y / sum.weight };
+  const picture = await exportedPixels(session.frame);
+  return middleOf(picture, (at) => Math.max(0, picture.data[at]! - picture.data[at + 2]!));
 }
 
 const stage = () => document.getElementById('stage')!;
@@ -128,7 +84,7 @@ test('the frame and its corner are where the exported picture ends, and the corn
   expect(dot.x).toBeCloseTo(0.5 + (240 / 640 - 0.5) / 2, 2);
   expect(dot.y).toBeCloseTo(0.5 + (200 / 360 - 0.5) / 2, 2);
   stepHistory(-1);
-  await expect.poll(() => findSegment('view')!.seg.effect.viewToZoom).toBe(1);
+  await expect.poll(() => findSegment('range')!.seg.effect.viewToZoom).toBe(1);
 });
 
 function turnWheel(deltaY: number): void {

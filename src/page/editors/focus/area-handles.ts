@@ -1,12 +1,12 @@
 /** The sharp circle on the stage: it is moved by its inside, sized by its edge, or drawn anew. */
 import type { Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import { commit } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
-import { draw } from '../../session/refresh.ts';
 import { type StageGesture, session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { toCanvasPoint } from '../../stage/geometry.ts';
-import { showStep } from '../../stage/gestures/gestures.ts';
+import { showStep, travelled } from '../../stage/gestures/gestures.ts';
 import { resizeCursor } from '../../stage/gestures/resize-cursors.ts';
 import { twoToned } from '../guides/guide-marks.ts';
 import { drawCircle } from './circle-mark.ts';
@@ -64,10 +64,8 @@ function dragArea(press: PointerEvent, handle: Handle, area: FocusArea): StageGe
   const from = stage.fromCanvas(toCanvasPoint(press));
   const revert = keepClips([clip.id]);
   const middle = handle === 'draw' ? from : shown;
-  if (handle === 'draw') {
-    placeFocus(area, from, 0);
-    draw();
-  }
+  /** A click draws no area: it brings the one that is there. */
+  let isClick = handle === 'draw';
   const step = ({ x, y }: Point) => {
     if (handle === 'center') moveBase(area, { x: base.x + x - from.x, y: base.y + y - from.y });
     else placeFocus(area, middle, Math.hypot(x - middle.x, y - middle.y));
@@ -77,8 +75,14 @@ function dragArea(press: PointerEvent, handle: Handle, area: FocusArea): StageGe
     endings: GIVEN_UP,
     revert,
     move(pointer) {
+      isClick &&= !travelled(press, pointer);
+      if (isClick) return;
       step(stage.fromCanvas(toCanvasPoint(pointer)));
       showStep();
+    },
+    end() {
+      if (isClick) placeFocus(area, from, shown.radius);
+      commit();
     },
   };
 }

@@ -3,7 +3,6 @@ import { createGroup } from '#core/document/groups/group-edit.ts';
 import type { Placement } from '#core/document/types.ts';
 import type { Effect, FocusEffect, Point, PresetId } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import effectPanel from '../../inspector/effect/effect-panel.html?raw';
 import { installDragKeys } from '../../kit/drag.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
@@ -19,10 +18,10 @@ import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
 import tools from '../more-tools.html?raw';
+import { CANVAS, exportedPixels, middleOf, painted } from '../testing.ts';
 import { installFocusEditor } from './install.ts';
 import './focus.css';
 
-const CANVAS = { width: 640, height: 360 };
 const GROUP = { x: 30, y: 12, scale: 0.7, rotation: 25 };
 let installed: Panels;
 let source: string;
@@ -33,23 +32,18 @@ beforeAll(() => {
   installDragKeys();
   installFocusEditor();
   installed = { ...panels };
-  source = checks();
+  // Squares of eight pixels: only where nothing is blurred are they black and white.
+  source = painted(CANVAS, (context) => {
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, 640, 360);
+    context.fillStyle = '#000';
+    for (let y = 0; y < 45; y++) {
+      for (let x = y % 2; x < 80; x += 2) context.fillRect(x * 8, y * 8, 8, 8);
+    }
+  });
 });
 
 beforeEach(() => setZoom(1));
-
-/** Black and white squares of eight pixels: only where nothing is blurred are they black and white. */
-function checks(): string {
-  const canvas = Object.assign(document.createElement('canvas'), CANVAS);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#fff';
-  context.fillRect(0, 0, 640, 360);
-  context.fillStyle = '#000';
-  for (let y = 0; y < 45; y++) {
-    for (let x = y % 2; x < 80; x += 2) context.fillRect(x * 8, y * 8, 8, 8);
-  }
-  return canvas.toDataURL();
-}
 
 const press = (id: string) => document.getElementById(id)!.click();
 
@@ -110,20 +104,9 @@ const moved = ({ x, y }: Point, right: number, down: number) => ({ x: x + right,
 
 /** The middle of what is sharp in an exported frame. */
 async function sharpest(frame: number): Promise<Point> {
-  const [png] = await renderFrames(session.state, [frame]);
-  const { width, height } = CANVAS;
-  const context = new OffscreenCanvas(width, height).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  const { data } = context.getImageData(0, 0, width, height);
-  const sum = { x: 0, y: 0, count: 0 };
-  for (let at = 0; at < width * height; at++) {
-    const [value, alpha] = [data[at * 4]!, data[at * 4 + 3]!];
-    if (alpha < 255 || (value > 12 && value < 243)) continue;
-    sum.x += (at % width) + 0.5;
-    sum.y += Math.floor(at / width) + 0.5;
-    sum.count++;
-  }
-  return { x: sum.x / sum.count, y: sum.y / sum.count };
+  const picture = await exportedPixels(frame);
+  const [values, isSharp] = [picture.data, (value: number) => value <= 12 || value >= 243];
+  return middleOf(picture, (at) => Number(values[at + 3] === 255 && isSharp(values[at]!)));
 }
 
 const MOVE: [PresetId, Partial<Effect>] = ['move', { moveAngle: 20, moveDistance: 90 }];
@@ -189,6 +172,17 @@ test('a new area is drawn from its middle, also where a zoom shifts it as it gro
   expect([centre(), placeOf('radius')]).toEqual([near(from), near(to)]);
   expect(session.historyIndex).toBe(1);
   expect(document.querySelector('.focus-area.drawing')).toBe(null);
+
+  // A click brings it, as large as it is.
+  const { focusRadius } = active()!.focus!;
+  press('drawFocusArea');
+  await dragOnStage(handle('draw'), [
+    { x: 320, y: 100 },
+    { x: 321, y: 100 },
+  ]);
+  expect(centre()).toEqual(near({ x: 320, y: 100 }));
+  expect(active()!.focus!.focusRadius).toBeCloseTo(focusRadius!);
+  expect(session.historyIndex).toBe(2);
 });
 
 const pressEscape = () =>

@@ -1,75 +1,44 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { Layer } from '#core/document/types.ts';
-import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { DEFAULT_LIGHT } from '#core/effects/looks/light.ts';
 import type { Effect, Point } from '#core/effects/types.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { control } from '../../kit/elements.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
-import { selectClip, selectRange } from '../../session/selection.ts';
+import { selectClip } from '../../session/selection.ts';
 import { findSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { clip, layer, messages, openProject } from '../../session/testing.ts';
+import { layer, messages } from '../../session/testing.ts';
 import { clipSpace } from '../../stage/clip-space.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
+import { exportedPixels, middleOf, openRange, painted } from '../testing.ts';
 import { installLightEditor } from './install.ts';
 import options from './light-options.html?raw';
 
-const CANVAS = { width: 640, height: 360 };
 let installed: Panels;
+let source: string;
 
 beforeAll(() => {
   putStageIntoPage();
   document.body.insertAdjacentHTML('beforeend', options);
   installLightEditor();
   installed = { ...panels };
+  source = painted({ width: 100, height: 100 }, (context) => {
+    context.fillStyle = '#666';
+    context.fillRect(0, 0, 100, 100);
+  });
 });
-
-function picture(): string {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 100, height: 100 });
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#666';
-  context.fillRect(0, 0, 100, 100);
-  return canvas.toDataURL();
-}
 
 /** A square clip in a turned group, lit from 1 s to 3 s. The range is selected, or else only the clip. */
 function open(effect: Partial<Effect>, isSelected = true): Effect {
-  const range = { id: 'light', clipId: 'a', start: 1, end: 3, enabled: true };
-  const lane = {
-    id: 'lane',
-    name: 'lane',
-    effects: [{ ...range, effect: { ...presetEffect('light'), ...effect } }],
-  };
-  openProject(
-    [
-      clip('g', 0, 4, {
-        group: true,
-        trackId: 'g',
-        placement: { x: 0, y: 0, scale: 1, rotation: 40 },
-      } as Layer),
-      clip('a', 0, 4, {
-        ...{ groupId: 'g', src: picture(), dimensions: { width: 100, height: 100 } },
-        placement: { x: 20, y: 10, scale: 0.5 },
-      }),
-    ],
-    {
-      ...CANVAS,
-      durationInFrames: 120,
-      tracks: [
-        { id: 'g', name: 'g' },
-        { id: 'a', name: 'a', groupId: 'g', effectTracks: [lane] },
-      ],
-    },
-    installed,
-  );
+  const group = { x: 0, y: 0, scale: 1, rotation: 40 };
+  const placement = { x: 20, y: 10, scale: 0.5 };
+  const picture = { src: source, dimensions: { width: 100, height: 100 }, placement };
+  openRange('light', effect, { group, clip: picture, time: [1, 3] }, installed);
   session.frame = 45;
-  if (isSelected) selectRange('a', 'lane', range);
-  else selectClip(layer('a'));
+  if (!isSelected) selectClip(layer('a'));
   draw();
-  const { seg } = findSegment('light')!;
+  const { seg } = findSegment('range')!;
   if (isSelected) showEffectPanels(['light'], seg);
   return seg.effect;
 }
@@ -99,27 +68,15 @@ function around(degrees: number): Point {
   return { x: x + way.x - origin.x, y: y + way.y - origin.y };
 }
 
-async function pixels(): Promise<Uint8ClampedArray> {
-  const [png] = await renderFrames(session.state, [session.frame]);
-  const context = new OffscreenCanvas(640, 360).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  return context.getImageData(0, 0, 640, 360).data;
-}
-
 test('the sun stands where the exported clip is brighter, also in a turned group', async () => {
   const effect = open({ light: { ...DEFAULT_LIGHT, angle: 45, intensity: 1, shade: 0, color: '#ffffff' } });
-  const lit = await pixels();
+  const lit = await exportedPixels(session.frame);
   effect.light!.intensity = 0;
-  const plain = await pixels();
+  const plain = await exportedPixels(session.frame);
   const { x, y } = centre();
-  const way = { x: 0, y: 0 };
-  for (let at = 0; at < lit.length; at += 4) {
-    const gain = lit[at]! - plain[at]!;
-    way.x += (((at / 4) % 640) - x) * gain;
-    way.y += (Math.floor(at / 4 / 640) - y) * gain;
-  }
+  const gain = middleOf(lit, (at) => lit.data[at]! - plain.data[at]!);
   const place = placeOf(sun('from'));
-  const [brighter, shown] = [Math.atan2(way.y, way.x), Math.atan2(place.y - y, place.x - x)];
+  const [brighter, shown] = [Math.atan2(gain.y - y, gain.x - x), Math.atan2(place.y - y, place.x - x)];
   expect(Math.abs(brighter - shown)).toBeLessThan(0.02);
 });
 

@@ -22,6 +22,8 @@ export const colorTable = {
   raised:        ['#ffffff', '#20232a', '#fffbf0', '#fffdfa', '#f9fafc', '#24283b', '#343746'],
   well:          ['#eef0f4', '#0e1013', '#f3ebd5', '#f4ede8', '#e4e7ed', '#14151d', '#20212b'],
   stage:         ['#d3d6dd', '#08090b', '#ded6bf', '#e0d7d2', '#ccd0da', '#0c0c12', '#15161c'],
+  // Where the canvas shows nothing.
+  canvas:        ['#ffffff', '#1a1c21', '#ffffff', '#ffffff', '#ffffff', '#1d1f2b', '#2b2d3a'],
   line:          ['#dfe2e8', '#23262d', '#ebe2ca', '#efe6df', '#dadee6', '#262838', '#383b4b'],
   'line-strong': ['#c3c8d2', '#3a3f4a', '#d3c9ac', '#d9cdc6', '#bcc0cc', '#3b4261', '#4f5368'],
 

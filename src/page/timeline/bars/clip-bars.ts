@@ -1,7 +1,9 @@
 /** The bars on a track's own row: its clips, and clusters of clips too narrow to hit. */
 import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { sceneOwner } from '#core/document/scenes/scene-model.ts';
+import type { Span } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
+import { transitionSpan } from '#core/effects/transition.ts';
 import { transitionLabels } from '#core/effects/transition-labels.ts';
 import type { TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -23,7 +25,8 @@ import {
   membersCompactButton,
 } from './bar-chips.ts';
 import { type Cluster, findClusters } from './clusters.ts';
-import { barPlace, CLIP_RANGE, lengthText, rangeBar, shownSpan, spanText } from './range-bar.ts';
+import { barPlace, CLIP_RANGE, lengthText, percent, rangeBar, shownSpan, spanText } from './range-bar.ts';
+import { shownKind } from './shown-kind.ts';
 
 const OPEN: TimeRange = { start: 0, end: null };
 /** Below this width, in pixels, a bar has no room for more than its name. */
@@ -51,12 +54,19 @@ function kindIcon(kind: ClipMediaKind): View {
 function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): View[] {
   const { project, seconds } = state;
   const kind = clipMediaKind(clip);
+  const looks = shownKind(clip, project);
   const group = isGroup(clip);
   const stats = group ? groupStats(project, clip) : null;
   const lanes = group ? 0 : clipEffectCount(project, clip);
   const scene = sceneColor(project, clip);
   const { transitionIn: transition } = clip;
   const shown = shownSpan(clip.timing ?? OPEN, seconds);
+  const style = {
+    '--at': String(shown.start / seconds),
+    ...(looks !== kind && { '--kind': `var(--clip-${looks})` }),
+    ...(transition && { '--overlap': percent(overlapOf(clip, project, shown)) }),
+    ...(scene !== null && { '--scene-color': scene }),
+  };
 
   const bar = rangeBar(
     {
@@ -68,6 +78,8 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
         'selected-clip': clip.id === state.selectedClip,
         'has-transition': transition !== undefined,
         'group-range': group,
+        'film-group': group && looks === 'video',
+        'has-chip': group || lanes > 0,
         'open-group': group && state.openGroups.has(clip.id),
         'audio-clip': kind === 'audio',
         'focus-range': kind === 'focus',
@@ -75,9 +87,9 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
         'narrow-bar': (shown.end - shown.start) * state.pixelsPerSecond < NARROW_TEXT,
       }),
       props: { 'data-media': kind },
-      style: { '--at': String(shown.start / seconds), ...(scene !== null && { '--scene-color': scene }) },
+      style,
       media: hasMedia && mediaHolder(kind),
-      text: [kindIcon(kind), ...barText(clip, project, seconds, stats)],
+      text: [kindIcon(looks), ...barText(clip, project, seconds, stats)],
       title: transition && transitionTitle(project, transition),
       notes: notesOf(clip, project, stats),
     },
@@ -129,6 +141,12 @@ function notesOf(clip: Layer, project: Project, stats: GroupStats | null): strin
 function transitionTitle({ layers }: Project, { type, from }: NonNullable<Layer['transitionIn']>): string {
   const earlier = layers.find((clip) => clip.id === from);
   return t('트랜지션: {0} ({1}과 겹친 구간)', transitionLabels[type], earlier?.name ?? from);
+}
+
+/** The share of a clip during which it takes over from the earlier one. */
+function overlapOf(clip: Layer, project: Project, { start, end }: Span): number {
+  const overlap = transitionSpan(project, clip);
+  return overlap && end > start ? Math.min(1, (overlap.end - overlap.start) / (end - start)) : 0;
 }
 
 /** Null outside of scenes. */

@@ -9,8 +9,8 @@ import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
-import { type ClipMediaKind, clipMediaKind } from '../../session/selection.ts';
 import { percent, rangeBar } from '../bars/range-bar.ts';
+import { shownKind } from '../bars/shown-kind.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import { classes, timelineRow, timelineTrack } from './row.ts';
 import { renameButton, visibilityButton } from './row-buttons.ts';
@@ -77,7 +77,10 @@ function laneRow(track: TrackNode, lane: EffectTrack, index: number, state: Time
 
 function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, state: TimelineState): View {
   const { id, clipId, effect, enabled } = range;
-  const kind = clipMediaKind(track.clips.find((clip) => clip.id === clipId));
+  const kind = shownKind(
+    track.clips.find((clip) => clip.id === clipId),
+    state.project,
+  );
   const isKeyed = keyframeModeOn(effect);
   return rangeBar(
     {
@@ -106,7 +109,7 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
 function coverage(
   { clips, effectTracks = [] }: TrackNode,
   index: number,
-  { seconds }: TimelineState,
+  { seconds, project }: TimelineState,
 ): View[] {
   const { spans, gaps } = laneCoverage(clips, seconds);
   const place = ({ start, end }: { start: number; end: number }) => ({
@@ -119,7 +122,10 @@ function coverage(
   });
   return [
     ...spans.map((span, at) =>
-      keyed(`span${at}`, view('div', { class: ends, 'data-media': span.kind, style: place(span) })),
+      keyed(
+        `span${at}`,
+        view('div', { class: ends, 'data-media': shownKind(span.clip, project), style: place(span) }),
+      ),
     ),
     ...gaps.map((gap, at) => keyed(`gap${at}`, view('div', { class: 'lane-hatch', style: place(gap) }))),
   ];
@@ -127,7 +133,7 @@ function coverage(
 
 /** The stretches of a lane that its track's clips cover, and those where no effect can be. */
 export interface Coverage {
-  spans: { start: number; end: number; kind: ClipMediaKind }[];
+  spans: { start: number; end: number; clip: Layer }[];
   gaps: { start: number; end: number }[];
 }
 
@@ -143,7 +149,7 @@ export function laneCoverage(clips: readonly Layer[], seconds: number): Coverage
       last.end = Math.max(last.end, end);
     } else {
       if (start > covered) gaps.push({ start: covered, end: start });
-      spans.push({ start, end, kind: clipMediaKind(clip) });
+      spans.push({ start, end, clip });
     }
     covered = Math.max(covered, end);
   }

@@ -9,10 +9,10 @@ import { t } from '#core/language/i18n.ts';
 import { trackAudible } from '#core/sound/clip-sound.ts';
 import { type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
-import { clipMediaKind } from '../../session/selection.ts';
 import { countSpan } from '../bars/bar-chips.ts';
 import { fillBars } from '../bars/clip-bars.ts';
 import { percent, shownSpan } from '../bars/range-bar.ts';
+import { shownKind } from '../bars/shown-kind.ts';
 import { effectCountOf } from '../counts.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import { laneRows } from './lane-rows.ts';
@@ -85,7 +85,7 @@ function headLabel(track: TrackNode, state: TimelineState): View {
   const expand = t('트랙 효과 펼침: ') + name;
   return view(
     'div',
-    { class: 'timeline-label layer-label', 'data-media': clips[0] && clipMediaKind(clips[0]) },
+    { class: 'timeline-label layer-label', 'data-media': clips[0] && shownKind(clips[0], state.project) },
     view(
       'button',
       {

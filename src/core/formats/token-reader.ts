@@ -3,8 +3,8 @@
 export interface TokenReader {
   /** What a sticky pattern (flag "y") matches right here, and goes past it; null where it doesn't match. */
   take(pattern: RegExp): RegExpExecArray | null;
-  /** Goes past the next occurrence of `end`; false where there is none. */
-  skipPast(end: string): boolean;
+  /** The text up to the next occurrence of `end`, which it goes past; null where there is none. */
+  takeUntil(end: string): string | null;
   atEnd(): boolean;
 }
 
@@ -17,11 +17,12 @@ export function createTokenReader(text: string): TokenReader {
       if (match) position = pattern.lastIndex;
       return match;
     },
-    skipPast(end) {
+    takeUntil(end) {
       const found = text.indexOf(end, position);
-      if (found < 0) return false;
+      if (found < 0) return null;
+      const taken = text.slice(position, found);
       position = found + end.length;
-      return true;
+      return taken;
     },
     atEnd: () => position >= text.length,
   };

@@ -17,7 +17,10 @@ describe('an XML document', () => {
       ['xmlns', 'http://www.w3.org/2000/svg'],
       ['title', '<"&A©'],
     ]);
-    expect(root.children).toEqual([{ name: 'a:b', attributes: new Map([['c', '1 2']]), children: [] }]);
+    expect(root.children).toEqual([
+      { name: 'a:b', attributes: new Map([['c', '1 2']]), children: [], text: '' },
+    ]);
+    expect(root.text.trim()).toBe('text & more </svg>');
   });
 
   it.each([

@@ -1,5 +1,5 @@
 /**
- * Reads an XML document into its elements and attributes. Texts between elements are checked and left out.
+ * Reads an XML document into its elements, with their attributes and texts.
  * Nothing outside the document is ever read, and entities can't make a small document grow large.
  */
 
@@ -10,6 +10,8 @@ export interface XmlElement {
   name: string;
   attributes: ReadonlyMap<string, string>;
   children: XmlElement[];
+  /** Its own text, without that of the elements in it. */
+  text: string;
 }
 
 const SPACE = '[ \\t\\r\\n]';
@@ -57,12 +59,14 @@ export function parseXml(text: string): XmlElement {
     if (content) {
       const [characters] = content;
       demand(open.length ? !characters.includes(']]>') : !/[^ \t\r\n]/.test(characters));
-      references.resolve(characters);
+      const resolved = references.resolve(characters);
+      if (open.length) open.at(-1)!.text += resolved;
       continue;
     }
     const start = reader.take(START_TAG);
     if (start) {
-      const element = { name: start[1]!, attributes: readAttributes(reader, references), children: [] };
+      const attributes = readAttributes(reader, references);
+      const element = { name: start[1]!, attributes, children: [], text: '' };
       const parent = open.at(-1);
       demand(parent !== undefined || !root);
       parent?.children.push(element);
@@ -80,7 +84,9 @@ export function parseXml(text: string): XmlElement {
       hasType = true;
       readDocumentType(reader, references);
     } else if (reader.take(CHARACTER_DATA)) {
-      demand(open.length > 0 && reader.skipPast(']]>'));
+      const characters = reader.takeUntil(']]>');
+      demand(open.length > 0 && characters !== null);
+      open.at(-1)!.text += characters;
     } else {
       demand(skipRemark(reader));
     }
@@ -91,8 +97,8 @@ export function parseXml(text: string): XmlElement {
 
 /** A comment or a processing instruction. */
 function skipRemark(reader: TokenReader): boolean {
-  if (reader.take(COMMENT)) return reader.skipPast('--') && reader.take(/>/y) !== null;
-  return reader.take(INSTRUCTION) !== null && reader.skipPast('?>');
+  if (reader.take(COMMENT)) return reader.takeUntil('--') !== null && reader.take(/>/y) !== null;
+  return reader.take(INSTRUCTION) !== null && reader.takeUntil('?>') !== null;
 }
 
 function readAttributes(reader: TokenReader, references: References): ReadonlyMap<string, string> {

@@ -6,8 +6,9 @@ import type { Matrix } from '../../frame/types.ts';
 import { t } from '../../language/i18n.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
 import type { PathPoint, ShapeRecord } from '../types.ts';
-import { turnClockwise } from './loop-direction.ts';
+import { addUp, turnClockwise } from './loop-direction.ts';
 import { pointsOf } from './svg-elements.ts';
+import { createLookReader, everyElement } from './svg-looks.ts';
 import { transformMatrix } from './svg-transform.ts';
 import { demandSvg, elementKind, isCoordinate, numberAttribute } from './svg-values.ts';
 
@@ -21,6 +22,8 @@ const MOST_READ = 16 * 1024 * 1024;
 const NOT_DRAWN = new Set([
   ...['defs', 'clippath', 'mask', 'symbol', 'marker', 'pattern', 'metadata', 'title', 'desc'],
 ]);
+/** Paints that leave nothing to see. */
+const NO_PAINT: readonly (string | undefined)[] = ['none', 'transparent'];
 const USABLE = new Set(['g', 'use', 'path', 'rect', 'circle', 'ellipse', 'polygon', 'polyline']);
 
 /** What an element passes on to those inside it. */
@@ -42,11 +45,14 @@ export interface SvgOutline {
 
 /** `scale` is how many pixels a unit of the document becomes, across and down. */
 export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
-  const paths: PathPoint[][] = [];
+  const lookOf = createLookReader(root);
+  /** The loops of each element. */
+  const areas: PathPoint[][][] = [];
   const rules = new Set<FillRule>();
   let byId: Map<string, XmlElement> | undefined;
   let hasFill = false;
   let elements = 0;
+  let loopCount = 0;
   let points = 0;
   let read = 0;
 
@@ -55,17 +61,18 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
     demandSvg(elements <= MOST_ELEMENTS && around.depth <= DEEPEST);
     const { attributes } = element;
     const kind = elementKind(element);
-    if (NOT_DRAWN.has(kind) || attributes.get('display') === 'none') return;
-    if (attributes.get('visibility') === 'hidden') return;
-    for (const name of ['transform', 'style', 'd', 'points']) read += attributes.get(name)?.length ?? 0;
+    for (const name of ['transform', 'style', 'class', 'd', 'points'])
+      read += attributes.get(name)?.length ?? 0;
     demandSvg(read <= MOST_READ);
+    const look = lookOf(element);
+    if (NOT_DRAWN.has(kind) || look('display') === 'none' || look('visibility') === 'hidden') return;
 
-    const rule = attributes.get('fill-rule')?.trim();
+    const rule = look('fill-rule');
     const own: Inherited = {
       matrix: multiply(around.matrix, transformMatrix(attributes.get('transform'))),
       fillRule: rule === 'evenodd' || rule === 'nonzero' ? rule : around.fillRule,
-      fill: paintOf(element, 'fill') ?? around.fill,
-      stroke: paintOf(element, 'stroke') ?? around.stroke,
+      fill: look('fill') ?? around.fill,
+      stroke: look('stroke') ?? around.stroke,
       used: around.used,
       depth: around.depth + 1,
     };
@@ -73,8 +80,8 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
       follow(element, own);
       return;
     }
-    const isFilled = own.fill !== 'none';
-    const isStroked = own.stroke !== undefined && own.stroke !== 'none';
+    const isFilled = !NO_PAINT.includes(own.fill);
+    const isStroked = own.stroke !== undefined && !NO_PAINT.includes(own.stroke);
     // An open line can't be part of a filled shape, and filling it would show something else.
     demandSvg(isFilled || !isStroked || (kind !== 'path' && kind !== 'polyline'));
     // What has neither colour only holds room, as the empty square of many icons does.
@@ -100,16 +107,16 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
     const resolution = Math.max(1e-9, Math.hypot(a * sx, b * sy, c * sx, d * sy));
     const loops = pointsOf(element, resolution).filter(({ length }) => length >= 3);
     if (!loops.length) return;
+    loopCount += loops.length;
     points += loops.reduce((sum, { length }) => sum + length, 0);
-    demandSvg(paths.length + loops.length <= MOST_LOOPS && points <= MOST_POINTS);
+    demandSvg(loopCount <= MOST_LOOPS && points <= MOST_POINTS);
     const placed = loops.map((loop) =>
       loop.map((point): PathPoint => {
         const { x, y } = applyMatrix(matrix, ...point);
         return [x, y];
       }),
     );
-    turnClockwise(placed);
-    for (const loop of placed) paths.push(loop);
+    areas.push(placed);
     rules.add(fillRule);
     hasFill ||= isFilled;
   }
@@ -119,28 +126,17 @@ export function readSvgOutline(root: XmlElement, scale: PathPoint): SvgOutline {
   // A drawing of outlines alone would come out as solid blocks.
   demandSvg(fillRule !== undefined && hasFill);
   if (other) throw new Error(t('서로 다른 채우기 규칙이 섞인 SVG는 가져올 수 없습니다.'));
-  return { fillRule, paths };
-}
-
-/** The element's own colour; that of its `style` wins, as in browsers. */
-function paintOf({ attributes }: XmlElement, name: 'fill' | 'stroke'): string | undefined {
-  for (const declaration of attributes.get('style')?.split(';').reverse() ?? []) {
-    const [property, value] = declaration.split(':');
-    if (property!.trim() === name && value) return value.trim();
-  }
-  return attributes.get(name)?.trim();
+  if (fillRule === 'nonzero') areas.forEach(turnClockwise);
+  const isJoined = fillRule === 'evenodd' && addUp(areas);
+  return { fillRule: isJoined ? 'nonzero' : fillRule, paths: areas.flat() };
 }
 
 /** The first element of each id. */
 function elementsById(root: XmlElement): Map<string, XmlElement> {
   const found = new Map<string, XmlElement>();
-  const waiting = [root];
-  for (let element = waiting.pop(); element; element = waiting.pop()) {
+  for (const element of everyElement(root)) {
     const id = element.attributes.get('id');
     if (id !== undefined && !found.has(id)) found.set(id, element);
-    for (let index = element.children.length - 1; index >= 0; index -= 1) {
-      waiting.push(element.children[index]!);
-    }
   }
   return found;
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, test } from 'vitest';
 import { normalizeShape } from '../shape/shapes.ts';
 import { shapeToSvg } from './svg-export.ts';
 import { shapeFromSvg } from './svg-shape.ts';
@@ -8,6 +8,14 @@ const svg = (inside: string, looks = 'viewBox="0 0 80 60"') =>
   `<svg xmlns="http://www.w3.org/2000/svg" ${looks}>${inside}</svg>`;
 const square = 'M0 0H10V10H0Z';
 const [path, rect] = [`<path d="${square}"/>`, '<rect width="8" height="6"/>'];
+const room = '<path d="M0 0h24v24H0z" fill="none"/>';
+
+/** Positive for a loop that runs clockwise. */
+const area = (loop: readonly (readonly number[])[]) =>
+  loop.reduce((sum, [x, y], at) => {
+    const [nextX, nextY] = loop[(at + 1) % loop.length]!;
+    return sum + x! * nextY! - nextX! * y!;
+  }, 0) / 2;
 
 describe('the box of an imported shape', () => {
   it.each([
@@ -76,16 +84,28 @@ describe('a filled drawing', () => {
     const moon = 'M10 10V50H50V10zM20 20H40V40H20z';
     const star = 'M60 10H70V20H60z';
     const text = svg(`<rect width="80" height="60"/><path fill="#ffee88" d="${moon}${star}"/>`, plain);
-    const area = (loop: readonly (readonly number[])[]) =>
-      loop.reduce((sum, [x, y], at) => {
-        const [nextX, nextY] = loop[(at + 1) % loop.length]!;
-        return sum + x! * nextY! - nextX! * y!;
-      }, 0) / 2;
     expect(shapeFromSvg(text).paths!.map(area)).toEqual([4800, 1600, -400, 100]);
   });
 
+  it('adds up by the even-odd rule too, where each loop in another one is a hole', () => {
+    // Two frames that lie over each other, all of their loops drawn clockwise.
+    const ring = (x: number) => `M${x} 0H${x + 40}V40H${x}zM${x + 10} 10H${x + 30}V30H${x + 10}z`;
+    const text = svg(`<g fill-rule="evenodd"><path d="${ring(0)}"/><path d="${ring(20)}"/></g>`, plain);
+    const { fillRule, paths } = shapeFromSvg(text);
+    expect([fillRule, paths!.map(area)]).toEqual(['nonzero', [1600, -400, 1600, -400]]);
+  });
+
+  it('looks as its style sheets say', () => {
+    const sheet = `<style>/* .a{fill:red} */ .line, #b { fill: none; stroke: #000 } .gone{display:none}
+      <![CDATA[ rect{fill:none} .even{fill-rule:evenodd} .line{fill:transparent}]]></style>`;
+    const drawn = `<path class="even" d="${square}"/><rect width="9" height="9"/><path class="gone" d="M"/>`;
+    expect(shapeFromSvg(svg(sheet + drawn, plain))).toMatchObject({ fillRule: 'evenodd', paths: [{}] });
+    for (const line of ['class="big line"', 'id="b"']) {
+      expect(() => shapeFromSvg(svg(`${sheet}${path}<path ${line} d="${square}"/>`))).toThrow(refusal);
+    }
+  });
+
   it('leaves out what has no colour at all', () => {
-    const room = '<path d="M0 0h24v24H0z" fill="none"/>';
     expect(counts(room + path, plain)).toEqual([5]);
     expect(counts(`<rect width="24" height="24" style="stroke:none; fill:none"/>${path}`, plain)).toEqual([
       5,
@@ -121,7 +141,7 @@ describe('a filled drawing', () => {
 
   it('has one fill rule', () => {
     const even = `<path fill-rule="evenodd" d="${square}"/>`;
-    expect(shapeFromSvg(svg(even + even)).fillRule).toBe('evenodd');
+    expect(shapeFromSvg(svg(even + room)).fillRule).toBe('evenodd');
     expect(() => shapeFromSvg(svg(even + path))).toThrow(/서로 다른 채우기 규칙/);
   });
 
@@ -224,10 +244,29 @@ describe('a drawing of one line', () => {
       strokeJoin: 'miter',
       strokeMiterLimit: 10,
     });
-    const { aspect, ...back } = shapeFromSvg(shapeToSvg(shape));
-    expect(aspect).toBe(4 / 3);
-    expect(shape).toMatchObject(back);
+    for (const blend of [null, 'multiply'] as const) {
+      const { aspect, ...back } = shapeFromSvg(shapeToSvg(shape, { blend }));
+      expect(aspect).toBe(4 / 3);
+      expect(shape).toMatchObject(back);
+    }
   });
+});
+
+test.each([
+  ['solid', {}, { strokeStyle: 'solid' }],
+  ['dashed', { strokeStyle: 'dash', strokeDashOffset: 3 }, { strokeStyle: 'dash', strokeDashOffset: 6 }],
+  ['dotted', { strokeStyle: 'dot' }, { strokeStyle: 'dot' }],
+  ['of its own', { strokeStyle: 'custom', strokeDashArray: [5, 1] }, { strokeDashArray: [10, 2] }],
+])('an exported shape without a fill comes back with its border: %s', (_, looks, wanted) => {
+  const star = { type: 'star', fillEnabled: false, stroke: '#aa0000', strokeWidth: 12, strokeOpacity: 0.5 };
+  for (const blend of [null, 'screen'] as const) {
+    const back = shapeFromSvg(shapeToSvg({ ...star, ...looks }, { blend }));
+    expect(back).toMatchObject({
+      ...{ width: 800, height: 600, fillEnabled: false, strokeEnabled: true, strokeWidth: 24 },
+      ...{ stroke: '#aa0000', strokeOpacity: 0.5, paths: [{ length: 11 }], ...wanted },
+    });
+    expect(normalizeShape({ ...back, type: 'path' }).closed).not.toBe(false);
+  }
 });
 
 describe('an exported arrow', () => {

@@ -1,6 +1,6 @@
 /**
- * Turns an SVG document into a shape. Only outlines and the stroke of a single line are read: nothing in the file
- * is run, fetched or styled, and a file of any kind takes a bounded time.
+ * Turns an SVG document into a shape. Only outlines and the stroke of a single line or border are read: nothing in the file
+ * is run or fetched, and a file of any kind takes a bounded time.
  */
 
 import { isRecord } from '../../base/checks.ts';
@@ -9,6 +9,7 @@ import { parseXml, type XmlElement } from '../../formats/xml.ts';
 import { t } from '../../language/i18n.ts';
 import { isPathPoint, normalizeShape } from '../shape/shapes.ts';
 import type { PathPoint, ShapeRecord } from '../types.ts';
+import { findSvgBorder, readSvgBorder } from './svg-border.ts';
 import { rasterFingerprint, shapeToSvg } from './svg-export.ts';
 import { findSvgLine, readSvgLine } from './svg-line.ts';
 import { readSvgOutline } from './svg-outline.ts';
@@ -46,13 +47,19 @@ export function shapeFromSvg(
   const width = Math.max(1, Math.round(view.width * fit));
   const height = Math.max(1, Math.round(view.height * fit));
   const scale: PathPoint = [width / view.width, height / view.height];
-  const line = findSvgLine(root);
-  const { paths: drawn, ...looks } = line ? readSvgLine(line, scale) : readSvgOutline(root, scale);
+  const { paths: drawn, ...looks } = readDrawing(root, scale);
   const paths = drawn.map((points) =>
     points.map(([x, y]): PathPoint => [(x - view.x) * scale[0], (y - view.y) * scale[1]]),
   );
   demandSvg(paths.every((points) => points.every(isPathPoint)));
   return { width, height, aspect: view.width / view.height, ...looks, paths };
+}
+
+function readDrawing(root: XmlElement, scale: PathPoint) {
+  const line = findSvgLine(root);
+  if (line) return readSvgLine(line, scale);
+  const border = findSvgBorder(root);
+  return border ? readSvgBorder(border, scale) : readSvgOutline(root, scale);
 }
 
 function readDocument(text: string): XmlElement {

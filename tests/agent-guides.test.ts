@@ -85,6 +85,7 @@ function example(words: string): object[] {
     found
       .replace('ASSET_SRC', source('photo.png'))
       .replace('VIDEO_SRC', source('beach.mp4'))
+      .replace('MUSIC_SRC', `${source('forest.mp4')}#audio`)
       .replace('SCENE_ASSET_ID', onDisk(service).assets!.find((asset) => asset.scene)!.id),
   );
 }
@@ -132,6 +133,16 @@ test('what the person imported and an agent placed plays once, with its sound', 
     const heard = (await run('audio', 'beach-audio', 'wave-audio')).clips;
     expect(heard[1].peakDb).toBeCloseTo(heard[0].peakDb + 20 * Math.log10(0.4), 0);
   });
+  const ducked = example('"duck"');
+  const loudness = async (operations: object[]) => {
+    let lufs = 0;
+    await tried(operations, async () => {
+      lufs = (await run('audio', 'music', '--from', '10', '--to', '14', '--loudness')).loudness.mix.lufs;
+    });
+    return lufs;
+  };
+  const plain = await loudness(JSON.parse(JSON.stringify(ducked).replace('-14', '0')));
+  expect(await loudness(ducked)).toBeLessThan(plain - 2);
 });
 
 test('cameras move, and stay where they are told', async () => {

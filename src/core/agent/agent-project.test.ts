@@ -80,6 +80,12 @@ test('a film that a program put into the library has its sound there, as one has
   ]);
 });
 
+test('a film may be named to its exact end, which lies a little behind the length in hundredths', () => {
+  const upTo = (end: number) => open({ layers: [{ src: 'v.mp4', video: { end } }] }, ['v.mp4']);
+  expect(upTo(4.0033).layers.map(({ video }) => video!.end)).toEqual([4, 4]);
+  expect(() => upTo(4.1)).toThrow('영상 재생 설정 오류');
+});
+
 test('a camera moves, though the editor starts its own ranges at their end', () => {
   const effects = [
     { effect: 'frameZoom' },

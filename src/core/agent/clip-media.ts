@@ -81,11 +81,16 @@ export function createSources(media: ReadonlyMap<string, ImportedSource>) {
 }
 export type Sources = ReturnType<typeof createSources>;
 
+/** FFmpeg tells lengths in hundredths of a second, so a file's exact end may lie this far behind the known one. */
+const LENGTH_ERROR = 0.01;
+
 /** An agent's video plays once, with its sound, unless the clip says otherwise. */
 export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
   const { duration } = facts;
   const video = { ...facts, loop: false, muted: !facts.hasAudio, ...written, duration };
-  return { ...video, end: video.end ?? duration };
+  const end = video.end ?? duration;
+  const isExact = duration !== undefined && end! > duration && end! <= duration + LENGTH_ERROR;
+  return { ...video, end: isExact ? duration : end };
 }
 
 export function clipTiming(

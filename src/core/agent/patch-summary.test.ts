@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { StoredProject } from '../formats/package.ts';
 import { describeChanges } from './patch-summary.ts';
-import { frameZoomNotes, inactiveEffects } from './patch-warnings.ts';
+import { frameZoomNotes, inactiveEffects, unheardEffects } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
 type Fields = Record<string, unknown>;
@@ -173,6 +173,20 @@ test('new effects that will not render are named once', () => {
   expect(inactiveEffects(document({}), document(onLane({}, off)))).toEqual([
     'effect off (zoom) on clip cat-id is disabled (enabled:false): it will not render.',
   ]);
+});
+
+test('sound effects that nobody will hear say what they lack', () => {
+  const effects = (preset: string) => [{ id: 'r', effect: { preset } }];
+  const music = { id: 'music', src: 'a.mp3', effects: effects('duck') };
+  const film = { id: 'film', src: 'a.mp4', effects: effects('eq') };
+  const sound = { id: 'film-audio', src: 'a.mp4#audio' };
+  const warnings = (...layers: object[]) => unheardEffects(document({}), document({ layers }));
+  expect(warnings(film, sound)).toEqual([
+    'effect r (eq) on clip film is not heard: sound effects work on sound clips. Put it on clip film-audio.',
+  ]);
+  expect(warnings(music)).toEqual([expect.stringContaining('no track has the role "voice"')]);
+  const spoken = document({ layers: [music], tracks: [{ id: 'film-audio', role: 'voice' }] });
+  expect(unheardEffects(document({}), spoken)).toEqual([]);
 });
 
 describe('camera moves', () => {

@@ -3,10 +3,13 @@ import { roundTo } from '../base/checks.ts';
 import { clipStart, clipTrackId } from '../document/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
 import type { Layer } from '../document/types.ts';
+import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
-import type { EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
+import type { Effect, EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
+import { soundId } from './clip-media.ts';
 import type { WrittenRange } from './patch-records.ts';
+import { soundOnly } from './stored-documents.ts';
 
 interface LaneRange {
   range: EffectSegment;
@@ -20,6 +23,39 @@ function laneRanges({ tracks = [] }: StoredProject): LaneRange[] {
       (lane.effects ?? []).filter((range) => range?.id).map((range) => ({ range, lane, trackId: track.id })),
     ),
   );
+}
+
+/** Sound effects that the patch added or changed and that nobody will hear. */
+export function unheardEffects(before: StoredProject, after: StoredProject): string[] {
+  const { layers = [], tracks = [] } = after;
+  const earlier = new Map(soundEffects(before).map((range) => [range.id, range]));
+  const clips = new Map(layers.map((clip) => [clip.id, clip]));
+  return soundEffects(after).flatMap((range) => {
+    const { id, clipId } = range;
+    const clip = clips.get(clipId ?? '');
+    if (!clip || sameJson(earlier.get(id), range)) return [];
+    const preset = presetOf(range);
+    const name = `effect ${id} (${preset}) on clip ${clipId}`;
+    if (!soundOnly(clip) && !clip.video?.hasAudio) {
+      const sound = clips.has(soundId(clip.id)) ? ` Put it on clip ${soundId(clip.id)}.` : '';
+      return `${name} is not heard: sound effects work on sound clips.${sound}`;
+    }
+    if (preset !== 'duck' || tracks.some((track) => track.role === 'voice')) return [];
+    return `${name} does nothing: no track has the role "voice". Set it on the track of the speech ({"op":"set","track":ID,"value":{"role":"voice"}}).`;
+  });
+}
+
+function soundEffects(project: StoredProject): EffectSegment[] {
+  const onClips = (project.layers ?? []).flatMap(({ id: clipId, effects }) =>
+    (effects ?? []).map((range) => ({ ...range, clipId })),
+  );
+  const ranges = [...onClips, ...laneRanges(project).map(({ range }) => range)];
+  return ranges.filter((range) => isAudioPreset(presetOf(range)));
+}
+
+/** Agents may write the preset's name in place of an effect. */
+function presetOf({ effect }: { effect?: string | Partial<Effect> }): string {
+  return (typeof effect === 'string' ? effect : effect?.preset) ?? 'none';
 }
 
 /** Effect ranges on lanes that the patch added or changed and that no frame will show. */

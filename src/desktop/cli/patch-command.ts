@@ -7,7 +7,7 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { withEffectIds } from '#core/agent/patch-records.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
-import { frameZoomNotes, inactiveEffects } from '#core/agent/patch-warnings.ts';
+import { frameZoomNotes, inactiveEffects, unheardEffects } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import { unknownFields } from '#core/agent/unknown-fields.ts';
 import { isRecord } from '#core/base/checks.ts';
@@ -91,6 +91,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     ...unknownFields(before, operations),
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),
+    ...unheardEffects(before, after),
   ];
   const result = {
     ...{ projectId, workdir, baseRevision, changed, summary: lines },

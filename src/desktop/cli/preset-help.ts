@@ -3,6 +3,7 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import { namedFields, presetRows } from '#core/agent/schema/effect-presets.ts';
 import { effectSchema } from '#core/agent/schema/effect-schema.ts';
 import type { Schema } from '#core/agent/schema/schema-blocks.ts';
+import { soundFields, soundPresetRows } from '#core/agent/schema/sound-effects.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { isPreset, presets } from '#core/effects/effects.ts';
 
@@ -11,7 +12,7 @@ export function presetHelp(preset: string): string {
     const names = Object.keys(presets).join(', ');
     throw new AgentFailure(`No effect preset ${JSON.stringify(preset)}. Presets: ${names}`, 'UNKNOWN_PRESET');
   }
-  const [, effect, named] = presetRows.find(([name]) => name === preset) ?? [];
+  const [, effect, named] = [...presetRows, ...soundPresetRows].find(([name]) => name === preset) ?? [];
   const { preset: _, ...defaults } = presetEffect(preset);
   const fields = named === undefined ? Object.keys(defaults) : namedFields(named);
   return [
@@ -24,7 +25,7 @@ export function presetHelp(preset: string): string {
 }
 
 function fieldLine(field: string, initial: unknown): string {
-  const fields = effectSchema.properties!;
+  const fields = { ...effectSchema.properties, ...soundFields };
   const schema = Object.hasOwn(fields, field) ? fields[field] : undefined;
   const { description } = schema ?? {};
   // Such a description tells the default itself, or what the editor does in its place.

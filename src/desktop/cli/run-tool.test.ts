@@ -110,10 +110,13 @@ describe('help', () => {
     const [camera] = (await run(['help', 'effects', 'frameZoom'])).notes;
     expect(camera).toMatch(/^ {2}viewFromX: .*\n {2}viewFromY: /m);
     expect(camera).toContain('\nAs documented: viewFromZoom');
-    // Sounds have no row in the guides.
-    expect((await run(['help', 'effects', 'gate'])).notes[0]).toContain(
-      '\n  gateThreshold: number (default -50)\n',
-    );
+    const [duck] = (await run(['help', 'effects', 'duck'])).notes;
+    expect(duck).toContain('"value":{"role":"voice"}');
+    expect(duck!.match(/^ {2}\w+: .*\)/gm)).toEqual([
+      '  duckAmount: number -40…0 (default -12)',
+      '  duckAttack: number 0…10 (default 0.3)',
+      '  duckRelease: number 0…10 (default 0.6)',
+    ]);
     expect((await run(['help', 'effects', 'nope'])).error).toBe('UNKNOWN_PRESET');
   });
 

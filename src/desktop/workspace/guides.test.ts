@@ -51,7 +51,8 @@ test.each(examples.filter(isPatch))('patch %# is valid and warns of nothing', as
   const input = JSON.stringify(patch)
     .replace('SCENE_ASSET_ID', scenes[0].assetId)
     .replace('ASSET_SRC', 'media/logo.png')
-    .replace('VIDEO_SRC', 'media/film.mp4');
+    .replace('VIDEO_SRC', 'media/film.mp4')
+    .replace('MUSIC_SRC', 'media/film.mp4#audio');
   const { result } = await bench.run(['patch', '-', '--dry-run', '--project', service.root], { input });
   expect(result).toMatchObject({ valid: true, errors: [], warnings: [] });
 });

@@ -32,7 +32,8 @@ test('a skill says what it is for, and the prompt leaves the last word to the pe
 test('examples are linked in their order, and their links can be pasted', () => {
   const files = Object.keys(examples).map((key) => `examples/${key}.json`);
   expect([...documents.keys()].filter((path) => path.startsWith('examples/'))).toEqual(files);
-  expect(read('llms.txt').match(/examples\/[\w-]+\.json/g)).toEqual(files);
+  const listed = read('llms.txt').matchAll(/^- .*(examples\/[\w-]+\.json)/gm);
+  expect([...listed].map(([, file]) => file)).toEqual(files);
   const address = link(examples['fade-float-zoom-out']);
   expect(address.startsWith(`${EDIT}#json=%7B%22name%22%3A%22Fade%2C%20float%2C%20zoom%20out%22`)).toBe(true);
   expect(read('agents.md')).toContain(`\n${address}\n`);

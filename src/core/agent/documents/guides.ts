@@ -58,8 +58,8 @@ const facts = new Map<string, string>([
   [
     'exampleLinks',
     Object.keys(examples)
-      .map((key, index) => `- [Example: ${key}](${exampleFiles[index]})`)
-      .join('\n'),
+      .map((key, index) => `[Example: ${key}](${exampleFiles[index]})`)
+      .join('\n- '),
   ],
 ]);
 

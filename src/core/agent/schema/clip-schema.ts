@@ -166,7 +166,7 @@ const lamp: Schema = record(
   },
 );
 
-const duck: Schema = record(
+export const duck: Schema = record(
   {
     amount: number(-40, 0),
     attack: number(0, 10),

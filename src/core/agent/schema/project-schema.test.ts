@@ -5,6 +5,7 @@ import { examples } from '../documents/examples.ts';
 import { AGENT_PRESETS, assertPresets, namedFields, presetRows } from './effect-presets.ts';
 import { effectSchema } from './effect-schema.ts';
 import { projectSchema, SCHEMA_PARTS } from './project-schema.ts';
+import { refusedValue } from './refused-values.ts';
 import type { Schema } from './schema-blocks.ts';
 
 // Its stricter reading would forbid rules that name a field of the record around them.
@@ -162,4 +163,10 @@ describe('the presets', () => {
       'Unknown agent preset: shake',
     );
   });
+});
+
+test('a refused value is found, and not the ducking that the editor wrote beside it', () => {
+  const duck = { amount: -14, attack: 0.3, release: 0.6, ranges: [[0, 1, -14, 0.3, 0.6]] };
+  const document = clip({ id: 'music', video: { duck, speed: 9 } });
+  expect(refusedValue(document)).toMatchObject({ path: 'layers.0.video.speed', allowed: 'number 0.25…8' });
 });

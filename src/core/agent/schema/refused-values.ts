@@ -6,7 +6,7 @@ import { isRecord } from '../../base/checks.ts';
 import type { Diagnostic } from '../../document/types.ts';
 import { isPreset } from '../../effects/effects.ts';
 import { isTextFont, textFonts } from '../../graphics/text/text-fonts.ts';
-import { clipSchema } from './clip-schema.ts';
+import { clipSchema, duck } from './clip-schema.ts';
 import { AGENT_PRESETS } from './effect-presets.ts';
 import { effectSchema } from './effect-schema.ts';
 import { color, type Schema } from './schema-blocks.ts';
@@ -58,6 +58,8 @@ function entriesOf(list: unknown): [index: number, entry: Record<string, unknown
 }
 
 function refusals(value: unknown, schema: Schema, path: string): Refusal[] {
+  // The editor writes it, with more than agents are told of.
+  if (schema === duck) return [];
   const choices = schema.oneOf ?? schema.anyOf;
   if (choices) {
     const found = choices.map((choice) => refusals(value, choice, path));

@@ -114,6 +114,9 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   await page.keyboard.press('Shift+Control+ArrowLeft');
   await page.fill('#textRangeColor', '#00ff00');
   await page.click('#textRangeBold');
+  // A press in the words goes back to them, from whichever field.
+  await page.focus('#textRangeColor');
+  await page.locator('.inline-text-edit span', { hasText: 'ok' }).dblclick();
   await compose(['ㄴ', '네']);
   expect(await typed(page)).toEqual(['한글', '日本 네']);
   await page.keyboard.press('Control+z');
@@ -130,12 +133,14 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   await page.waitForFunction(() => window.loading.some(({ phase }) => phase === 'ready'));
   await page.locator('.layer-range', { hasText: '한글' }).dblclick();
   await page.locator('.inline-text-edit:focus').waitFor();
+  await page.fill('#textRangeColor', '#0000ff');
+  await page.locator('.inline-text-edit span').first().click();
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Delete');
-  await page.fill('#textRangeColor', '#0000ff');
   await page.locator('#stage').click({ position: { x: 5, y: 5 } });
-  // A text without words would be gone.
-  await vi.waitFor(() => expect(clip().text!.content).toBe('한글\n日本 네'), { timeout: 30_000 });
+  // A text without words would be gone, so the old ones come back, in their new style.
+  const kept = { content: '한글\n日本 네', color: '#0000ff' };
+  await vi.waitFor(() => expect(clip().text).toMatchObject(kept), { timeout: 30_000 });
 });
 
 test('fast changes all stay, the last one too, and are one step', async () => {

@@ -10,9 +10,6 @@ import { faceOf } from '../../draw/text-canvas.ts';
 import { windowOf } from '../../kit/elements.ts';
 import { createRichText, type Paragraph, type RichText, type Selection, type Words } from './rich-text.ts';
 
-/** The name under which the page's styles mark letters. */
-const MARK = 'typed-selection';
-
 export interface RichTextBox {
   readonly text: Pick<RichText, 'words' | 'selection' | 'typingStyle' | 'typingAlign'>;
   readonly isComposing: boolean;
@@ -41,8 +38,11 @@ export function createRichTextBox(
   const page = element.ownerDocument;
   let isComposing = false;
 
+  const hasFocus = () => page.activeElement === element;
+
   function show({ focus = false } = {}): void {
     const wanted = text.paragraphs().map((paragraph) => paragraphElement(paragraph, base));
+    if (!focus && !hasFocus()) markSelection(wanted, text.selection);
     // The browser keeps its caret and its input method in what stays.
     for (const [index, paragraph] of wanted.entries()) {
       const shown = element.childNodes[index];
@@ -50,21 +50,7 @@ export function createRichTextBox(
       else if (!shown.isEqualNode(paragraph)) shown.replaceWith(paragraph);
     }
     while (element.childNodes.length > wanted.length) element.lastChild!.remove();
-    if (focus || page.activeElement === element) select(text.selection);
-    else markSelection();
-  }
-
-  /** The selected letters stay marked while a field of the panel has the focus. */
-  function markSelection(): void {
-    const highlights = marksOf(element);
-    highlights?.delete(MARK);
-    const { start, end } = text.selection;
-    if (start === end || page.activeElement === element || !element.isConnected) return;
-    const [from, to] = [placeAt(element, start), placeAt(element, end)];
-    const range = page.createRange();
-    range.setStart(from.node, from.offset);
-    range.setEnd(to.node, to.offset);
-    highlights?.set(MARK, new Highlight(range));
+    if (focus || hasFocus()) select(text.selection);
   }
 
   function edit(change: () => void, options?: { focus: boolean }): void {
@@ -76,7 +62,7 @@ export function createRichTextBox(
   }
 
   function select({ start, end }: Selection): void {
-    if (page.activeElement !== element) element.focus({ preventScroll: true });
+    if (!hasFocus()) element.focus({ preventScroll: true });
     const from = placeAt(element, start);
     const to = start === end ? from : placeAt(element, end);
     windowOf(element).getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
@@ -94,7 +80,7 @@ export function createRichTextBox(
   }
 
   function followSelection(): void {
-    if (page.activeElement === element) readSelection();
+    if (hasFocus()) readSelection();
   }
 
   element.addEventListener('beforeinput', (event) => {
@@ -140,9 +126,8 @@ export function createRichTextBox(
   // The page tells of a selection late. By then the focus may be in the panel, whose fields style what was selected.
   element.addEventListener('blur', () => {
     readSelection();
-    markSelection();
+    show();
   });
-  element.addEventListener('focus', markSelection);
   page.addEventListener('selectionchange', followSelection);
   show();
 
@@ -160,16 +145,8 @@ export function createRichTextBox(
       select(text.selection);
       onSelection();
     },
-    dispose() {
-      page.removeEventListener('selectionchange', followSelection);
-      marksOf(element)?.delete(MARK);
-    },
+    dispose: () => page.removeEventListener('selectionchange', followSelection),
   };
-}
-
-/** Not every browser has them. */
-function marksOf(element: HTMLElement): HighlightRegistry | undefined {
-  return (windowOf(element).CSS as Partial<typeof CSS>).highlights;
 }
 
 /** Plain words only, whatever a paste brings. */
@@ -204,6 +181,26 @@ function paragraphElement({ align, pieces }: Paragraph, base: TextRecord): HTMLE
     paragraph.append(piece);
   }
   return paragraph;
+}
+
+/**
+ * Marks the selected letters for as long as a field of the panel has the focus. Unlike the browser's own selection this
+ * leaves them their colour and outline, which the field may be about.
+ */
+function markSelection(paragraphs: readonly HTMLElement[], { start, end }: Selection): void {
+  let offset = 0;
+  for (const paragraph of paragraphs) {
+    for (const piece of paragraph.querySelectorAll('span')) {
+      const letters = piece.textContent;
+      const [from, to] = [start, end].map((at) => Math.max(0, Math.min(letters.length, at - offset)));
+      offset += letters.length;
+      if (from === to) continue;
+      const mark = document.createElement('mark');
+      mark.textContent = letters.slice(from, to);
+      piece.replaceChildren(letters.slice(0, from), mark, letters.slice(to));
+    }
+    offset += 1;
+  }
 }
 
 const ALIGN_SHARE = { left: 0, center: 0.5, right: 1 };

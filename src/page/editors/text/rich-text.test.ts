@@ -56,6 +56,14 @@ test('without a selection the panel styles every letter, also over what waits', 
   expect(text.words.runs).toEqual([{ start: 0, end: 3, color: '#0000ff' }]);
 });
 
+test('words that replace all others keep their style, and take the one that was chosen meanwhile', () => {
+  const text = textOf('old', { runs: [{ start: 0, end: 3, color: '#ff0000' }] });
+  text.insert('', { start: 0, end: 3 });
+  text.style({ fontSize: 90 }, { wholeIfCollapsed: true });
+  text.insert('new');
+  expect(text.words.runs).toEqual([{ start: 0, end: 3, fontSize: 90, color: '#ff0000' }]);
+});
+
 test('undo goes back a hundred states at most, and never before the first', () => {
   const text = textOf('');
   for (let count = 0; count < 100; count++) text.insert('x');

@@ -59,6 +59,8 @@ export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichT
   let words = wordsOf(clone(initial));
   let selection: Selection = { start: 0, end: 0 };
   let pending: Partial<RunStyle> = {};
+  /** What the last letters were styled with, once there are none. */
+  let emptied: Partial<RunStyle> = {};
   let composition: { words: Words; selection: Selection } | null = null;
   let steps: Words[] = [clone(words)];
   let step = 0;
@@ -73,7 +75,8 @@ export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichT
 
   /** Typed characters continue what stands before the caret, and replace what is selected in its style. */
   function continuedStyle({ start, end }: Selection = selection): Partial<RunStyle> {
-    return { ...ownStyle(start === end && start > 0 ? start - 1 : start), ...pending };
+    const style = words.content ? ownStyle(start === end && start > 0 ? start - 1 : start) : emptied;
+    return { ...style, ...pending };
   }
 
   function restyle({ start, end }: Selection, patch: RangePatch): void {
@@ -84,6 +87,7 @@ export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichT
   function replace(place: Selection, text: string): void {
     const style = continuedStyle(place);
     words = wordsOf(replaceWords({ ...words, align: base.align }, place.start, place.end, text));
+    if (!words.content) emptied = style;
     const end = place.start + text.length;
     restyle({ start: place.start, end }, style);
     selection = { start: end, end };
@@ -141,7 +145,7 @@ export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichT
     },
     style(patch, { wholeIfCollapsed = false } = {}) {
       const isWhole = selection.start === selection.end;
-      if (isWhole && !wholeIfCollapsed) {
+      if (isWhole && !(wholeIfCollapsed && words.content.trim())) {
         const { clear, ...style } = patch;
         pending = clear ? styleOf(base) : { ...pending, ...style };
         return;

@@ -4,7 +4,7 @@
  */
 import type { Layer, Rect } from '#core/document/types.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import { editTextContent, foldTextRuns } from '#core/graphics/text/text-edit.ts';
+import { foldTextRuns } from '#core/graphics/text/text-edit.ts';
 import { textContentInsets, textLabelIconBox, textPadding } from '#core/graphics/text/text-layout.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -24,12 +24,14 @@ interface Typing {
   /** Lies over the clip's picture, and gives the words their place in it. */
   readonly overlay: HTMLElement;
   readonly rich: RichTextBox;
-  /** What the clip said before. */
-  readonly before: string;
+  /** What the clip said before, in the styles that it has been given since. */
+  before: Words;
 }
 
 let typing: Typing | null = null;
 let showStyle = () => {};
+/** Whether the last press was in the words or in their panel. */
+let isPressedAtWork = false;
 
 /** The text that somebody is typing into. */
 export function typedText(): Typing | null {
@@ -39,8 +41,13 @@ export function typedText(): Typing | null {
 /** `onCaret` shows the style at the caret in the panel. */
 export function installTyping(onCaret: () => void): void {
   showStyle = onCaret;
-  listen(document, 'pointerdown', leaveByPress, true);
+  // Before any other handler: presses on the stage and the timeline leave the focus where it is.
+  listen(window, 'pointerdown', leaveByPress, true);
   listen(document, 'focusout', leaveByFocus);
+  const forgetPress = () => {
+    isPressedAtWork = false;
+  };
+  listen(document, 'keydown', forgetPress, true);
   // The caret stays in the text while its panel's buttons are pressed.
   qs('[data-panel="text"]')?.addEventListener('mousedown', (event) => {
     const { target } = event;
@@ -69,7 +76,7 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   overlay.append(element);
   view.image.after(overlay);
   const rich = createRichTextBox(element, { text, onChange: takeWords, onSelection: () => showStyle() });
-  typing = { id: clip.id, overlay, rich, before: text.content };
+  typing = { id: clip.id, overlay, rich, before: rich.text.words };
   overlay.addEventListener('pointerdown', (event) => event.stopPropagation());
   overlay.addEventListener('mousedown', (event) => {
     if (isElement(event.target) && element.contains(event.target)) return;
@@ -92,6 +99,7 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
 
 /** The words on their way. A text is never without any, so blank ones wait for more. */
 function takeWords(words: Words): void {
+  if (typing?.before.content === words.content) typing.before = words;
   if (!typing || !words.content.trim()) return;
   void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
 }
@@ -105,14 +113,8 @@ export async function endTyping(): Promise<void> {
   rich.dispose();
   overlay.remove();
   setInlineEditing(null);
-  const isBlank = !words.content.trim();
-  await changeTexts({
-    ids: [id],
-    build: (text) =>
-      isBlank
-        ? normalizeText({ ...text, ...editTextContent({ ...words, align: text.align }, before) })
-        : foldTextRuns({ ...text, ...words }),
-  });
+  const kept = words.content.trim() ? words : before;
+  await changeTexts({ ids: [id], build: (text) => foldTextRuns({ ...text, ...kept }) });
   commitNow();
   syncControls();
 }
@@ -128,13 +130,15 @@ function isAtWork(target: EventTarget | null): boolean {
   return isElement(target) && target.closest('.inline-text, [data-panel="text"]') !== null;
 }
 
-/** Watched before any other handler: presses on the stage and the timeline leave the focus where it is. */
 function leaveByPress({ target }: PointerEvent): void {
-  if (typing && !isAtWork(target)) void endTyping();
+  isPressedAtWork = isAtWork(target);
+  if (!isPressedAtWork) void endTyping();
 }
 
 function leaveByFocus({ target, relatedTarget }: FocusEvent): void {
   if (!typing || !isAtWork(target) || isAtWork(relatedTarget)) return;
+  // A press takes the focus from a field before it gives it to the words.
+  if (!relatedTarget && isPressedAtWork) return;
   // A window that goes to the back keeps its focus for later.
   if (isElement(target) && target.ownerDocument.activeElement === target) return;
   void endTyping();

@@ -30,6 +30,9 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
+          // Each page draws in software, on several cores.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
           browser: {
             enabled: true,
             headless: true,
@@ -50,8 +53,8 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 120_000,
           globalSetup: 'tests/support/build-first.ts',
-          // After the others, and few at once: each one's browser draws in software.
-          sequence: { groupOrder: 1 },
+          // Each one has a browser of its own.
+          sequence: { groupOrder: 2 },
           maxWorkers: 3,
         },
       },

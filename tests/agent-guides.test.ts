@@ -195,7 +195,12 @@ test('clips are placed, named, timed and added as the examples say', async () =>
       [2, 5],
     ]);
   });
-  await tried(example('"ripple"'), async () => expect(await timesOf('forest')).toEqual([0, 4]));
+  await tried(example('"ripple"'), async () => {
+    expect([await timesOf('forest'), await timesOf('forest-audio')]).toEqual([
+      [0, 4],
+      [0, 4],
+    ]);
+  });
   await tried(example('"output"'), async () => {
     expect((await run('state')).output).toMatchObject({ start: 0, end: 8 });
   });
@@ -207,7 +212,10 @@ test('clips are placed, named, timed and added as the examples say', async () =>
 test('transitions, freezes and contours show', async () => {
   const before = await pictureAt(3.75);
   await tried(example('"transition"'), async () => {
-    expect(await timesOf('forest')).toEqual([3.5, 7.5]);
+    expect([await timesOf('forest'), await timesOf('forest-audio')]).toEqual([
+      [3.5, 7.5],
+      [3.5, 7.5],
+    ]);
     expect(difference(before, await pictureAt(3.75))).toBeGreaterThan(1);
   });
   await tried(example('"freeze"'), async () => {

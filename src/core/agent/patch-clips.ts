@@ -219,7 +219,7 @@ export const move: Edit = (project, { clip: id, by, to, track }) => {
 };
 
 /** The clip's effects leave the lanes of its old track; the editor finds them room on the new one. */
-function moveToTrack(project: Project, clip: Layer, track: Track): void {
+export function moveToTrack(project: Project, clip: Layer, track: Track): void {
   const old = project.tracks!.find((other) => other.id === clipTrackId(clip));
   clip.trackId = track.id;
   if (old === track) return;

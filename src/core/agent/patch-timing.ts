@@ -3,7 +3,9 @@ import { isFiniteNumber } from '../base/checks.ts';
 import { applyShifts, gapShifts, insertHold } from '../document/edits/ripple.ts';
 import { assertScenes } from '../document/scenes/scene-model.ts';
 import { clearTransition, type NewTransition, setTransition } from '../effects/transition-edit.ts';
+import { soundId } from './clip-media.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
+import { soundFor } from './patch-sounds.ts';
 import { onWholeProject } from './stored-documents.ts';
 
 export const transition: Edit = (project, { from, to, type = 'dissolve', duration, clear }) => {
@@ -20,12 +22,15 @@ export const transition: Edit = (project, { from, to, type = 'dissolve', duratio
 export const freeze: Edit = (project, { clip: id, at, duration }) => {
   const clip = findClip(project, id);
   if (!isFiniteNumber(at) || !isFiniteNumber(duration)) fail('freeze needs "at" and "duration" in seconds');
-  const ids = {
-    holdId: freshId(project, `${clip.id}-hold`),
-    rightId: freshId(project, `${clip.id}-after`),
-  };
+  const rightId = freshId(project, `${clip.id}-after`);
+  const heard = soundFor(project, clip);
+  const sound = heard && { id: heard.id, rightId: freshId(project, soundId(rightId)) };
+  const ids = { holdId: freshId(project, `${clip.id}-hold`), rightId, sound };
   const { hold, right } = onWholeProject(project, () => insertHold(project, clip.id, at, duration, ids));
-  return `froze clip ${clip.id} at ${shown(at)}s for ${shown(duration)}s: hold ${hold}, rest ${right}`;
+  return [
+    `froze clip ${clip.id} at ${shown(at)}s for ${shown(duration)}s: hold ${hold}, rest ${right}`,
+    ...(sound ? [`paused clip ${sound.id} with its video: rest ${sound.rightId}`] : []),
+  ];
 };
 
 export const closeGap: Edit = (project, { track: id, at }) => {

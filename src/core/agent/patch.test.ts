@@ -4,6 +4,7 @@ import { savable, testClip, testProject } from '../document/testing.ts';
 import type { Project } from '../document/types.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
+import { leftSounds } from './patch-sounds.ts';
 
 const at = (start: number, end: number | null) => ({ timing: { start, end } });
 const range = (id: string, clipId: string, start: number, end: number) => ({
@@ -400,6 +401,78 @@ describe('a film that is added', () => {
     const { project: cut } = add({ hasAudio: true }, {}, [freeze]);
     expect(clip(cut, 'new-after').timing).toEqual({ start: 3, end: 9 });
     expect(add({ hasAudio: true }, { video: { muted: true } }).changed).toEqual(['added clip new']);
+  });
+});
+
+describe('the sound of a video', () => {
+  const video = { duration: 8, start: 0, end: 4, loop: false };
+  const film = (id: string, start: number) => {
+    const src = 'media/film.mp4';
+    const timing = { start, end: start + 4 };
+    return [
+      { id: `${id}-audio`, src: `${src}#audio`, trackId: 'sounds', video, timing },
+      { id, src, trackId: 'films', video: { ...video, muted: true, hasAudio: false }, timing },
+    ];
+  };
+  const edited = (...operations: object[]) => {
+    const tracks = [{ id: 'films' }, { id: 'sounds', gain: -3 }];
+    const document = { fps: 30, layers: [...film('a', 0), ...film('b', 4)], tracks } as unknown as Project;
+    const { project: after, changed } = applyPatch(document, operations);
+    const times = after.layers.map(({ id, timing }) => [id, [timing!.start, timing!.end]]);
+    return { after, changed, times: Object.fromEntries(times) };
+  };
+
+  test('moves with it, unless the patch places the sound itself', () => {
+    const move = { op: 'move', clip: 'b', by: 1 };
+    const { times, changed } = edited(move);
+    expect([times.b, times['b-audio'], times['a-audio']]).toEqual([
+      [5, 9],
+      [5, 9],
+      [0, 4],
+    ]);
+    expect(changed).toEqual(['moved clip b by 1s', 'moved clip b-audio by 1s with its video']);
+    expect(edited(move, { op: 'move', clip: 'b-audio', by: 1 }).times['b-audio']).toEqual([5, 9]);
+    expect(edited({ op: 'move', clip: 'b-audio', by: 0 }, move).times['b-audio']).toEqual([4, 8]);
+    // Once apart, they stay apart.
+    expect(edited({ op: 'set', clip: 'b', value: { video: { start: 1 } } }, move).times['b-audio']).toEqual([
+      4, 8,
+    ]);
+  });
+
+  test('overlaps the earlier one in a transition, on a track of its own', () => {
+    const { after, times } = edited({ op: 'transition', from: 'a', to: 'b', duration: 1 });
+    expect([times.b, times['b-audio']]).toEqual([
+      [3, 7],
+      [3, 7],
+    ]);
+    const { trackId } = clip(after, 'b-audio');
+    expect(trackId).not.toBe('sounds');
+    expect(after.tracks!.find((track) => track.id === trackId)).toMatchObject({ gain: -3 });
+  });
+
+  test('stays when only the picture is removed, which a warning tells', () => {
+    const document = { layers: film('a', 0) } as unknown as Project;
+    const left = (...ids: string[]) => {
+      const operations = ids.map((id) => ({ op: 'remove', clip: id }));
+      return leftSounds(document, applyPatch(document, operations).project);
+    };
+    expect(left('a')).toEqual([expect.stringContaining('clip a-audio is the sound of clip a')]);
+    expect([left('a-audio'), left('a', 'a-audio')]).toEqual([[], []]);
+  });
+
+  test('pauses while the picture is held', () => {
+    const { after, times, changed } = edited({ op: 'freeze', clip: 'a', at: 1, duration: 2 });
+    expect(times).toEqual({
+      a: [0, 1],
+      'a-audio': [0, 1],
+      'a-hold': [1, 3],
+      'a-after': [3, 6],
+      'a-after-audio': [3, 6],
+      b: [6, 10],
+      'b-audio': [6, 10],
+    });
+    expect(clip(after, 'a-after-audio').video).toMatchObject({ start: 1, end: 4 });
+    expect(changed[1]).toBe('paused clip a-audio with its video: rest a-after-audio');
   });
 });
 

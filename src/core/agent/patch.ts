@@ -14,6 +14,7 @@ import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
+import { soundsInStep } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
 
@@ -53,9 +54,10 @@ export function applyPatch(
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
   const changed = list.flatMap((operation, index) => {
     try {
+      const followWithSounds = soundsInStep(project, operation, list);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);
-      return [...lines, ...addedSounds(project, operation, files)];
+      return [...lines, ...followWithSounds(), ...addedSounds(project, operation, files)];
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const details = error instanceof AgentFailure ? error.details : {};

@@ -164,14 +164,19 @@ export function pictureFor(
   sound: Layer,
   sameFile: (picture: string, sound: string) => boolean,
 ): Layer[] {
-  const near = (a: number, b: number) => Math.abs(a - b) < 1e-3;
-  const heard = normalizeVideo(sound.video);
+  const near = (a: number, b: number) => a === b || Math.abs(a - b) < 1e-3;
+  const heard = playedPart(sound.video);
   return layers.filter((layer) => {
     if (layer === sound || !layer.video || layer.group || layer.text || isAudioSource(layer.src))
       return false;
     if (layer.groupId !== sound.groupId || !sameFile(layer.src, sound.src)) return false;
     if (!near(clipStart(layer), clipStart(sound)) || !near(clipEnd(layer), clipEnd(sound))) return false;
-    const seen = normalizeVideo(layer.video);
+    const seen = playedPart(layer.video);
     return near(seen.start, heard.start) && near(seen.end, heard.end) && near(seen.speed, heard.speed);
   });
+}
+
+/** Documents that agents write may leave out what is usual. */
+function playedPart({ start = 0, end, speed = 1, duration = Infinity }: Partial<VideoSettings> = {}) {
+  return { start, end: end ?? duration, speed };
 }

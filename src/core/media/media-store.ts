@@ -98,11 +98,9 @@ export function soundBase(source: string): string | null {
 
 /** Maps live sources to saved paths and back; the sound of a video follows its video. */
 export function mapSound<S>(source: S, map: (source: S | string) => S | string): S | string {
-  if (typeof source !== 'string') return map(source);
-  const video = soundBases.get(source);
-  if (video !== undefined) return `${map(video)}${SOUND}`;
-  if (!source.endsWith(SOUND)) return map(source);
-  const mapped = `${map(source.slice(0, -SOUND.length))}`;
+  const video = fileSource(source);
+  if (video === source) return map(source);
+  const mapped = `${map(video)}`;
   return soundOf(mapped) ?? mapped + SOUND;
 }
 

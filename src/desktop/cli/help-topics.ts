@@ -16,7 +16,7 @@ Operations, by id on the current revision (a JSON array):
   {"op":"add","marker":{"time":2,"name":"Beat"}}   {"op":"set","marker":"m1","value":{"time":3}}   {"op":"remove","marker":"m1"}
   {"op":"move","clip":"id","toMarker":"m1"}
   {"op":"transition","from":"id","to":"id","type":"dissolve","duration":0.5}   slide-left|right|up|down, push-left|right|up|down;
-    the later clip moves earlier so that both overlap; neither its sound nor what comes after it follows;
+    the later clip moves earlier, with its sound, so that both overlap; what comes after it doesn't follow;
     {"op":"transition","to":"id","clear":true} removes it
   {"op":"freeze","clip":"id","at":2,"duration":1}   splits a video at that second and holds its frame
   {"op":"set","clip":"id","value":{"video":{"reverse":true}}}   plays backwards; "freeze": source second holds one frame
@@ -31,7 +31,8 @@ Scenes: "scene":"id" with "op" register (take in its clips), store (into the lib
 set, move ("by" or "to") or remove; {"op":"add","scene":{"id","name","start","end"}}; {"op":"place-scene","asset":"id","at":5}.
 Effects: vimbrel help effects. A clip with the "src" of a library asset takes its name, size and video facts.
 A video with sound becomes two clips, <id> and <id>-audio on a track of its own. Volume, fades and pitch are set on the
-second one; trims ("video":{"start","end","speed"}) and "timing" on both.
+second one; trims ("video":{"start","end","speed"}) and "timing" on both. "move", "transition" and "freeze" on the first take the
+second along, unless the same patch moves that too.
 "placement": x and y are canvas pixels from the centre, y downwards; scale 1 fits the picture in 80 % of the canvas; also
 scaleX, scaleY, rotation (degrees), flipX, flipY. Leave scale out on a text: its fontSize counts canvas pixels then.
 "text" is a string (only the words change) or {"content":"…", …} with its style.

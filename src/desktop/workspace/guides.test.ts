@@ -27,11 +27,14 @@ beforeAll(async () => {
     dimensions,
     video: { duration: 8, start: 1, end: 5, loop: false },
   };
+  const sound = { ...film, src: 'media/film.mp4#audio', trackId: 'main-audio' };
   const project = {
     ...{ width: 1920, height: 1080, fps: 30, duration: 20 },
     layers: [
       { id: 'beach', ...film, ...during(0, 4) },
       { id: 'forest', ...film, ...during(4, 8) },
+      { id: 'beach-audio', ...sound, ...during(0, 4) },
+      { id: 'forest-audio', ...sound, ...during(4, 8) },
       { id: 'logo', src: 'media/logo.png', dimensions, ...during(0, 3) },
       { id: 'title', trackId: 'titles', text: { content: 'Title' }, dimensions, ...during(0, 3) },
       { id: 'last', src: 'media/logo.png', dimensions, sceneId: 'outro', ...during(9, 10) },

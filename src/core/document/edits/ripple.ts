@@ -197,6 +197,14 @@ export function applyShifts(project: Project, shifts: readonly Shift[]): void {
   });
 }
 
+export interface HoldIds {
+  holdId: string;
+  /** For the part of the clip after the hold. */
+  rightId: string;
+  /** The clip with the video's sound, which then pauses too, and the id for its part after the hold. */
+  sound?: { id: string; rightId: string } | undefined;
+}
+
 /**
  * Cuts a video clip and shows the picture at the cut as a still for `duration` seconds; the rest of the track
  * moves on. The project changes only when everything succeeds.
@@ -206,7 +214,7 @@ export function insertHold(
   id: string,
   time: number,
   duration: number,
-  { holdId, rightId }: { holdId: string; rightId: string },
+  { holdId, rightId, sound }: HoldIds,
 ): { hold: string; right: string } {
   if (!(duration > 0 && duration <= MAX_SECONDS)) throw new Error('Hold duration is seconds > 0');
   return transact(project, (copy) => {
@@ -225,8 +233,6 @@ export function insertHold(
     if (oldEnd === null) throw new Error('A clip with no end cannot be split into a hold');
 
     const cut = roundTo(time, fps);
-    const [left, right] = splitVideoClip(clip, cut, fps, rightId);
-    const hold = heldFrame(clip, right, cut, duration, fps, holdId);
     const later = copy.layers.filter(
       (other) =>
         other !== clip &&
@@ -234,16 +240,17 @@ export function insertHold(
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) >= oldEnd - SAME_TIME,
     );
+    const [left, right] = cutApart(copy, clip, cut, duration, rightId);
+    const hold = heldFrame(clip, right, cut, duration, fps, holdId);
     shiftClips(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
     );
-    if (clip.effects) cutOwnRanges(clip, left, right, duration);
-    for (const lane of lanes(copy)) lane.effects = cutRanges(lane.effects, left, right, duration);
-    right.timing = timeRange(cut + duration, oldEnd + duration);
     followSplit(copy.layers, left, hold);
     followSplit(copy.layers, hold, right);
-    copy.layers.splice(copy.layers.indexOf(clip), 1, left, hold, right);
+    copy.layers.splice(copy.layers.indexOf(right), 0, hold);
+    const heard = sound && copy.layers.find((layer) => layer.id === sound.id);
+    if (heard) cutApart(copy, heard, cut, duration, sound.rightId);
 
     const end = Math.max(...copy.layers.map((layer) => layer.timing?.end ?? 0));
     if (end > MAX_SECONDS) throw new Error('The hold moves a clip past the supported time range');
@@ -252,6 +259,23 @@ export function insertHold(
     separateOverlappingEffects(copy.tracks ?? [], projectSeconds(copy));
     return { hold: holdId, right: rightId };
   });
+}
+
+/** Puts the two parts of a clip in its place, the second one `duration` later than it was, with their effects. */
+function cutApart(
+  project: Project,
+  clip: Layer,
+  cut: number,
+  duration: number,
+  rightId: string,
+): [left: Layer, right: Layer] {
+  const end = clipEnd(clip);
+  const [left, right] = splitVideoClip(clip, cut, project.fps, rightId);
+  if (clip.effects) cutOwnRanges(clip, left, right, duration);
+  for (const lane of lanes(project)) lane.effects = cutRanges(lane.effects, left, right, duration);
+  right.timing = timeRange(cut + duration, end + duration);
+  project.layers.splice(project.layers.indexOf(clip), 1, left, right);
+  return [left, right];
 }
 
 /** Deals the ranges in a clip's own list to its parts; one without a start starts with the clip. */

@@ -1,0 +1,89 @@
+/**
+ * The sound of a video is a clip of its own. It goes along when an operation moves the video, unless the patch says itself
+ * where the sound goes.
+ */
+import { isRecord } from '../base/checks.ts';
+import { clipEnd, clipStart, clipTrackId, pictureFor } from '../document/clips.ts';
+import { shiftClip } from '../document/edits/ripple.ts';
+import { SAME_TIME } from '../document/time-span.ts';
+import type { Layer, Project, Track } from '../document/types.ts';
+import type { StoredProject } from '../formats/package.ts';
+import { SOUND } from '../media/media-store.ts';
+import { moveToTrack } from './patch-clips.ts';
+import { findTrack, freshId, insertTrack, shown } from './patch-records.ts';
+
+/** Edits of whole tracks are made to the tracks of sounds by themselves. */
+const MOVING = ['move', 'transition', 'freeze'];
+
+type Clips = Pick<Project, 'layers'>;
+
+const picturesFor = ({ layers }: Clips, sound: Layer) =>
+  pictureFor(layers, sound, (picture, heard) => heard === picture + SOUND);
+
+/** The clip with a video's sound, as long as it plays with it. */
+export function soundFor(project: Clips, video: Layer): Layer | undefined {
+  return project.layers.find(
+    (sound) => sound.src === video.src + SOUND && picturesFor(project, sound).includes(video),
+  );
+}
+
+/**
+ * To be called before an operation; what it returns, after it, and says what moved. `operations` is the whole patch.
+ */
+export function soundsInStep(
+  project: Project,
+  operation: unknown,
+  operations: readonly unknown[],
+): () => string[] {
+  if (!isRecord(operation) || !MOVING.includes(`${operation.op}`)) return () => [];
+  const pairs = project.layers.flatMap((sound) => {
+    const isPlaced = operations.some((other) => placesClip(other, sound.id));
+    const [video] = sound.src?.endsWith(SOUND) && !isPlaced ? picturesFor(project, sound) : [];
+    return video
+      ? [{ video: video.id, seenAt: clipStart(video), id: sound.id, heardAt: clipStart(sound) }]
+      : [];
+  });
+  return () =>
+    pairs.flatMap(({ video, seenAt, id, heardAt }) => {
+      const [seen, heard] = [video, id].map((wanted) => project.layers.find((clip) => clip.id === wanted));
+      const delta = seen ? clipStart(seen) - seenAt : 0;
+      // What a group holds has moved with it already.
+      if (!heard || clipStart(heard) !== heardAt || Math.abs(delta) < SAME_TIME) return [];
+      shiftClip(project, heard, delta);
+      giveRoom(project, heard);
+      return [`moved clip ${id} by ${shown(delta)}s with its video`];
+    });
+}
+
+/** Sounds that go on without the video that the patch removed. */
+export function leftSounds(before: StoredProject, after: StoredProject): string[] {
+  const kept = new Set(after.layers?.map((clip) => clip.id));
+  const { layers = [] } = before;
+  return layers.flatMap((video) => {
+    const sound = kept.has(video.id) ? undefined : soundFor({ layers }, video);
+    if (!sound || !kept.has(sound.id)) return [];
+    return `clip ${sound.id} is the sound of clip ${video.id} and goes on without it: remove it too, unless you want to keep it`;
+  });
+}
+
+function placesClip(operation: unknown, id: string): boolean {
+  if (!isRecord(operation) || operation.clip !== id) return false;
+  const { op, value } = operation;
+  return op === 'move' || (op === 'set' && isRecord(value) && value.timing !== undefined);
+}
+
+/** Videos that overlap lie on different tracks, and so do their sounds. */
+function giveRoom(project: Project, clip: Layer): void {
+  const isFree = project.layers.every(
+    (other) =>
+      other === clip ||
+      clipTrackId(other) !== clipTrackId(clip) ||
+      clipStart(other) >= clipEnd(clip) - SAME_TIME ||
+      clipStart(clip) >= clipEnd(other) - SAME_TIME,
+  );
+  if (isFree) return;
+  const { effectTracks: _, ...track } = findTrack(project, clipTrackId(clip));
+  const own: Track = { ...track, id: freshId(project, `${clip.id}-track`) };
+  insertTrack(project, own, { after: track.id });
+  moveToTrack(project, clip, own);
+}

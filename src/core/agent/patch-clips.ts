@@ -24,6 +24,7 @@ import {
   newId,
   type Operation,
   shown,
+  takeFromLibrary,
   type WrittenRange,
 } from './patch-records.ts';
 
@@ -123,12 +124,7 @@ function addClip(project: Project, written: Record<string, unknown>, place: Oper
     clip.name || (clip.text ? 'text' : clip.group ? 'group' : 'clip'),
     'clip',
   );
-  const asset = typeof clip.src === 'string' && project.assets?.find(({ src }) => src === clip.src);
-  if (asset) {
-    const { name, dimensions } = asset;
-    if (!clip.name && name) clip.name = name;
-    if (!clip.dimensions && dimensions) clip.dimensions = clone(dimensions);
-  }
+  takeFromLibrary(project, clip);
   const { groupId } = clip;
   const trackId = clip.trackId ?? id;
   if (!listedTracks(project).some((track) => track.id === trackId)) {

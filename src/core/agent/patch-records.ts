@@ -151,3 +151,12 @@ export function withEffectIds<T extends Partial<Project>>(project: T): T {
   }
   return project;
 }
+
+/** The library knows the name and size of its files. */
+export function takeFromLibrary({ assets }: Project, clip: Partial<Layer>): void {
+  const asset = typeof clip.src === 'string' && assets?.find(({ src }) => src === clip.src);
+  if (!asset) return;
+  const { name, dimensions } = asset;
+  if (!clip.name && name) clip.name = name;
+  if (!clip.dimensions && dimensions) clip.dimensions = clone(dimensions);
+}

@@ -55,13 +55,13 @@ export function soundsInStep(
     });
 }
 
-/** Sounds that go on without the video that the patch removed. */
+/** Sounds that go on without their video, which the patch removed or replaced. */
 export function leftSounds(before: StoredProject, after: StoredProject): string[] {
-  const kept = new Set(after.layers?.map((clip) => clip.id));
+  const kept = new Map(after.layers?.map((clip) => [clip.id, clip.src]));
   const { layers = [] } = before;
   return layers.flatMap((video) => {
-    const sound = kept.has(video.id) ? undefined : soundFor({ layers }, video);
-    if (!sound || !kept.has(sound.id)) return [];
+    const sound = kept.get(video.id) === video.src ? undefined : soundFor({ layers }, video);
+    if (!sound || kept.get(sound.id) !== sound.src) return [];
     return `clip ${sound.id} is the sound of clip ${video.id} and goes on without it: remove it too, unless you want to keep it`;
   });
 }

@@ -476,6 +476,59 @@ describe('the sound of a video', () => {
   });
 });
 
+describe('a clip that gets another file', () => {
+  const facts = { fps: 30, start: 0, speed: 1, loop: false, muted: true, volume: 1 };
+  const asset = (name: string, width: number, video?: object) => {
+    const dimensions = { width, height: 360 };
+    return {
+      id: name,
+      name,
+      src: `media/${name}`,
+      dimensions,
+      ...(video && { video: { ...facts, ...video } }),
+    };
+  };
+  const assets = [
+    asset('long.mp4', 640, { duration: 8, end: 8, hasAudio: true }),
+    asset('short.mp4', 480, { duration: 3, end: 3, hasAudio: true }),
+    asset('silent.mp4', 480, { duration: 3, end: 3, hasAudio: false }),
+    asset('photo.png', 200),
+  ];
+  const exchanged = (src: string, value: object = {}) => {
+    const add = {
+      op: 'add',
+      clip: { id: 'a', src: 'media/long.mp4', video: { start: 2, end: 7, volume: 0.5 } },
+    };
+    const before = applyPatch({ layers: [], assets } as unknown as Project, add).project;
+    const { project: after } = applyPatch(before, { op: 'set', clip: 'a', value: { src, ...value } });
+    return { picture: clip(after, 'a'), sound: clip(after, 'a-audio'), warnings: leftSounds(before, after) };
+  };
+
+  test('takes its name, size and length, and so does its sound', () => {
+    const { picture, sound, warnings } = exchanged('media/short.mp4');
+    expect(picture).toMatchObject({
+      name: 'short.mp4',
+      dimensions: { width: 480 },
+      timing: { start: 0, end: 5 },
+    });
+    expect(picture.video).toMatchObject({ duration: 3, start: 0, end: 3, muted: true });
+    expect(sound.src).toBe('media/short.mp4#audio');
+    expect(sound.video).toMatchObject({ duration: 3, start: 0, end: 3, volume: 0.5, muted: false });
+    expect(warnings).toEqual([]);
+  });
+
+  test('keeps what the patch says, and loses what only videos have', () => {
+    expect(exchanged('media/short.mp4', { video: { start: 1 } }).picture.video).toMatchObject({
+      start: 1,
+      end: 3,
+    });
+    const { picture, sound, warnings } = exchanged('media/photo.png');
+    expect(picture).not.toHaveProperty('video');
+    expect([picture.dimensions!.width, sound.src]).toEqual([200, 'media/long.mp4#audio']);
+    expect([warnings.length, exchanged('media/silent.mp4').warnings.length]).toEqual([1, 1]);
+  });
+});
+
 test('a stored scene is whole, though its shapes were written without a size', () => {
   const layers = [{ id: 'star', shape: { type: 'star' }, sceneId: 's', timing: { start: 0, end: 1 } }];
   const document = { layers, scenes: [{ id: 's', name: 'S', start: 0, end: 1 }] } as unknown as Project;

@@ -8,10 +8,11 @@ import { kindProblems } from '../document/document-kinds.ts';
 import { assertScenes } from '../document/scenes/scene-model.ts';
 import type { Project } from '../document/types.ts';
 import type { StoredProject } from '../formats/package.ts';
-import { type ImportedSource, libraryMedia, writeOutPlayback } from './clip-media.ts';
+import { type ImportedSource, libraryMedia } from './clip-media.ts';
 import { AgentFailure } from './failure.ts';
 import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
+import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
 import { soundsInStep } from './patch-sounds.ts';
@@ -55,9 +56,10 @@ export function applyPatch(
   const changed = list.flatMap((operation, index) => {
     try {
       const followWithSounds = soundsInStep(project, operation, list);
+      const takeFiles = filesTaken(project, operation, files);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);
-      return [...lines, ...followWithSounds(), ...addedSounds(project, operation, files)];
+      return [...lines, ...followWithSounds(), ...takeFiles()];
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const details = error instanceof AgentFailure ? error.details : {};
@@ -72,17 +74,6 @@ export function applyPatch(
 export function assertKinds(document: object): void {
   const [problem] = kindProblems(document);
   if (problem) fail(`${problem.path}: expected ${problem.allowed}`, { ...problem });
-}
-
-/** A video that was added brings its sound, as one does that the editor imports. */
-function addedSounds(
-  project: Project,
-  operation: unknown,
-  media: ReadonlyMap<string, ImportedSource>,
-): string[] {
-  if (!isOperation(operation) || operation.op !== 'add' || !isRecord(operation.clip)) return [];
-  registerStoredMedia(project);
-  return writeOutPlayback(project, media, project.layers.slice(-1)).map((id) => `added clip ${id}`);
 }
 
 function isOperation(value: unknown): value is Operation {

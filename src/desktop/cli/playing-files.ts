@@ -9,7 +9,7 @@ import { fileSource } from '#core/media/media-store.ts';
 import type { OpenProject } from './open-projects.ts';
 import { callService, readJson } from './service-client.ts';
 
-/** Of the files in the library, and of those that clips and added clips name. */
+/** Of the files in the library, and of those that clips name or will name. */
 export async function playingFiles(
   document: StoredProject,
   operations: unknown,
@@ -17,7 +17,7 @@ export async function playingFiles(
 ): Promise<Map<string, ImportedSource>> {
   const media = libraryMedia(document);
   const unmeasured = (document.layers ?? []).filter(({ video }) => !video?.duration);
-  const named = [...unmeasured, ...addedClips(operations)].map(({ src }) => fileSource(src));
+  const named = [...unmeasured, ...writtenClips(operations)].map(({ src }) => fileSource(src));
   for (const src of new Set(named)) {
     if (typeof src !== 'string' || media.has(src) || isForeignSource(src)) continue;
     if (!['video', 'audio'].includes(mediaKindOf(src))) continue;
@@ -28,11 +28,14 @@ export async function playingFiles(
   return media;
 }
 
-function addedClips(operations: unknown): Record<string, unknown>[] {
+/** What the operations write of clips. */
+function writtenClips(operations: unknown): Record<string, unknown>[] {
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
-  return list.flatMap((operation) =>
-    isRecord(operation) && operation.op === 'add' && isRecord(operation.clip) ? [operation.clip] : [],
-  );
+  return list.flatMap((operation) => {
+    const { op, clip, value } = isRecord(operation) ? operation : {};
+    const written = op === 'add' ? clip : op === 'set' && clip !== undefined ? value : undefined;
+    return isRecord(written) ? [written] : [];
+  });
 }
 
 async function measure(src: string, project: OpenProject): Promise<ImportedSource | null> {

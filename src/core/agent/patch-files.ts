@@ -1,0 +1,64 @@
+/** A clip that is new, or shows another file, takes over what is known of its file. */
+import { isRecord } from '../base/checks.ts';
+import type { Layer, Project } from '../document/types.ts';
+import { mediaKindOf } from '../media/media-index.ts';
+import { SOUND } from '../media/media-store.ts';
+import { type ImportedSource, writeOutPlayback } from './clip-media.ts';
+import { takeFromLibrary } from './patch-records.ts';
+import { soundFor } from './patch-sounds.ts';
+import { registerStoredMedia } from './stored-documents.ts';
+
+type Files = ReadonlyMap<string, ImportedSource>;
+
+/** What a clip's fields say of its file, not of the clip. */
+const OF_FILE = ['dimensions', 'originalSrc', 'poster', 'assetId'];
+const OF_PLAYED_FILE = ['duration', 'fps', 'start', 'end', 'freeze', 'alpha'];
+
+/** To be called before an operation; what it returns, after it, and names the clips that it added. */
+export function filesTaken(project: Project, operation: unknown, files: Files): () => string[] {
+  const { op, clip: written, value } = isRecord(operation) ? operation : {};
+  if (op === 'add' && isRecord(written)) {
+    return () => writeOut(project, files, project.layers.slice(-1));
+  }
+  const clip = project.layers.find(({ id }) => id === written);
+  const isExchange = op === 'set' && isRecord(value) && typeof value.src === 'string';
+  if (!isExchange || !clip?.src || clip.text || value.src === clip.src) return () => [];
+  const old = clip.src;
+  const sound = soundFor(project, clip);
+  return () => {
+    forgetFile(project, clip, old, value);
+    if (sound && files.get(clip.src)?.video?.hasAudio) {
+      const heard = sound.src;
+      sound.src = clip.src + SOUND;
+      forgetFile(project, sound, heard);
+    }
+    return writeOut(project, files, [clip, ...(sound ? [sound] : [])]);
+  };
+}
+
+function writeOut(project: Project, files: Files, clips: readonly Layer[]): string[] {
+  registerStoredMedia(project);
+  return writeOutPlayback(project, files, clips).map((id) => `added clip ${id}`);
+}
+
+/** Keeps what the operation writes. */
+function forgetFile(
+  project: Project,
+  clip: Layer,
+  old: string,
+  value: Readonly<Record<string, unknown>> = {},
+): void {
+  const nameOf = (source: string) => project.assets?.find(({ src }) => src === source)?.name;
+  if (clip.name === nameOf(old) && value.name === undefined) Reflect.deleteProperty(clip, 'name');
+  for (const field of OF_FILE) if (value[field] === undefined) Reflect.deleteProperty(clip, field);
+  takeFromLibrary(project, clip);
+  if (!clip.video) return;
+  if (mediaKindOf(clip.src) === 'image') {
+    delete clip.video;
+    return;
+  }
+  const written = isRecord(value.video) ? value.video : {};
+  for (const field of OF_PLAYED_FILE) {
+    if (written[field] === undefined) Reflect.deleteProperty(clip.video, field);
+  }
+}

@@ -13,7 +13,7 @@ import { draw } from '#page/session/refresh.ts';
 import { pickEffect, select, selectNothing } from '#page/session/selection.ts';
 import { session } from '#page/session/session.ts';
 import { installStage } from '#page/stage/install.ts';
-import tools from '../src/page/editors/more-tools.html?raw';
+import tools from '../src/page/editors/focus/focus-tools.html?raw';
 import panel from '../src/page/inspector/effect/effect-panel.html?raw';
 import stage from '../src/page/stage/stage.html?raw';
 import commands from '../src/page/timeline/clip-toolbar.html?raw';

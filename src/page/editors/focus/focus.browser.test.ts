@@ -17,8 +17,8 @@ import { active, session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
-import tools from '../more-tools.html?raw';
 import { CANVAS, exportedPixels, middleOf, painted } from '../testing.ts';
+import tools from './focus-tools.html?raw';
 import { installFocusEditor } from './install.ts';
 import './focus.css';
 

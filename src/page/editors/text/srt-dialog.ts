@@ -2,8 +2,8 @@
 import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
-import { control } from '../../kit/elements.ts';
-import { showError, status } from '../../session/status.ts';
+import { control, isElement } from '../../kit/elements.ts';
+import { status } from '../../session/status.ts';
 import { isBusy, runAlone } from './long-job.ts';
 import { importSrt, type Retiming } from './subtitles.ts';
 
@@ -12,19 +12,26 @@ let files: readonly File[] = [];
 
 export function installSrtDialog(): void {
   const dialog = control<HTMLDialogElement>('srtImportDialog');
-  dialog.addEventListener('keydown', (event) => event.stopPropagation());
-  control('srtImportCancel').addEventListener('click', () => dialog.close());
-  control('srtImportApply').addEventListener('click', () => {
-    const retiming = readRetiming();
-    if (!retiming) {
-      showControls({
-        srtImportError: { text: t('배속은 0.25~8, 이동 시간은 숫자로 입력하세요.'), hidden: false },
-      });
-      return;
-    }
-    dialog.close();
-    void importAll(files, retiming);
+  dialog.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Enter' && isElement(event.target) && event.target.matches('input')) apply();
   });
+  control('srtImportCancel').addEventListener('click', () => dialog.close());
+  control('srtImportApply').addEventListener('click', apply);
+
+  function apply(): void {
+    const retiming = readRetiming();
+    if (!retiming) refuse(t('배속은 0.25~8, 이동 시간은 숫자로 입력하세요.'));
+    else if (isBusy()) refuse(t('자막을 가져오는 중입니다. 잠시 후 다시 시도하세요.'));
+    else {
+      dialog.close();
+      void importAll(files, retiming);
+    }
+  }
+}
+
+function refuse(text: string): void {
+  showControls({ srtImportError: { text, hidden: false } });
 }
 
 /** Tells whether there were SRT files, and the dialog is open for them. */
@@ -58,10 +65,16 @@ function readRetiming(): Retiming | null {
 
 /** Each file is an undo step of its own. One that is no good doesn't keep the others out. */
 async function importAll(chosen: readonly File[], retiming: Retiming): Promise<void> {
+  const refusals: string[] = [];
   for (const [index, file] of chosen.entries()) {
     if (chosen.length > 1) {
       status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, chosen.length));
     }
-    await runAlone(() => importSrt(file, retiming)).catch(showError);
+    await runAlone(() => importSrt(file, retiming)).catch((error: unknown) => {
+      const reason = error instanceof Error ? error.message : String(error);
+      refusals.push(chosen.length > 1 ? `${file.name}: ${reason}` : reason);
+    });
   }
+  // Said last, or the next file's success would hide it.
+  if (refusals.length) status(refusals.join(' '));
 }

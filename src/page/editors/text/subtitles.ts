@@ -3,7 +3,7 @@ import { MAX_SECONDS } from '#core/base/limits.ts';
 import { automaticName } from '#core/document/names.ts';
 import { projectSeconds } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
-import { type Cue, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
+import { type Cue, decodeSrt, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
@@ -26,7 +26,7 @@ export interface Retiming {
 }
 
 export async function importSrt(file: File, retiming: Retiming): Promise<void> {
-  const cues = parseSrt(await file.text());
+  const cues = parseSrt(decodeSrt(new Uint8Array(await file.arrayBuffer())));
   await placeSubtitles(retimeCues(cues, retiming, session.state.fps));
   status(t('SRT 자막을 가져왔습니다. 자막을 선택하면 오른쪽 “텍스트 박스” 패널에서 편집할 수 있습니다.'));
 }

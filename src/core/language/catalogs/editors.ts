@@ -114,6 +114,7 @@ export const editors: Texts = {
   ],
   '글꼴 파일 추가': ['Add font file', 'フォントファイルを追加'],
   '이 글꼴 삭제': ['Remove this font', 'このフォントを削除'],
+  '쓰지 않는 글꼴 “{0}” 삭제': ['Remove unused font “{0}”', '使っていないフォント「{0}」を削除'],
   '크기(px)': ['Size (px)', 'サイズ（px）'],
   '자간(px)': ['Spacing (px)', '字間（px）'],
   행간: ['Line height', '行間'],

@@ -1,8 +1,10 @@
 /** The fonts that a text can have: the built-in ones, and files that people add to the project. */
+import type { ProjectFont } from '#core/document/types.ts';
 import { fontUsers, TEXT_FONTS } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { readFontFile } from '../../draw/fonts.ts';
+import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { addFont, removeFont } from '../../session/commands/live-edits.ts';
 import { syncControls } from '../../session/refresh.ts';
@@ -21,7 +23,7 @@ export function installFontList(): void {
     file.value = '';
     if (chosen && !isBusy()) void addFontFile(chosen).catch(showTextError);
   });
-  control('textFontRemove').addEventListener('click', removeShownFont);
+  control('textFontRemove').addEventListener('click', removeOfferedFont);
 }
 
 async function addFontFile(file: File): Promise<void> {
@@ -32,9 +34,15 @@ async function addFontFile(file: File): Promise<void> {
   syncControls();
 }
 
-function removeShownFont(): void {
-  const { value } = control<HTMLSelectElement>('textFont');
-  const font = session.state.fonts?.find(({ id }) => id === value);
+/** The shown font if it is the project's own, otherwise one that no text uses any more. */
+function offeredFont(): ProjectFont | undefined {
+  const { fonts = [], layers } = session.state;
+  const shown = leadText()?.fontFamily;
+  return fonts.find(({ id }) => id === shown) ?? fonts.find(({ id }) => !fontUsers(layers, id).length);
+}
+
+function removeOfferedFont(): void {
+  const font = offeredFont();
   if (!font || isBusy()) return;
   const { length } = fontUsers(session.state.layers, font.id);
   if (length) {
@@ -73,5 +81,12 @@ export function showFonts(): void {
       }),
     );
   }
-  control('textFontRemove').hidden = !own.some(({ id }) => id === shown);
+  const offered = offeredFont();
+  showControls({
+    textFontRemove: {
+      hidden: !offered,
+      text:
+        !offered || offered.id === shown ? t('이 글꼴 삭제') : t('쓰지 않는 글꼴 “{0}” 삭제', offered.name),
+    },
+  });
 }

@@ -23,10 +23,11 @@ export function numberInWords(words: string): Pick<TextCounter, 'to' | 'decimals
   return { to: Number(number), decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0) };
 }
 
-function countNumber(id: string, key: 'from' | 'to' | 'decimals' | 'duration'): NumberField<TextRecord> {
+function countNumber(id: string, key: 'from' | 'to' | 'decimals'): NumberField<TextRecord> {
   return {
     id,
     ignoresOutside: true,
+    empty: 0,
     digits: 6,
     read: (record) => countOf(record)[key],
     write: (record, value) => writeCount(record, { [key]: value }),
@@ -41,22 +42,37 @@ function countChoice(id: string, key: 'curve' | 'timing'): TextField<TextRecord>
   };
 }
 
+/** An empty field and zero take the usual time. */
+function secondsField(
+  id: string,
+  read: (record: TextRecord) => number,
+  write: (record: TextRecord, seconds: number) => void,
+): NumberField<TextRecord> {
+  return {
+    id,
+    limits: [0, 3600],
+    ignoresOutside: true,
+    empty: 0,
+    read,
+    write: (record, seconds) => write(record, Math.max(SHORTEST, seconds || USUAL_SECONDS)),
+  };
+}
+
 export const motionFields: FieldTable<TextRecord> = {
   numbers: [
-    {
-      id: 'textRevealDuration',
-      // An empty field and zero take the usual time.
-      limits: [0, 3600],
-      empty: 0,
-      read: ({ revealDuration }) => revealDuration,
-      write(record, seconds) {
-        record.revealDuration = Math.max(SHORTEST, seconds || USUAL_SECONDS);
-      },
-    },
+    secondsField(
+      'textRevealDuration',
+      ({ revealDuration }) => revealDuration,
+      (record, seconds) => void Object.assign(record, { revealDuration: seconds }),
+    ),
     countNumber('textCountFrom', 'from'),
     countNumber('textCountTo', 'to'),
     countNumber('textCountDecimals', 'decimals'),
-    countNumber('textCountDuration', 'duration'),
+    secondsField(
+      'textCountDuration',
+      (record) => countOf(record).duration,
+      (record, duration) => writeCount(record, { duration }),
+    ),
   ],
   texts: [
     text('textReveal', 'reveal'),

@@ -7,7 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { commitNow } from '../../session/history/history.ts';
+import { commitNow, flushTextCommit } from '../../session/history/history.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
@@ -93,6 +93,8 @@ function hints(lead: Layer, siblings: readonly Layer[], ids: readonly string[]):
 }
 
 async function share(): Promise<void> {
+  // The change that is shared stays a step of its own.
+  await flushTextCommit();
   const [lead] = textTargets();
   const siblings = siblingsOf(lead);
   const ids = chosen();

@@ -1,6 +1,6 @@
 /** How the panel's fields show and change the letters of a text. */
 import type { TextRecord } from '#core/graphics/types.ts';
-import { type FieldTable, fieldsOf } from '../../kit/fields.ts';
+import { type CheckField, type FieldTable, fieldsOf } from '../../kit/fields.ts';
 
 const { number, text, check, optionalColor } = fieldsOf<TextRecord>();
 
@@ -9,6 +9,24 @@ const USUAL_OUTLINE = 3;
 
 const glow = optionalColor('textGlow', 'textGlowColor', 'glowColor');
 const shadow = optionalColor('textShadow', 'textShadowColor', 'shadowColor');
+
+/** What a switch turns on must be seen, or it would seem broken. */
+const glowSwitch: CheckField<TextRecord> = {
+  ...glow.check,
+  write(record, isOn) {
+    glow.check.write(record, isOn);
+    if (isOn) record.glowRadius ||= 12;
+  },
+};
+const shadowSwitch: CheckField<TextRecord> = {
+  ...shadow.check,
+  write(record, isOn) {
+    shadow.check.write(record, isOn);
+    const { shadowBlur, shadowOffsetX, shadowOffsetY } = record;
+    if (!isOn || shadowBlur || shadowOffsetX || shadowOffsetY) return;
+    Object.assign(record, { shadowBlur: 6, shadowOffsetX: 4, shadowOffsetY: 4 });
+  },
+};
 
 /** The width that the outline had before it was switched off. */
 let lastOutline = USUAL_OUTLINE;
@@ -68,8 +86,8 @@ export const styleFields: FieldTable<TextRecord> = {
         record.outlineWidth = isNone ? 0 : lastOutline;
       },
     },
-    glow.check,
-    shadow.check,
+    glowSwitch,
+    shadowSwitch,
     {
       id: 'textSubtitle',
       read: ({ role }) => role === 'subtitle',

@@ -42,7 +42,10 @@ export function installTextPanel(): () => void {
     control(id).addEventListener('change', () => typedText()?.rich.returnFocus());
   }
   control('textLabelIcon').addEventListener('focus', listIcons);
-  control('textRangeClear').addEventListener('click', () => void restyleTexts({ clear: true }));
+  control('textRangeClear').addEventListener('click', () => {
+    void restyleTexts({ clear: true });
+    typedText()?.rich.returnFocus();
+  });
   control('textBoxPreset').addEventListener('click', () => {
     const text = leadText();
     if (text) void restyleTexts({ box: subtitleBox(text, session.state) });
@@ -75,7 +78,7 @@ function showHints(text: TextRecord): void {
       hidden: length < 2,
       text: t('텍스트 박스 {0}개를 선택했습니다. 바꾸는 서식이 모두에 적용됩니다.', length),
     },
-    textRangeClear: { hidden: text.runs.length === 0 },
+    textRangeClear: { hidden: !typedText() && text.runs.length === 0 },
     textBoxStatus: {
       hidden: !overflows,
       text: t('문구가 박스를 넘칩니다. 박스를 키우거나 글자 크기를 줄이세요.'),

@@ -1,5 +1,6 @@
 /** A clip that is new, or shows another file, takes over what is known of its file. */
 import { isRecord } from '../base/checks.ts';
+import { automaticName } from '../document/names.ts';
 import type { Layer, Project } from '../document/types.ts';
 import { mediaKindOf } from '../media/media-index.ts';
 import { SOUND } from '../media/media-store.ts';
@@ -31,6 +32,7 @@ export function filesTaken(project: Project, operation: unknown, files: Files): 
       const heard = sound.src;
       sound.src = clip.src + SOUND;
       forgetFile(project, sound, heard);
+      if (!sound.nameCustom) Object.assign(sound, automaticName('audioFrom', clip.name));
     }
     return writeOut(project, files, [clip, ...(sound ? [sound] : [])]);
   };

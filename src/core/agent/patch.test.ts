@@ -512,7 +512,7 @@ describe('a clip that gets another file', () => {
       timing: { start: 0, end: 5 },
     });
     expect(picture.video).toMatchObject({ duration: 3, start: 0, end: 3, muted: true });
-    expect(sound.src).toBe('media/short.mp4#audio');
+    expect(sound).toMatchObject({ src: 'media/short.mp4#audio', name: 'short.mp4 · 음성' });
     expect(sound.video).toMatchObject({ duration: 3, start: 0, end: 3, volume: 0.5, muted: false });
     expect(warnings).toEqual([]);
   });

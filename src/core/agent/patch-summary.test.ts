@@ -147,9 +147,22 @@ test.each<[operation: Fields, unknown: string[]]>([
   ],
   [{ op: 'set', effect: 'r', value: { at: 1, effect: { zoomTo: 2, to: 2 } } }, ['to']],
   [{ op: 'add', clip: { video: { start: 1, trim: 2 } } }, ['trim']],
+  [{ op: 'add', to: 'a', effect: { at: 0, preset: 'enter' } }, ['preset']],
+  [
+    { op: 'set', project: true, value: { background: '#ffffff', output: { start: 0, end: 1 } } },
+    ['background'],
+  ],
 ])('a guessed field is named: %j', (operation, unknown) => {
   const warnings = unknownFields(document({}), operation);
   expect(warnings.map((warning) => /field "(\w+)"/.exec(warning)?.[1])).toEqual(unknown);
+});
+
+test('a project with a length in frames has none in seconds', () => {
+  const set = { op: 'set', project: true, value: { duration: 20 } };
+  expect(unknownFields(document({ durationInFrames: 300 }), set)).toEqual([
+    expect.stringContaining('"durationInFrames"'),
+  ]);
+  expect(unknownFields(document({}), set)).toEqual([]);
 });
 
 test('who changes the volume of a silent video is told where its sound is', () => {

@@ -1,10 +1,11 @@
 /** Warnings about fields that an agent guessed: the editor takes them and does nothing with them. */
 import { isRecord } from '../base/checks.ts';
-import type { Layer, Placement, VideoSettings } from '../document/types.ts';
+import type { Layer, Placement, Project, VideoSettings } from '../document/types.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import type { StoredProject } from '../formats/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
+import type { AgentRange } from './agent-form.ts';
 import { soundId } from './clip-media.ts';
 import { effectSchema } from './schema/effect-schema.ts';
 import { shapeSchema, textSchema } from './schema/graphic-schema.ts';
@@ -66,6 +67,41 @@ const PLACEMENT_FIELDS = {
   keepAspect: true,
 } satisfies Record<keyof Placement, true>;
 
+const PROJECT_FIELDS = {
+  version: true,
+  width: true,
+  height: true,
+  fps: true,
+  layers: true,
+  scenes: true,
+  output: true,
+  master: true,
+  assets: true,
+  assetFolders: true,
+  fonts: true,
+  luts: true,
+  markers: true,
+  tracks: true,
+  selectedEffectTrackId: true,
+  selectedTrackId: true,
+  selectedLayerId: true,
+  durationInFrames: true,
+  transparent: true,
+  name: true,
+} satisfies Record<keyof Project, true>;
+
+const RANGE_FIELDS = {
+  id: true,
+  clipId: true,
+  at: true,
+  duration: true,
+  start: true,
+  end: true,
+  preRoll: true,
+  effect: true,
+  enabled: true,
+} satisfies Record<keyof AgentRange, true>;
+
 const VIDEO_FIELDS = {
   duration: true,
   fps: true,
@@ -106,6 +142,7 @@ export function unknownFields(project: StoredProject, operations: unknown): stri
       effects,
     ].flat();
     const found = [
+      ...(isSet && operation.project === true ? projectFields(project, value) : []),
       ...(isRecord(written) ? clipFields(written, inUse) : []),
       ...ranges.flatMap(rangeFields),
       ...(isSet && isRecord(value.video) && clipIds.has(soundId(`${clip}`))
@@ -121,6 +158,16 @@ export function unknownDocumentFields({ layers = [] }: StoredProject): string[] 
   return layers.flatMap((clip, index) =>
     clipFields({ ...clip }).map((warning) => `clip ${clip.id ?? index + 1}: ${warning}`),
   );
+}
+
+function projectFields(project: StoredProject, value: Fields): string[] {
+  return unlisted(value, { ...PROJECT_FIELDS, ...project }).flatMap((key) => {
+    if (key !== 'duration') return `project field "${key}" is not used by the editor and will have no effect`;
+    // Only a document without a length in frames goes by seconds.
+    return project.durationInFrames === undefined
+      ? []
+      : 'the length of a project is its "durationInFrames"; what is exported is its "output"';
+  });
 }
 
 function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {
@@ -146,10 +193,15 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
 function rangeFields(range: unknown): string[] {
   const effect = isRecord(range) ? range.effect : undefined;
   const preset = isRecord(effect) && typeof effect.preset === 'string' ? effect.preset : 'none';
-  return unread(effect, effectSchema, (field) => normalizeEffect({ preset, ...field })).map(
+  const misplaced = unlisted(range, RANGE_FIELDS).map(
+    (key) =>
+      `effect range field "${key}" is not used by the editor: settings belong in its "effect" ({"at":0,"duration":1,"effect":{"preset":"zoom"}})`,
+  );
+  const unknown = unread(effect, effectSchema, (field) => normalizeEffect({ preset, ...field })).map(
     (key) =>
       `effect field "${key}" is not used by the editor (vimbrel help effects ${preset} lists its fields)`,
   );
+  return [...misplaced, ...unknown];
 }
 
 const unused = (owner: string, key: string, part: string) =>

@@ -317,7 +317,12 @@ function checkClips(check: Check): ClipFacts {
     if (listOf(clip.effects).length > MAX_SEGMENTS) {
       report(`${path}.effects`, 'At most 16 ranges per generated effect lane');
     }
-    checkRange(check, clip.timing, `${path}.timing`, clip, id);
+    if (isShorthand(clip.timing)) {
+      const allowed = { start: 'seconds', end: 'seconds' };
+      report(`${path}.timing`, 'A clip lasts from its start to its end', { allowed });
+    } else {
+      checkRange(check, clip.timing, `${path}.timing`, clip, id);
+    }
     if (clip.effects !== undefined && !Array.isArray(clip.effects)) {
       report(`${path}.effects`, 'effects must be an array');
     }

@@ -16,7 +16,10 @@ const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_R
 export const openCommand: Command = async ([typed], { launch }) => {
   if (typed === undefined) throw new Error('Name a project folder or .vimbrel file');
   const target = resolve(typed);
-  if (!existsSync(target)) throw new AgentFailure(`Not found: ${target}`, 'NOT_FOUND');
+  if (!existsSync(target)) {
+    const next = 'check the path; vimbrel projects lists what is open';
+    throw new AgentFailure(`Not found: ${target}`, 'NOT_FOUND', { next });
+  }
   const open = () => controlRequest<object>('POST', '/open', { body: { target }, timeout: OPEN_MS });
   try {
     return await open();

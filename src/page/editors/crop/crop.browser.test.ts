@@ -218,6 +218,26 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
   120_000,
 );
 
+test('a camera goes on showing in the smaller frame what it showed there', async () => {
+  const effect = { ...defaultEffect(), preset: 'frameZoom', viewToZoom: 2, viewToX: 0.4, viewToY: 0.3 };
+  const range = { id: 'camera', start: 0, end: 1, enabled: true, effect: { ...effect, viewInstant: true } };
+  open({ placement: turned, effects: [range] } as Partial<Layer>);
+  const before = await pixels();
+  await openDialog();
+  await selectRegion({ x: 0, y: 0, width: 240, height: 160 }, layer('a').dimensions);
+  find('cropApply').click();
+  await vi.waitFor(() => expect(dialog().open).toBe(false), 20_000);
+  const after = await pixels();
+  let [shown, moved] = [0, 0];
+  for (let at = 0; at < after.length; at += 4) {
+    if (after[at] === 0x80 && after[at + 1] === 0x80 && after[at + 2] === 0x80) continue;
+    shown++;
+    if (Math.abs(after[at]! - before[at]!) > 40 || Math.abs(after[at + 2]! - before[at + 2]!) > 90) moved++;
+  }
+  expect(shown).toBeGreaterThan(10_000);
+  expect(moved / shown).toBeLessThan(0.02);
+});
+
 test('a crop that fails, is closed or has lost its clip leaves neither a worker nor a file', async () => {
   const folders = async () => {
     const root = await navigator.storage.getDirectory();

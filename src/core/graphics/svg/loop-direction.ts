@@ -25,27 +25,45 @@ function measure(points: PathPoint[]): Loop {
   return { points, left, right, top, bottom, area };
 }
 
-function touch(a: Loop, b: Loop): boolean {
-  return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+/** Whether `found` is true for any two boxes that touch, given by their indices. */
+function someTouch(boxes: readonly Loop[], found: (one: number, other: number) => boolean): boolean {
+  const order = boxes.map((_, index) => index).sort((a, b) => boxes[a]!.left - boxes[b]!.left);
+  for (const [place, one] of order.entries()) {
+    const { right, top, bottom } = boxes[one]!;
+    for (let next = place + 1; next < order.length; next += 1) {
+      const other = order[next]!;
+      const box = boxes[other]!;
+      if (box.left > right) break;
+      if (box.top <= bottom && top <= box.bottom && found(one, other)) return true;
+    }
+  }
+  return false;
 }
 
 /** Turns loops in place. An area and its holes turn together: they are told by boxes that touch. */
 export function turnClockwise(loops: readonly PathPoint[][]): void {
-  let rest = loops.map(measure);
-  while (rest.length) {
-    const group = [rest.pop()!];
-    for (const loop of group) {
-      const apart: Loop[] = [];
-      for (const other of rest) (touch(loop, other) ? group : apart).push(other);
-      rest = apart;
-    }
-    const area = group.reduce((sum, loop) => sum + loop.area, 0);
-    if (area < 0) for (const { points } of group) points.reverse();
+  const measured = loops.map(measure);
+  /** Leads from each loop, by way of others, to the one that stands for its group. */
+  const leaders = loops.map((_, index) => index);
+  const leaderOf = (index: number): number => {
+    let leader = index;
+    while (leaders[leader] !== leader) leader = leaders[leader] = leaders[leaders[leader]!]!;
+    return leader;
+  };
+  someTouch(measured, (one, other) => {
+    leaders[leaderOf(other)] = leaderOf(one);
+    return false;
+  });
+  const areas = new Map<number, number>();
+  for (const [index, { area }] of measured.entries()) {
+    const leader = leaderOf(index);
+    areas.set(leader, (areas.get(leader) ?? 0) + area);
   }
+  for (const [index, points] of loops.entries()) if (areas.get(leaderOf(index))! < 0) points.reverse();
 }
 
-/** Steps of work that telling loops inside others may take. */
-const MOST_WORK = 2e8;
+/** Points that may be looked at to tell which loops lie inside others. */
+const MOST_WORK = 1e8;
 
 /**
  * Areas that were filled by the even-odd rule: where some lie over each other, their loops are turned for the other rule, by
@@ -54,15 +72,25 @@ const MOST_WORK = 2e8;
 export function addUp(areas: readonly (readonly PathPoint[][])[]): boolean {
   const measured = areas.map((loops) => loops.map(measure));
   const boxes = measured.map((loops) => loops.reduce(surround));
-  const lieOver = boxes.some((box, index) => boxes.some((other, at) => at > index && touch(box, other)));
-  const work = measured.reduce((sum, loops, index) => sum + loops.length * areas[index]!.flat().length, 0);
-  if (!lieOver || work > MOST_WORK) return false;
-  for (const loops of measured) {
+  if (!someTouch(boxes, () => true)) return false;
+  let work = 0;
+  const depths = measured.map((loops) => {
     const insides = loops.map(({ points }) => pointInside(points));
-    for (const [index, { points, area }] of loops.entries()) {
-      const around = loops.filter((other) => Math.abs(other.area) > Math.abs(area));
-      const depth = around.filter((other) => isInside(insides[index]!, other)).length;
-      if (area > 0 !== (depth % 2 === 0)) points.reverse();
+    /** How many loops there are around each. */
+    const around = loops.map(() => 0);
+    someTouch(loops, (one, other) => {
+      const isWithin = Math.abs(loops[one]!.area) < Math.abs(loops[other]!.area);
+      const [inner, outer] = isWithin ? [one, other] : [other, one];
+      work += loops[outer]!.points.length;
+      if (isInside(insides[inner]!, loops[outer]!)) around[inner]! += 1;
+      return work > MOST_WORK;
+    });
+    return around;
+  });
+  if (work > MOST_WORK) return false;
+  for (const [index, loops] of measured.entries()) {
+    for (const [at, { points, area }] of loops.entries()) {
+      if (area > 0 !== (depths[index]![at]! % 2 === 0)) points.reverse();
     }
   }
   return true;

@@ -34,6 +34,7 @@ import { settleTabs } from './tab-strip.ts';
 import { effectTimes, rangeChoices, rangeStates, timingStates } from './timing/range-values.ts';
 import { curveStates } from './video/curve-controls.ts';
 import { syncCurvePickers } from './video/curve-pickers.ts';
+import { placeSoundSection } from './video/video-fields.ts';
 import { videoStates } from './video/video-values.ts';
 
 export function syncInspector(): void {
@@ -77,6 +78,7 @@ function syncWhole(): void {
   }
   if (inspected?.video) {
     showControls(videoStates(inspected, state));
+    placeSoundSection(inspected);
     showControls(curveStates(inspected));
   }
   syncRange();

@@ -18,7 +18,7 @@ function contrast(first: string, second: string): number {
 const textOn: readonly [text: readonly ColorName[], grounds: readonly ColorName[]][] = [
   [
     ['text', 'soft', 'faint'],
-    ['page', 'panel', 'raised', 'well'],
+    ['page', 'panel', 'raised', 'well', 'canvas'],
   ],
   [
     ['accent', 'danger', 'warm', 'good'],

@@ -47,7 +47,9 @@ export function syncStageToolbar(): void {
   const bar = control('stageToolbar');
   const clip = active();
   const covered = byId('assetPreview')?.hidden === false && !isDetached('preview');
-  bar.hidden = !clip || Boolean(clip.focus) || isAudioSource(clip.src) || covered;
+  // A clip that isn't in the picture now has its menu on the timeline.
+  const isSeen = clip && session.views.get(clip.id)?.box.style.display !== 'none';
+  bar.hidden = !isSeen || Boolean(clip.focus) || isAudioSource(clip.src) || covered;
   if (!bar.hidden) placing.push(clip!.id);
 }
 

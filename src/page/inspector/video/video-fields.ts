@@ -54,6 +54,13 @@ export function installVideoFields(): void {
   control('videoHold').addEventListener('click', () => void askForHold());
 }
 
+/** What people look for first in a sound comes first. */
+export function placeSoundSection({ src }: Layer): void {
+  const section = control('videoSound');
+  const next = control(isAudioSource(src) ? 'videoTrim' : 'envelopeControls');
+  if (section.nextElementSibling !== next) next.before(section);
+}
+
 function videoClip(): (Layer & { video: VideoSettings }) | null {
   const clip = active();
   return clip?.video ? (clip as Layer & { video: VideoSettings }) : null;

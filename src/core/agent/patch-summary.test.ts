@@ -146,7 +146,8 @@ test.each<[operation: Fields, unknown: string[]]>([
     ['level'],
   ],
   [{ op: 'set', effect: 'r', value: { at: 1, effect: { zoomTo: 2, to: 2 } } }, ['to']],
-  [{ op: 'add', clip: { video: { start: 1, trim: 2 } } }, ['trim']],
+  [{ op: 'add', clip: { video: { start: 1, trim: 2 }, timing: { from: 1 } } }, ['from', 'trim']],
+  [{ op: 'set', track: 't', value: { gain: -3, volume: 0.5 } }, ['volume']],
   [{ op: 'add', to: 'a', effect: { at: 0, preset: 'enter' } }, ['preset']],
   [
     { op: 'set', project: true, value: { background: '#ffffff', output: { start: 0, end: 1 } } },

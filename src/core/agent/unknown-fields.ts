@@ -1,7 +1,8 @@
 /** Warnings about fields that an agent guessed: the editor takes them and does nothing with them. */
 import { isRecord } from '../base/checks.ts';
-import type { Layer, Placement, Project, VideoSettings } from '../document/types.ts';
+import type { Layer, Placement, Project, Track, VideoSettings } from '../document/types.ts';
 import { normalizeEffect } from '../effects/effects.ts';
+import type { TimeRange } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
@@ -90,6 +91,23 @@ const PROJECT_FIELDS = {
   name: true,
 } satisfies Record<keyof Project, true>;
 
+const TRACK_FIELDS = {
+  id: true,
+  name: true,
+  nameCustom: true,
+  autoName: true,
+  groupId: true,
+  kind: true,
+  visible: true,
+  gain: true,
+  pan: true,
+  solo: true,
+  role: true,
+  effectTracks: true,
+} satisfies Record<keyof Track, true>;
+
+const TIMING_FIELDS = { start: true, end: true, preRoll: true } satisfies Record<keyof TimeRange, true>;
+
 const RANGE_FIELDS = {
   id: true,
   clipId: true,
@@ -134,17 +152,16 @@ export function unknownFields(project: StoredProject, operations: unknown): stri
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
   return list.flatMap((operation, index) => {
     if (!isRecord(operation)) return [];
-    const { op, clip, effect, effects, value } = operation;
+    const { op, clip, effects, value } = operation;
     const isSet = op === 'set' && isRecord(value);
-    const written = op === 'add' ? clip : isSet && clip !== undefined ? value : undefined;
-    const ranges = [
-      op === 'add' ? effect : isSet && effect !== undefined ? value : undefined,
-      effects,
-    ].flat();
+    const writtenTo = (target: 'clip' | 'track' | 'effect') =>
+      op === 'add' ? operation[target] : isSet && operation[target] !== undefined ? value : undefined;
+    const written = writtenTo('clip');
     const found = [
       ...(isSet && operation.project === true ? projectFields(project, value) : []),
+      ...unlisted(writtenTo('track'), TRACK_FIELDS).map((key) => unused('track', key, 'track')),
       ...(isRecord(written) ? clipFields(written, inUse) : []),
-      ...ranges.flatMap(rangeFields),
+      ...[writtenTo('effect'), effects].flat().flatMap(rangeFields),
       ...(isSet && isRecord(value.video) && clipIds.has(soundId(`${clip}`))
         ? soundFields(value.video, clip)
         : []),
@@ -171,7 +188,7 @@ function projectFields(project: StoredProject, value: Fields): string[] {
 }
 
 function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {
-  const { placement, video, text, shape, effects } = clip;
+  const { placement, timing, video, text, shape, effects } = clip;
   const fields = Object.keys(clip).filter((key) => !Object.hasOwn(CLIP_FIELDS, key) && !inUse.has(key));
   return [
     ...fields.map((key) => `clip field "${key}" is not used by the editor and will have no effect`),
@@ -179,6 +196,7 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
       (key) =>
         `placement.${key} is not a placement field (${Object.keys(PLACEMENT_FIELDS).join(', ')}); drawing order comes from the track order`,
     ),
+    ...unlisted(timing, TIMING_FIELDS).map((key) => unused('timing', key, 'clip')),
     ...unlisted(video, VIDEO_FIELDS).map((key) => unused('video', key, 'clip')),
     ...unread(text, textSchema(), (field) => normalizeText({ content: 'A', ...field })).map((key) =>
       unused('text', key, 'text'),

@@ -9,7 +9,7 @@ import { commit, resetHistory } from '#page/session/history/history.ts';
 import { draw } from '#page/session/refresh.ts';
 import { select, selectRange } from '#page/session/selection.ts';
 import { findSegment } from '#page/session/selection-sets.ts';
-import { session } from '#page/session/session.ts';
+import { type StageGesture, session } from '#page/session/session.ts';
 import { moveClips } from '#page/stage/gestures/gestures.ts';
 import { installStage } from '#page/stage/install.ts';
 import section from '../src/page/editors/alpha/alpha-section.html?raw';
@@ -66,9 +66,12 @@ session.frame = 30;
 
 const at = (way: number) => new PointerEvent('pointermove', { clientX: 10 + (way % 50), clientY: way % 30 });
 
-function steps(name: string, gesture: { move(pointer: PointerEvent): void }): Measurement {
+function steps(name: string, gesture: StageGesture): Measurement {
   let way = 0;
-  return measure(name, () => gesture.move(at(way++)));
+  session.drag = gesture;
+  const step = measure(name, () => gesture.move(at(way++)));
+  session.drag = null;
+  return step;
 }
 
 select('clip-20');

@@ -72,18 +72,29 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   expect([await page.inputValue('#zoomFrom'), await page.inputValue('#zoomTo')]).toEqual(['100', '120']);
 });
 
-test('a key that is dragged when the pointer is lost goes back', async () => {
+test('a key that is dragged goes back with Escape or a lost pointer, and stays where the window was left', async () => {
   const page = await openWithEffect('rotate');
   await page.click('#keyMode [data-value="keys"]');
   const last = page.locator('.kf-dot').last();
   const from = await middle(last);
-  await page.mouse.move(from.x, from.y);
-  await page.mouse.down();
-  await page.mouse.move(from.x - 60, from.y, { steps: 3 });
-  await expect.poll(async () => (await middle(last)).x).toBeLessThan(from.x - 50);
-  await last.dispatchEvent('pointercancel', { pointerId: 1 });
-  await expect.poll(async () => (await middle(last)).x).toBeCloseTo(from.x, 0);
-  await page.mouse.up();
+  const interruptions: [name: string, way: number, interrupt: () => Promise<void>][] = [
+    ['Escape', 0, () => page.keyboard.press('Escape')],
+    ['a lost pointer', 0, () => last.dispatchEvent('pointercancel', { pointerId: 1 })],
+    ['another window', -60, () => page.evaluate(() => void window.dispatchEvent(new Event('blur')))],
+  ];
+  for (const [name, way, interrupt] of interruptions) {
+    await page.mouse.move(from.x, from.y);
+    await page.mouse.down();
+    await page.mouse.move(from.x - 60, from.y, { steps: 3 });
+    await expect.poll(async () => (await middle(last)).x).toBeLessThan(from.x - 50);
+    await interrupt();
+    await page.mouse.move(from.x - 120, from.y, { steps: 3 });
+    await page.mouse.up();
+    const offset = async () => Math.round(((await middle(last)).x - from.x - way) / 10);
+    await expect.poll(offset, { message: name }).toBeCloseTo(0);
+  }
+  // The effect is still the selected one.
+  expect(await page.locator('.effect-range.current').count()).toBe(1);
 });
 
 test('the look of a picture fades by its settings and by its keys', async () => {

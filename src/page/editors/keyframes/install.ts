@@ -94,7 +94,7 @@ function dragKey(press: PointerEvent, marker: HTMLElement, rangeId: string, from
   session.keyframeDrag = true;
   startDrag(press, {
     holder: marker,
-    endings: { escape: 'ignore', cancel: 'restore', blur: 'ignore', missedRelease: 'ignore' },
+    endings: { cancel: 'restore' },
     move({ clientX }) {
       const distance = clientX - press.clientX;
       isMoved ||= Math.abs(distance) >= THRESHOLD;

@@ -7,11 +7,7 @@ import { finishEdit, removeClips, selectedClipIds } from '../session/commands/co
 import { motionSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { active, session } from '../session/session.ts';
-import { stageBox } from './geometry.ts';
-
-/** The distance to the stage's edge, and the room that the rotate handle takes above a clip, in screen pixels. */
-const MARGIN = 8;
-const HANDLE_ROOM = 40;
+import { type StageBox, stageBox } from './geometry.ts';
 
 export function installToolbar(): void {
   control('stageToolbar').addEventListener('click', ({ target }) => {
@@ -53,14 +49,44 @@ export function syncStageToolbar(): void {
   if (!bar.hidden) placing.push(clip!.id);
 }
 
+/** On a lower stage the ground around the canvas has no room for the bar as it is. In screen pixels. */
+const LOW_STAGE = 345;
+/** Half of a handle, in screen pixels. */
+const HANDLE = 7;
+
 /** Placed right before the page is laid out anyway: asked for earlier, the boxes' places would cost a layout each. */
 const placing = createFrameBatch<string>((clipId) => {
   const bar = control('stageToolbar');
-  const box = session.views.get(clipId)?.box.getBoundingClientRect();
-  if (bar.hidden || !box) return;
-  const { left, right, height } = bar.getBoundingClientRect();
-  const top = stageBox().top + MARGIN;
-  const covers =
-    box.left < right && box.right > left && box.top - HANDLE_ROOM < top + height && box.bottom > top;
-  bar.classList.toggle('at-bottom', covers);
+  const clip = session.views.get(clipId)?.box.getBoundingClientRect();
+  // It is not seen while something is dragged.
+  if (bar.hidden || !clip || session.drag) return;
+  const stage = stageBox();
+  const isTight = stage.height < LOW_STAGE;
+  bar.classList.toggle('tight', isTight);
+  const handles = Array.from(control('canvas').querySelectorAll('button'), (handle) => {
+    const { x, y, width, height } = handle.getBoundingClientRect();
+    return new DOMRect(x + width / 2 - HANDLE, y + height / 2 - HANDLE, 2 * HANDLE, 2 * HANDLE);
+  });
+  // A covered handle can't be reached, while a clip shows on all sides of the bar.
+  const spots = spotsOf(bar.getBoundingClientRect(), stage, isTight ? 2 : 8).map(({ name, place }) => ({
+    name,
+    cost: 2 * handles.filter((handle) => meet(handle, place)).length + Number(meet(clip, place)),
+  }));
+  bar.dataset.spot = spots.sort((a, b) => a.cost - b.cost)[0]!.name;
 });
+
+/** Where the bar may stand, the usual places first. */
+function spotsOf({ width, height }: DOMRect, stage: StageBox, margin: number) {
+  const columns = { '': (stage.width - width) / 2, '-left': margin, '-right': stage.width - width - margin };
+  const rows = { top: margin, bottom: stage.height - height - margin };
+  return Object.entries(columns).flatMap(([column, x]) =>
+    Object.entries(rows).map(([row, y]) => ({
+      name: row + column,
+      place: new DOMRect(stage.left + x, stage.top + y, width, height),
+    })),
+  );
+}
+
+function meet(a: DOMRect, b: DOMRect): boolean {
+  return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
+}

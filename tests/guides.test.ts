@@ -1,8 +1,9 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+import { serveTwoClips } from './support/two-clips.ts';
 
-const editor = serveEditor();
+const { editor, serve, patch } = serveTwoClips();
 
 /** The sample project with an effect on the cat from 2 to 3 s. */
 async function openWith(preset: string): Promise<Page> {
@@ -28,6 +29,16 @@ async function middleOf(page: Page, selector: string) {
   const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
   return { x: x + width / 2, y: y + height / 2 };
 }
+
+/** Corners of the zoom's box that something else lies over. */
+const coveredHandles = (page: Page) =>
+  page.locator('.zoom-handle:not([hidden])').evaluateAll((handles) =>
+    handles.flatMap((handle) => {
+      const { x, y } = handle.getBoundingClientRect();
+      const top = document.elementFromPoint(x, y);
+      return top === handle ? [] : [`${(handle as HTMLElement).dataset.zcorner}: ${top?.className}`];
+    }),
+  );
 
 const numberIn = async (page: Page, field: string) => Number(await page.inputValue(`#${field}`));
 
@@ -70,6 +81,13 @@ test('a zoom is dragged at the end that is chosen, and a turn by its knob', asyn
   expect(await page.textContent('.zoom-guide > .canvas-label:not(.earlier)')).toBe(
     `시작 크기 ${await numberIn(page, 'zoomFrom')}%`,
   );
+  // On a small screen too, the quick actions leave every corner free.
+  await page.setViewportSize({ width: 1280, height: 720 });
+  await page.click('#previewZoomTo');
+  for (const size of ['1.2', '1.5']) {
+    await page.click(`#zoomQuick [data-value="${size}"]`);
+    await expect.poll(() => coveredHandles(page)).toEqual([]);
+  }
 
   await page.click('.effect-card[data-preset="rotate"]');
   await drag(page, await middleOf(page, '[data-rknob="cur"]'), 40, 10);
@@ -77,3 +95,37 @@ test('a zoom is dragged at the end that is chosen, and a turn by its knob', asyn
   await page.keyboard.press('Control+z');
   await expect.poll(() => numberIn(page, 'rotateTurns')).toBe(1);
 });
+
+test('an agent may change the very range whose guide is dragged: both edits are kept', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  await page.click('[data-asset-tab="effects"]');
+  for (const [preset, handle, field] of [
+    ['move', '.move-handle', 'moveDistance'],
+    ['zoom', '.zoom-handle[data-zcorner="ne"]', 'zoomTo'],
+    ['rotate', '[data-rknob="cur"]', 'rotateTo'],
+  ] as const) {
+    await page.click(`.effect-card[data-preset="${preset}"]`);
+    const saved = () =>
+      onDisk(service)
+        .tracks?.flatMap(({ effectTracks = [] }) => effectTracks.flatMap(({ effects }) => effects))
+        .find(({ effect }) => effect.preset === preset);
+    await expect.poll(saved, { timeout: 60_000 }).toBeDefined();
+    const { id, effect } = saved()!;
+    let patched: Promise<unknown> | undefined;
+    await drag(page, await middleOf(page, handle), 24, -16, async () => {
+      // The tool hears from the editor only once the hand lets go.
+      patched = patch(service, [{ op: 'set', effect: id, value: { effect: { curve: 'easeIn' } } }]);
+      await expect.poll(() => saved()?.effect.curve, { timeout: 60_000 }).toBe('easeIn');
+    });
+    await patched;
+    await expect
+      .poll(() => saved()?.effect, { timeout: 60_000, message: preset })
+      .toMatchObject({
+        curve: 'easeIn',
+        [field]: expect.not.closeTo(effect[field]!),
+      });
+    const dragged = saved()!.effect[field]!;
+    expect(await numberIn(page, field)).toBeCloseTo(field === 'zoomTo' ? 100 * dragged : dragged, 0);
+  }
+}, 300_000);

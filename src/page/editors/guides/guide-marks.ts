@@ -1,8 +1,9 @@
 /** How guides write and draw on the stage. */
+import { clamp } from '#core/base/checks.ts';
 import type { Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { type CanvasOverlay, type OverlayLine, placeOnCanvas } from '../../stage/canvas-overlay.ts';
-import { viewScale } from '../../stage/geometry.ts';
+import { canvasOrigin, stageBox } from '../../stage/geometry.ts';
 
 /** A line of two colours: it shows over any picture. */
 export function twoToned(overlay: CanvasOverlay, name: string): OverlayLine {
@@ -28,14 +29,26 @@ export function showLabel(label: HTMLElement, place: Point, text: string): void 
 }
 
 /** The room of a label, in screen pixels. */
-const LABEL = { width: 170, height: 26 };
+const LABEL = { width: 170, height: 28 };
 
-/** Puts a label above another one that it would cover. */
+/** Keeps the label above a box's corner in sight where the box reaches beyond the stage. */
+export function inSight({ x, y }: Point): Point {
+  const { s, x: left, y: top } = canvasOrigin();
+  const { width, height } = stageBox();
+  return {
+    x: (clamp(x * s + left, 0, Math.max(0, width - LABEL.width)) - left) / s,
+    y: (clamp(y * s + top, LABEL.height, Math.max(LABEL.height, height)) - top) / s,
+  };
+}
+
+/** Puts a label above another one that it would cover, or below it where the stage ends. */
 export function clearOf(point: Point, other: Point): Point {
-  const s = viewScale();
-  const isApart =
-    Math.abs(point.x - other.x) * s > LABEL.width || Math.abs(point.y - other.y) * s > LABEL.height;
-  return isApart ? point : { x: point.x, y: other.y - LABEL.height / s };
+  const { s, y: top } = canvasOrigin();
+  const room = LABEL.height / s;
+  const isApart = Math.abs(point.x - other.x) * s > LABEL.width || Math.abs(point.y - other.y) > room;
+  if (isApart) return point;
+  const hasRoom = (other.y - room) * s + top >= LABEL.height;
+  return { x: point.x, y: hasRoom ? other.y - room : other.y + room };
 }
 
 const at = ({ x, y }: Point) => `${x} ${y}`;

@@ -19,6 +19,7 @@ import { canvasOrigin, stageBox } from '../../stage/geometry.ts';
 import { putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
 import { provideKeys } from '../motion/install.ts';
+import { installMovePath } from '../motion/move-path.ts';
 import { installEffectGuides } from './install.ts';
 import './guides.css';
 
@@ -34,6 +35,7 @@ beforeAll(() => {
   installDragKeys();
   installEffectGuides();
   provideKeys();
+  installMovePath();
   installed = { ...panels };
   const canvas = Object.assign(document.createElement('canvas'), PICTURE);
   const context = canvas.getContext('2d')!;
@@ -393,6 +395,22 @@ test.each([
     end: rounded(moveEnd(effect)),
     place: rounded(placement),
   }).toEqual({ control, end, place });
+});
+
+test('a curve begins with its points on the canvas', () => {
+  const path = document.querySelector<HTMLSelectElement>('#movePathType')!;
+  for (const [y, bend] of [
+    [0, 100],
+    [120, -100],
+  ]) {
+    edit('move', { moveAngle: 0, moveDistance: 300 }, { placement: { y } });
+    path.value = 'bezier';
+    path.dispatchEvent(new Event('change', { bubbles: true }));
+    expect(selectedSegment()!.effect.movePath!.controls).toEqual([
+      near({ x: 100, y: bend! }),
+      near({ x: 200, y: bend! }),
+    ]);
+  }
 });
 
 test('a drag of the path that loses its pointer changes nothing, one of its end stays', async () => {

@@ -21,7 +21,15 @@ import { showStep, travelled } from '../../stage/gestures/gestures.ts';
 import { boundsOf, type Outline, snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
 import { stagePreview, stageSources } from '../../stage/preview.ts';
-import { clearOf, curveHandles, curveThrough, showLabel, tangentsOf, twoToned } from './guide-marks.ts';
+import {
+  clearOf,
+  curveHandles,
+  curveThrough,
+  inSight,
+  showLabel,
+  tangentsOf,
+  twoToned,
+} from './guide-marks.ts';
 import type { Guide } from './guided-range.ts';
 import { bendMove, type MoveGeometry, moveAlong, moveGeometry, steppedMove } from './move-geometry.ts';
 import { createMoveGuides } from './silhouette-layer.ts';
@@ -81,8 +89,9 @@ export function createMoveGuide(): MoveGuide {
       placeOnCanvas(endHandle, end);
       endPoint.hidden = !isCurved;
       endHandle.hidden = isCurved;
-      showLabel(startLabel, from[0]!, t('시작 위치 · 끌어서 옮기기'));
-      showLabel(endLabel, clearOf(to[0]!, from[0]!), t('끝 위치 · 끌어서 옮기기'));
+      const place = inSight(from[0]!);
+      showLabel(startLabel, place, t('시작 위치 · 끌어서 옮기기'));
+      showLabel(endLabel, clearOf(inSight(to[0]!), place), t('끝 위치 · 끌어서 옮기기'));
     },
     drawSilhouettes() {
       const geometry = stagePreview() && moveGeometry();

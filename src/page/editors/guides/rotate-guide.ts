@@ -68,8 +68,22 @@ function before({ id, start }: EffectSegment): RangeEdit {
   };
 }
 
-/** How near to the pivot, in screen pixels, a knob is of no use. */
+/** How near to the pivot, or to another one, a knob is of no use. In screen pixels. */
 const TOO_NEAR = 24;
+/** The shortest arm that a knob has, in screen pixels. */
+const ARM = 56;
+
+/** Above the middle of the clip's upper side, or below the lower one where the pivot is up there. */
+function knobAt(pivot: Point, farFromPivot: (share: Point) => number): Point {
+  const [top, bottom] = [
+    { x: 0, y: -0.5 },
+    { x: 0, y: 0.5 },
+  ];
+  const isNearTop = farFromPivot(top) < TOO_NEAR && farFromPivot(bottom) > farFromPivot(top) + 1;
+  const side = isNearTop ? bottom : top;
+  const stretch = Math.max(1, ARM / Math.max(1, farFromPivot(side)));
+  return { x: pivot.x + (side.x - pivot.x) * stretch, y: pivot.y + (side.y - pivot.y) * stretch };
+}
 
 function rotateGeometry(): RotateGeometry | null {
   const guided = guidedRange('rotate');
@@ -81,8 +95,8 @@ function rotateGeometry(): RotateGeometry | null {
   if (!unturned) return null;
   const [x, y] = pivotOf(range.effect, clip);
   const pivot = { x, y };
-  const reach = distance(pointOf(unturned, pivot), pointOf(unturned, { x: 0, y: -0.5 })) * viewScale();
-  const knob = { x: 0, y: reach < TOO_NEAR ? 0.5 : -0.5 };
+  const onCanvas = (share: Point) => stage.toCanvas(pointOf(unturned, share));
+  const knob = knobAt(pivot, (share) => distance(onCanvas(pivot), onCanvas(share)) * viewScale());
 
   function turnedTo(angle: number): TurnedBox | null {
     const drawn = drawnBox(state, clip, frame, heldAt(range, angle));
@@ -139,10 +153,17 @@ function besides(knob: Point, other: Point | undefined, pivot: Point): Point {
   return { x: pivot.x + (knob.x - pivot.x) * share, y: pivot.y + (knob.y - pivot.y) * share };
 }
 
+/** The label of a pivot stands below it, or above it where a knob hangs down. */
+function besidePivot(pivot: Point, knob: Point | undefined): Point {
+  const side = knob && knob.y > pivot.y + 1 ? -1 : 1;
+  return { x: pivot.x, y: pivot.y + (side * TOO_NEAR) / viewScale() };
+}
+
 export function createRotateGuide(): Guide {
   const overlay = createCanvasOverlay('effect-guide rotate-guide');
   const orbit = twoToned(overlay, 'guide-orbit');
   const arm = twoToned(overlay, 'guide-orbit');
+  const knobArms = twoToned(overlay, 'guide-orbit');
   const earlierBox = twoToned(overlay, 'guide-earlier');
   const nowBox = twoToned(overlay, 'guide-box');
   const pivotLabel = overlay.label('pivot');
@@ -172,15 +193,16 @@ export function createRotateGuide(): Guide {
       orbit.draw(circle, true);
       arm.draw(circle.length ? [centre, stage.toCanvas(pointOf(unturned, { x: 0, y: 0 }))] : []);
       placeOnCanvas(pivotDot, centre);
-      showLabel(pivotLabel, centre, t('회전 중심'));
+      showLabel(pivotLabel, besidePivot(centre, now?.knob), t('회전 중심'));
 
       earlierBox.draw(earlier?.corners ?? [], true);
       nowBox.draw(now?.corners ?? [], true);
       const degrees = ({ angle }: TurnedBox) => `${Math.round(angle)}°`;
       startKnob.hidden = isKeyed || !earlier;
       earlierLabel.hidden = !earlier;
-      if (earlier) {
-        const place = isKeyed ? earlier.knob : besides(earlier.knob, now?.knob, centre);
+      const place = earlier && (isKeyed ? earlier.knob : besides(earlier.knob, now?.knob, centre));
+      knobArms.draw([place, centre, now?.knob].filter((point) => point != null));
+      if (earlier && place) {
         placeOnCanvas(startKnob, place);
         showLabel(
           earlierLabel,

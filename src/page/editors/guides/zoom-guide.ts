@@ -16,7 +16,7 @@ import { toCanvasPoint } from '../../stage/geometry.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { resizeCursor } from '../../stage/gestures/resize-cursors.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { showLabel, twoToned } from './guide-marks.ts';
+import { clearOf, inSight, showLabel, twoToned } from './guide-marks.ts';
 import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
 import { centreOf, drawnBox, outlineOf, pointOf } from './lone-clip.ts';
 import { boxLines, snapScale } from './zoom-maths.ts';
@@ -132,10 +132,14 @@ export function createZoomGuide(): Guide {
       const percent = ({ scale }: SizedBox) => `${Math.round(scale * 100)}%`;
       const edited =
         editedSide.zoom === 'from' ? t('시작 크기 {0}', percent(now)) : t('끝 크기 {0}', percent(now));
-      showLabel(label, now.corners[0]!, isKeyed ? t('현재 키프레임 {0}', percent(now)) : edited);
+      const place = inSight(now.corners[0]!);
+      showLabel(label, place, isKeyed ? t('현재 키프레임 {0}', percent(now)) : edited);
       earlierBox.draw(earlier?.corners ?? [], true);
       earlierLabel.hidden = !earlier;
-      if (earlier) showLabel(earlierLabel, earlier.corners[0]!, t('이전 키프레임 {0}', percent(earlier)));
+      if (earlier) {
+        const beside = clearOf(inSight(earlier.corners[0]!), place);
+        showLabel(earlierLabel, beside, t('이전 키프레임 {0}', percent(earlier)));
+      }
     },
     grab(press, target) {
       const geometry = target.closest('[data-zcorner]') ? zoomGeometry() : null;

@@ -37,7 +37,10 @@ export function installAdjustmentPanels(): void {
 }
 
 function installColor(): void {
-  const sliders = createAdjustmentSliders('colorFields', colorFields);
+  // Without a colour table there is nothing whose strength could be set.
+  const sliders = createAdjustmentSliders('colorFields', ({ lut }) =>
+    colorFields().filter(({ key }) => lut !== undefined || key !== 'lutMix'),
+  );
   const known = (wanted: string | undefined) => session.state.luts?.find(({ id }) => id === wanted)?.id;
   const lut = bindFields(editedEffect, {
     texts: [
@@ -51,7 +54,7 @@ function installColor(): void {
   addEffectPanel('color', {
     element: 'colorOptions',
     sync(effect) {
-      sliders.sync(effect);
+      sliders.sync(effect, effect.lut && 'lut');
       const luts = (session.state.luts ?? []).map(({ id, name }) => ({ value: id, text: name }));
       showOptions(control('colorLut'), [{ value: '', text: t('LUT 없음') }, ...luts]);
       lut.sync();

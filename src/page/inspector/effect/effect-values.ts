@@ -79,7 +79,7 @@ export function loopStates(effect: Effect | null): ControlStates {
   return {
     strength: { disabled, value: rounded(amounts.strength) },
     strengthRange: { disabled, value: amounts.strength },
-    strengthRow: { hidden: !strength },
+    strengthRow: { hidden: !strength || (effect !== null && isPlainFade(effect)) },
     ...(strength && { strengthLabel: { text: strength } }),
     speed: { disabled, value: rounded(amounts.speed) },
     speedRange: { disabled, value: amounts.speed },
@@ -92,6 +92,11 @@ export function loopStates(effect: Effect | null): ControlStates {
     surfaceModeField: { hidden: !options.includes('surface') },
     surfaceMode: { disabled, value: effect?.surfaceMode ?? 'wave' },
   };
+}
+
+/** An entrance or exit by opacity alone has nothing to make stronger. */
+function isPlainFade({ preset, transitionMotion = 'fade' }: Effect): boolean {
+  return (preset === 'enter' || preset === 'exit') && transitionMotion === 'fade';
 }
 
 function rounded(value: number): number {

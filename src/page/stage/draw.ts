@@ -71,6 +71,8 @@ function drawFrame(): void {
   drawGuides();
   panels.transport?.updateTime();
   for (const editor of editors()) editor.frameDrawn?.(scene);
+  // After the editors' handles, which it keeps clear of.
+  if (!session.playing) panels.overlays?.syncToolbar();
   followOffsets();
 }
 
@@ -221,7 +223,6 @@ let markedAt = -Infinity;
 
 function drawOverlays(scene: FrameScene | null): void {
   const { overlays } = panels;
-  if (!session.playing) overlays?.syncToolbar();
   overlays?.drawCanvasHandles();
   const now = performance.now();
   if (!session.playing || now - markedAt > MARK_INTERVAL) {

@@ -4,6 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { byId, control, isDetached, isElement, qs } from '../kit/elements.ts';
 import { createFrameBatch } from '../kit/frame-batch.ts';
 import { finishEdit, removeClips, selectedClipIds } from '../session/commands/commands.ts';
+import { stageHolder } from '../session/editors.ts';
 import { motionSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { active, session } from '../session/session.ts';
@@ -45,7 +46,8 @@ export function syncStageToolbar(): void {
   const covered = byId('assetPreview')?.hidden === false && !isDetached('preview');
   // A clip that isn't in the picture now has its menu on the timeline.
   const isSeen = clip && session.views.get(clip.id)?.box.style.display !== 'none';
-  bar.hidden = !isSeen || Boolean(clip.focus) || isAudioSource(clip.src) || covered;
+  const isTaken = covered || stageHolder() !== undefined;
+  bar.hidden = !isSeen || Boolean(clip.focus) || isAudioSource(clip.src) || isTaken;
   if (!bar.hidden) placing.push(clip!.id);
 }
 

@@ -3,6 +3,7 @@ import { ORIGIN } from '../../base/origin.ts';
 import { curves, transitionDirections } from '../../effects/effects.ts';
 import { BLEND_MODES } from '../../effects/looks/blend-mode.ts';
 import { zoomAnchors } from '../../effects/motion/motion.ts';
+import { SHAPE_TYPES } from '../../graphics/shape/shapes.ts';
 import { textFonts } from '../../graphics/text/text-fonts.ts';
 import { presetRows } from '../schema/effect-presets.ts';
 import applyScript from './apply-example.mjs?raw';
@@ -49,6 +50,7 @@ const facts = new Map<string, string>([
   ['curves', code(Object.keys(curves))],
   ['anchors', code(Object.keys(zoomAnchors))],
   ['fonts', code(textFonts)],
+  ['shapes', code(SHAPE_TYPES)],
   ['blendModes', code(['normal', ...BLEND_MODES])],
   ['formatExample', JSON.stringify(examples['shake-and-vanish-ending'], null, 2)],
   ['linkExample', JSON.stringify(examples['fade-float-zoom-out'])],

@@ -84,7 +84,8 @@ test('a stroke becomes a shape where it was drawn, also a small one; a line is a
 
   for (const size of [300, 24]) {
     await page.click('#shapeFreehand');
-    await drag(page, square(200, 200, size));
+    // Twice around: what was drawn over stays filled.
+    await drag(page, [...square(200, 200, size), ...square(200, 200, size)]);
     await page.mouse.up();
     await page.locator('.placement').waitFor();
     expectNear(await edgesOf(page, await exportedFrame(page)), [200, 200, 200 + size, 200 + size]);

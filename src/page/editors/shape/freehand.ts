@@ -4,7 +4,7 @@ import type { Point } from '#core/effects/types.ts';
 import { canvasPenPath, freehandShape } from '#core/graphics/shape/shape-drawing.ts';
 import { withStrokeRoom } from '#core/graphics/shape/shape-stroke.ts';
 import { parseSvgPath } from '#core/graphics/svg/svg-path.ts';
-import type { PathPoint } from '#core/graphics/types.ts';
+import type { PathPoint, ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, listen } from '../../kit/elements.ts';
@@ -128,14 +128,18 @@ function addStroke(points: readonly PathPoint[], closed: boolean): void {
   if (!drawn) return;
   const [[x, y], [inX, inY]] = [points[0]!, drawn.paths![0]![0]!];
   const { shape, corner } = closed
-    ? // Read back as a path, a loop ends on its first point, as those of every other closed path do.
-      {
-        shape: { ...drawn, paths: parseSvgPath(canvasPenPath(drawn.paths![0]!)) },
-        corner: { x: 0, y: 0 },
-      }
+    ? { shape: filledLoop(drawn), corner: { x: 0, y: 0 } }
     : withStrokeRoom({ ...drawn, ...LINE });
   addShape(shape, {
     x: x - inX + corner.x + shape.width / 2,
     y: y - inY + corner.y + shape.height / 2,
   });
+}
+
+/**
+ * Read back as a path, a loop ends on its first point, as those of every other closed path do. What was filled while it was
+ * drawn stays filled, also where the stroke crosses itself.
+ */
+function filledLoop(drawn: ShapeRecord): ShapeRecord {
+  return { ...drawn, paths: parseSvgPath(canvasPenPath(drawn.paths![0]!)), fillRule: 'nonzero' };
 }

@@ -1,4 +1,5 @@
 /** People type straight onto the picture: what they type, where it stands, and what stays of it. */
+import { renameSync, writeFileSync } from 'node:fs';
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, type Served } from '#desktop/service/testing/served-project.ts';
@@ -141,6 +142,33 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   // A text without words would be gone, so the old ones come back, in their new style.
   const kept = { content: '한글\n日本 네', color: '#0000ff' };
   await vi.waitFor(() => expect(clip().text).toMatchObject(kept), { timeout: 30_000 });
+});
+
+test('typing goes on while another program edits the project, and the text itself', async () => {
+  const { page, service } = await openWith('shared', [
+    { id: 'a', text: { content: 'a' } },
+    { id: 'b', text: { content: 'b' }, timing: { start: 2, end: 3 } },
+  ]);
+  const session = await page.context().newCDPSession(page);
+  await typeInto(page, 'a');
+  await page.keyboard.type('bc ');
+  await session.send('Input.imeSetComposition', { text: '하', selectionStart: 1, selectionEnd: 1 });
+  await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toBe('abc 하'), { timeout: 30_000 });
+  await service.withProjectLock(async () => {
+    const project = onDisk(service);
+    for (const clip of project.layers!) Object.assign(clip.text!, { color: '#ff0000' });
+    writeFileSync(`${service.projectPath}.new`, JSON.stringify(project));
+    renameSync(`${service.projectPath}.new`, service.projectPath);
+  });
+  const letters = page.locator('.inline-text-edit span');
+  await expect.poll(() => letters.getAttribute('style'), { timeout: 30_000 }).toContain('rgb(255, 0, 0)');
+  await page.keyboard.type(' d');
+  await page.keyboard.press('Escape');
+  await vi.waitFor(
+    () => expect(textOnDisk(service, 'a')).toMatchObject({ content: 'abc 하 d', color: '#ff0000' }),
+    { timeout: 30_000 },
+  );
+  expect(textOnDisk(service, 'b')).toMatchObject({ content: 'b', color: '#ff0000' });
 });
 
 test('fast changes all stay, the last one too, and are one step', async () => {

@@ -3,6 +3,7 @@
  * only says what it would do. Input methods alone write into the element themselves, and are read back.
  */
 import { graphemes } from '#core/graphics/text/graphemes.ts';
+import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import type { RangePatch } from '#core/graphics/text/text-edit.ts';
 import type { RunStyle, TextAlign, TextRecord } from '#core/graphics/types.ts';
 import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
@@ -12,11 +13,14 @@ import { createRichText, type Paragraph, type RichText, type Selection, type Wor
 
 export interface RichTextBox {
   readonly text: Pick<RichText, 'words' | 'selection' | 'typingStyle' | 'typingAlign'>;
-  readonly isComposing: boolean;
   style(patch: RangePatch, options?: { wholeIfCollapsed?: boolean }): void;
   align(value: TextAlign): void;
   /** Gives it the focus back, with the characters selected that were. */
   returnFocus(): void;
+  /** Shows the letters in the text's present style. */
+  restyle(text: TextRecord): void;
+  /** Takes over words that came from elsewhere. */
+  replace(words: Words): void;
   /** Gives it the focus, with all characters selected or the caret at the end. */
   focus(all?: boolean): void;
   /** Ends what it does outside of the element. */
@@ -30,10 +34,14 @@ export interface RichTextBoxOptions {
   onSelection(): void;
 }
 
+/** What of a text decides how its letters look and stand. */
+const LETTER_KEYS = [...RUN_STYLE_KEYS, 'align', 'letterSpacing', 'lineHeight'] as const;
+
 export function createRichTextBox(
   element: HTMLElement,
-  { text: base, onChange, onSelection }: RichTextBoxOptions,
+  { text: initial, onChange, onSelection }: RichTextBoxOptions,
 ): RichTextBox {
+  let base = initial;
   const text = createRichText(base, base);
   const page = element.ownerDocument;
   let isComposing = false;
@@ -106,10 +114,13 @@ export function createRichTextBox(
     text.composed(readWords(element));
     onChange(text.words);
   });
-  element.addEventListener('compositionend', () => {
+  element.addEventListener('compositionend', endComposition);
+
+  function endComposition(): void {
+    if (!isComposing) return;
     isComposing = false;
     edit(() => text.endComposition(readWords(element)));
-  });
+  }
 
   element.addEventListener('keydown', (event) => {
     if (event.isComposing || !(event.ctrlKey || event.metaKey) || event.altKey) return;
@@ -133,12 +144,23 @@ export function createRichTextBox(
 
   return {
     text,
-    get isComposing() {
-      return isComposing;
-    },
     style: (patch, options) => edit(() => text.style(patch, options)),
     align: (value) => edit(() => text.align(value)),
-    returnFocus: () => select(text.selection),
+    returnFocus() {
+      // An element that was moved in the page hears nothing more of what an input method was at.
+      endComposition();
+      select(text.selection);
+    },
+    restyle(next) {
+      if (isComposing || LETTER_KEYS.every((key) => base[key] === next[key])) return;
+      base = next;
+      text.base = next;
+      show();
+    },
+    replace(words) {
+      text.words = words;
+      show();
+    },
     focus(all = false) {
       const end = text.words.content.length;
       text.selection = { start: all ? 0 : end, end };

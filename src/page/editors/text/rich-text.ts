@@ -29,7 +29,10 @@ export interface Paragraph {
 }
 
 export interface RichText {
-  readonly words: Words;
+  /** Setting them is a step like any other. */
+  words: Words;
+  /** The style of characters that have none of their own. */
+  base: Readonly<BaseStyle>;
   selection: Selection;
   /** The style that the next typed character gets. */
   typingStyle(): RunStyle;
@@ -55,7 +58,8 @@ export interface RichText {
 
 const MOST_STEPS = 100;
 
-export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichText {
+export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>): RichText {
+  let base = initialBase;
   let words = wordsOf(clone(initial));
   let selection: Selection = { start: 0, end: 0 };
   let pending: Partial<RunStyle> = {};
@@ -99,13 +103,17 @@ export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichT
     step = steps.length - 1;
   }
 
+  function setWords(next: Words): void {
+    words = wordsOf(clone(next));
+    const { length } = words.content;
+    selection = { start: Math.min(selection.start, length), end: Math.min(selection.end, length) };
+  }
+
   function goTo(target: number): void {
     const found = steps[target];
     if (!found) return;
     step = target;
-    words = clone(found);
-    const { length } = words.content;
-    selection = { start: Math.min(selection.start, length), end: Math.min(selection.end, length) };
+    setWords(found);
   }
 
   /** What an input method has made of the words that were there when it started. */
@@ -126,6 +134,16 @@ export function createRichText(initial: Words, base: Readonly<BaseStyle>): RichT
   return {
     get words() {
       return clone(words);
+    },
+    set words(next) {
+      setWords(next);
+      record();
+    },
+    get base() {
+      return base;
+    },
+    set base(next) {
+      base = next;
     },
     get selection() {
       return selection;

@@ -62,7 +62,7 @@ export function installTextPanel(): () => void {
     }
     if (!text) return;
     showFonts();
-    if (text.label?.icon) listIcons();
+    if (text.label) listIcons();
     for (const { sync } of fields) sync();
     showHints(text);
   };

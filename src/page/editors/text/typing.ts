@@ -9,12 +9,13 @@ import { textContentInsets, textLabelIconBox, textPadding } from '#core/graphics
 import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { canvasImageUrl } from '../../draw/canvas-images.ts';
-import { isElement, listen, qs } from '../../kit/elements.ts';
+import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
+import type { StageView } from '../../session/stage-view.ts';
 import type { Words } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
 import { changeTexts, newestText } from './text-changes.ts';
@@ -26,6 +27,8 @@ interface Typing {
   readonly rich: RichTextBox;
   /** What the clip said before, in the styles that it has been given since. */
   before: Words;
+  /** The last ones that became the clip's. */
+  live: Words;
 }
 
 let typing: Typing | null = null;
@@ -76,7 +79,7 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   overlay.append(element);
   view.image.after(overlay);
   const rich = createRichTextBox(element, { text, onChange: takeWords, onSelection: () => showStyle() });
-  typing = { id: clip.id, overlay, rich, before: rich.text.words };
+  typing = { id: clip.id, overlay, rich, before: rich.text.words, live: rich.text.words };
   overlay.addEventListener('pointerdown', (event) => event.stopPropagation());
   overlay.addEventListener('mousedown', (event) => {
     if (isElement(event.target) && element.contains(event.target)) return;
@@ -101,6 +104,7 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
 function takeWords(words: Words): void {
   if (typing?.before.content === words.content) typing.before = words;
   if (!typing || !words.content.trim()) return;
+  typing.live = words;
   void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
 }
 
@@ -119,11 +123,24 @@ export async function endTyping(): Promise<void> {
   syncControls();
 }
 
-/** Another selection, or new boxes for all clips, end the typing. */
+/** Another selection ends the typing. It goes on when all clips get new boxes, as after an agent's edit. */
 export function checkTyping(selected: readonly string[]): void {
   if (!typing) return;
-  const isAlone = selected.length === 1 && selected[0] === typing.id;
-  if (!isAlone || !typing.overlay.isConnected) void endTyping();
+  const { id, overlay } = typing;
+  const view = session.views.get(id);
+  if (!view || selected.length !== 1 || selected[0] !== id) void endTyping();
+  else if (!overlay.isConnected) moveTyping(view, typing);
+}
+
+function moveTyping({ image }: StageView, { id, overlay, rich, live }: Typing): void {
+  image.after(overlay);
+  const { content, runs, paragraphAligns } = newestText(clipById(id)!);
+  const words = { content, runs, paragraphAligns };
+  if (JSON.stringify(words) !== JSON.stringify(live)) rich.replace(words);
+  if (isAtWork(activeElement())) return;
+  // A new box is hidden until it is drawn, and takes no focus before.
+  draw();
+  rich.returnFocus();
 }
 
 function isAtWork(target: EventTarget | null): boolean {
@@ -137,18 +154,19 @@ function leaveByPress({ target }: PointerEvent): void {
 
 function leaveByFocus({ target, relatedTarget }: FocusEvent): void {
   if (!typing || !isAtWork(target) || isAtWork(relatedTarget)) return;
-  // A press takes the focus from a field before it gives it to the words.
-  if (!relatedTarget && isPressedAtWork) return;
   // A window that goes to the back keeps its focus for later.
   if (isElement(target) && target.ownerDocument.activeElement === target) return;
-  void endTyping();
+  if (relatedTarget) void endTyping();
+  // A press takes the focus from a field before it gives it to the words, and new boxes take it for a moment.
+  else if (!isPressedAtWork) queueMicrotask(() => void (isAtWork(activeElement()) || endTyping()));
 }
 
 /** Lays the words out in the clip's box as the canvas does in its picture. */
 export function placeTyping(clip: Layer, { width }: Rect): void {
   if (typing?.id !== clip.id || !clip.text) return;
   const { text, dimensions } = clip;
-  const { overlay } = typing;
+  const { overlay, rich } = typing;
+  rich.restyle(text);
   const { top, right, bottom, left } = textContentInsets(text, textPadding(text));
   Object.assign(overlay.style, {
     width: `${dimensions.width}px`,

@@ -33,6 +33,27 @@ export async function measureAsync(
   return printMedian(name, taken);
 }
 
+/**
+ * Several works that are compared with each other, each `times` times and by turns: whatever else the machine does meanwhile
+ * slows all of them. The first round doesn't count.
+ */
+export async function measureByTurns<Name extends string>(
+  works: Readonly<Record<Name, () => Promise<unknown>>>,
+  times = 5,
+): Promise<Record<Name, Measurement>> {
+  const names = Object.keys(works) as Name[];
+  const taken = Object.fromEntries(names.map((name) => [name, [] as number[]])) as Record<Name, number[]>;
+  for (let round = 0; round <= times; round++) {
+    for (const name of names) {
+      const start = performance.now();
+      await works[name]();
+      if (round) taken[name].push(performance.now() - start);
+    }
+  }
+  const measured = names.map((name) => [name, printMedian(name, taken[name])]);
+  return Object.fromEntries(measured) as Record<Name, Measurement>;
+}
+
 /** For milliseconds that were taken elsewhere, such as in a page. */
 export function printMedian(name: string, times: readonly number[]): Measurement {
   const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;

@@ -4,7 +4,9 @@ import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
+import type { AudioChunk } from '#core/sound/types.ts';
 import { errorDetails, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
+import type { DownloadProgress } from '#page/media/engine-files.ts';
 import { prepareMediaResources } from '#page/media/media-resources.ts';
 import { loadProresEngine } from '#page/media/prores.ts';
 import { validateExportAudio } from '#page/sound/export-check.ts';
@@ -68,14 +70,22 @@ async function exportNow(
 ): Promise<SinkResult> {
   const { format, signal, mediaUrl, onProgress } = options;
   await prepareMediaResources();
-  await validateExportAudio(project, { signal });
-  if (format === 'wav' || format === 'mp3') return exportAudio(project, options);
+  if (format === 'wav' || format === 'mp3') {
+    await validateExportAudio(project, { signal });
+    return exportAudio(project, options);
+  }
 
   const { first, count: total } = exportedFrames(project);
   report.totalFrames = total;
   report.offset = first;
   const engineProgress = (loaded: number, size: number) =>
     onProgress?.(0, total, { phase: 'engine', loaded, size });
+  const preparation = audibleClips(project).length ? prepareSound(project, signal, engineProgress) : null;
+  async function* preparedSound(): AsyncGenerator<AudioChunk> {
+    await preparation?.done;
+    const { fps } = project;
+    yield* mixedSound(project, options, { start: first / fps, end: (first + total) / fps, total });
+  }
   const stage = await openFrameStage(project, {
     mediaUrl,
     signal,
@@ -87,10 +97,6 @@ async function exportNow(
     },
   });
   try {
-    const hasSound = audibleClips(project).length > 0;
-    // Where no desktop does it, the page's engine decodes the sound.
-    if (hasSound) await loadProresEngine(engineProgress);
-    const { fps } = project;
     const job: ExportJob = {
       project,
       options,
@@ -100,10 +106,9 @@ async function exportNow(
       total,
       check: () => {
         if (signal?.aborted) throw exportCanceled();
+        if (preparation?.failure) throw preparation.failure;
       },
-      sound: hasSound
-        ? () => mixedSound(project, options, { start: first / fps, end: (first + total) / fps, total })
-        : null,
+      sound: preparation && preparedSound,
     };
     switch (format) {
       case 'png-zip':
@@ -115,7 +120,33 @@ async function exportNow(
       default:
         throw new Error(t('알 수 없는 출력 형식'));
     }
+  } catch (error) {
+    if (error === preparation?.failure) report.phase = 'audio-validation';
+    throw error;
   } finally {
     await stage.dispose();
   }
+}
+
+interface SoundPreparation {
+  done: Promise<void>;
+  failure?: unknown;
+}
+
+/** Tries all sound and loads what decodes it, while the pictures begin. What fails ends the export soon. */
+function prepareSound(
+  project: Project,
+  signal: AbortSignal | undefined,
+  onProgress: DownloadProgress,
+): SoundPreparation {
+  async function prepare(): Promise<void> {
+    await validateExportAudio(project, { signal });
+    // Where no desktop does it, the page's engine decodes the sound.
+    await loadProresEngine(onProgress);
+  }
+  const preparation: SoundPreparation = { done: prepare() };
+  preparation.done.catch((error) => {
+    preparation.failure = error;
+  });
+  return preparation;
 }

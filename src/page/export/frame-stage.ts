@@ -7,7 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import { canvasBlob } from '#page/draw/canvas.ts';
 import { withClipName } from '#page/gpu/clip-error.ts';
 import { closeCompositor, createCompositor, type RenderOptions } from '#page/gpu/compositor.ts';
-import type { Background } from '#page/gpu/scene-painter.ts';
+import type { Background } from '#page/gpu/targets.ts';
 import type { DownloadProgress } from '#page/media/engine-files.ts';
 import { loadSources, type MediaUrl, noSources } from './clip-sources.ts';
 import { type ExportPhase, type FrameCounts, noFrameCounts } from './export-report.ts';
@@ -34,8 +34,11 @@ export interface FrameStage {
   readonly gl: WebGL2RenderingContext;
   /** A timeline frame as a scene, once its clips' pictures are in place. */
   prepare(frame: number): Promise<FrameScene>;
-  /** Draws a scene and reads the canvas; once more when the GPU lost everything meanwhile. */
-  draw<T>(scene: FrameScene, options: RenderOptions, read: () => T): Promise<T>;
+  /**
+   * Draws a scene and reads the canvas; once more when the GPU lost everything meanwhile. `read` learns whether the
+   * canvas shows the same picture as the last time, which is then what it read there.
+   */
+  draw<T>(scene: FrameScene, options: RenderOptions, read: (isSame: boolean) => T): Promise<T>;
   dispose(): Promise<void>;
 }
 
@@ -44,6 +47,8 @@ export async function openFrameStage(project: Project, options: FrameStageOption
   const canvas = options.canvas ?? newCanvas(project);
   const compositor = createCompositor(canvas, { antialias: true });
   const { gl } = compositor;
+  // A canvas of the caller's may be cleared or drawn onto between two frames.
+  const onlyChanges = !options.canvas;
   const sources = noSources();
   let stopFrames: (() => Promise<void>) | undefined;
 
@@ -96,12 +101,13 @@ export async function openFrameStage(project: Project, options: FrameStageOption
       for (;;) {
         signal?.throwIfAborted();
         await ready();
+        let isSame: boolean;
         try {
-          compositor.render(scene, sources.pictures, renderOptions);
+          isSame = !compositor.render(scene, sources.pictures, { ...renderOptions, onlyChanges });
         } catch (error) {
           throw withClipName(error, project);
         }
-        const result = read();
+        const result = read(isSame);
         if (gl.isContextLost()) {
           // Whatever was read is void, its failure too.
           Promise.resolve(result).catch(() => {});

@@ -3,8 +3,8 @@
  * That reads back 1.5 bytes a pixel in place of 4, and the encoder has nothing left to convert.
  */
 import type { Size } from '#core/document/types.ts';
-import { createDevice } from '#page/gpu/device.ts';
-import { createProgram } from '#page/gpu/program.ts';
+import { createDevice, fullPass } from '#page/gpu/device.ts';
+import { createProgram, type Texture } from '#page/gpu/program.ts';
 import chromaShader from './chroma.glsl?raw';
 import lumaShader from './luma.glsl?raw';
 
@@ -56,9 +56,9 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
   const data = new Uint8Array(lumaBytes + 2 * chromaBytes);
   const free: WebGLBuffer[] = [];
 
-  function texture(size: Size): WebGLTexture {
+  function texture(size: Size): Texture {
     const made = device.createTexture();
-    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, size.width, size.height);
+    device.write(made, () => gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, size.width, size.height));
     return made;
   }
   const picture = texture(canvas);
@@ -69,7 +69,7 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
     const outputs = planes.map(({ offset }, index) => {
       const output = { offset, attachment: gl.COLOR_ATTACHMENT0 + index, texture: texture(size) };
-      gl.framebufferTexture2D(gl.FRAMEBUFFER, output.attachment, gl.TEXTURE_2D, output.texture, 0);
+      gl.framebufferTexture2D(gl.FRAMEBUFFER, output.attachment, gl.TEXTURE_2D, output.texture.handle, 0);
       return output;
     });
     gl.drawBuffers(outputs.map(({ attachment }) => attachment));
@@ -96,16 +96,15 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
     },
     capture() {
       gl.bindFramebuffer(gl.FRAMEBUFFER, null);
-      gl.activeTexture(gl.TEXTURE0);
-      gl.bindTexture(gl.TEXTURE_2D, picture);
-      gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 0, 0, canvas.width, canvas.height);
-      device.blending('replace');
+      device.write(picture, () =>
+        gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 0, 0, canvas.width, canvas.height),
+      );
       const target = buffer();
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
       for (const { program, framebuffer, size, outputs } of passes) {
         gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
         gl.viewport(0, 0, size.width, size.height);
-        device.fullPass(program, { picture, ...canvas });
+        device.draw(fullPass(program, { picture, ...canvas }));
         for (const { attachment, offset } of outputs) {
           gl.readBuffer(attachment);
           gl.readPixels(0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
@@ -141,9 +140,9 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
       for (const { program, framebuffer, outputs } of passes) {
         program.dispose();
         gl.deleteFramebuffer(framebuffer);
-        for (const output of outputs) gl.deleteTexture(output.texture);
+        for (const output of outputs) device.discard(output.texture);
       }
-      gl.deleteTexture(picture);
+      device.discard(picture);
       for (const kept of free) gl.deleteBuffer(kept);
       device.dispose();
     },

@@ -12,7 +12,8 @@ const BATCH_BYTES = 16 * 2 ** 20;
 
 interface Batch {
   start: number;
-  count: number;
+  /** Which of the encoded frames the film shows, one after the other. */
+  order: number[];
   frames: Promise<ArrayBuffer[]>;
 }
 
@@ -48,16 +49,18 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
     const underway: Batch[] = [];
     let written = 0;
     async function writeNext(): Promise<void> {
-      const { start, count, frames } = underway.shift()!;
+      const { start, order, frames } = underway.shift()!;
+      const count = order.length;
       report.phase = 'prores-encode';
       report.batchStart = start;
       report.batchEnd = start + count - 1;
       const encoded = await frames;
-      if (encoded.length !== count) {
-        throw new Error(t`ProRes 프레임 수가 맞지 않습니다 (${encoded.length}/${count}).`);
+      const wanted = order.at(-1)! + 1;
+      if (encoded.length !== wanted) {
+        throw new Error(t`ProRes 프레임 수가 맞지 않습니다 (${encoded.length}/${wanted}).`);
       }
       report.phase = 'prores-write';
-      await write(muxer.chunk(encoded));
+      await write(muxer.chunk(order.map((index) => encoded[index]!)));
       written += count;
       report.completedFrames = written;
       onProgress?.(written, total, { phase: 'encode' });
@@ -67,6 +70,7 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
       while (underway.length >= pool.size) await writeNext();
       const count = Math.min(batchFrames, total - start);
       const rgba = new Uint8Array(count * frameBytes);
+      const order: number[] = [];
       for (let index = 0; index < count; index++) {
         check();
         const frame = start + index;
@@ -76,17 +80,29 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
         const scene = await stage.prepare(first + frame);
         report.activeClips = activeClips(scene);
         report.phase = 'render';
-        const pixels = rgba.subarray(index * frameBytes, (index + 1) * frameBytes);
-        await stage.draw(scene, {}, () => readStraight(stage.gl, width, height, pixels));
+        const shown = await stage.draw(scene, {}, (isSame) => {
+          const last = order.at(-1) ?? -1;
+          // A picture that stands still is encoded once a batch.
+          if (isSame && last >= 0) return last;
+          readStraight(
+            stage.gl,
+            width,
+            height,
+            rgba.subarray((last + 1) * frameBytes, (last + 2) * frameBytes),
+          );
+          return last + 1;
+        });
+        order.push(shown);
         onProgress?.(Math.max(written, frame + 0.5), total, { phase: 'render' });
       }
       check();
-      const frames = pool.encode({ width, height, fps, rgba: rgba.buffer }).catch((error: EngineError) => {
+      const drawn = rgba.buffer.slice(0, (order.at(-1)! + 1) * frameBytes);
+      const frames = pool.encode({ width, height, fps, rgba: drawn }).catch((error: EngineError) => {
         throw inBatch(error, start, start + count - 1);
       });
       // Its failure is met when the batch is written.
       frames.catch(() => {});
-      underway.push({ start, count, frames });
+      underway.push({ start, order, frames });
     }
     while (underway.length) await writeNext();
 

@@ -91,10 +91,12 @@ async function addPictures(
   });
   const queue = createEncoderBackpressure(encoder, { signal });
   const camera = createCamera(job, config);
-  /** Drawn frames that the GPU still hands over while the page prepares the next. */
-  const taken: { index: number; picture: CapturedPicture }[] = [];
+  /** Drawn frames that the GPU still hands over while the page prepares the next. Those without a picture repeat the last. */
+  const taken: { index: number; picture: CapturedPicture | null }[] = [];
+  /** What the encoder got last. */
+  let shown: VideoFrame | null = null;
   function discardTaken(): void {
-    for (const { picture } of taken.splice(0)) picture.discard();
+    for (const { picture } of taken.splice(0)) picture?.discard();
   }
   async function timed<T>(
     step: 'sourcesMs' | 'renderMs' | 'encodeWaitMs' | 'writeMs',
@@ -120,13 +122,18 @@ async function addPictures(
         const scene = await timed('sourcesMs', () => job.stage.prepare(first + next));
         report.activeClips = activeClips(scene);
         report.phase = 'render';
-        taken.push({ index: next, picture: await timed('renderMs', () => camera.take(scene)) });
+        const canRepeat = taken.length > 0 || shown !== null;
+        taken.push({ index: next, picture: await timed('renderMs', () => camera.take(scene, canRepeat)) });
         next += 1;
         continue;
       }
       const { index, picture } = taken.shift()!;
       const time = { timestamp: Math.round((index * 1e6) / fps), duration: Math.round(1e6 / fps) };
-      const frame = await timed('renderMs', () => picture.drawn().then(() => picture.frame(time)));
+      const frame: VideoFrame | null = picture
+        ? await timed('renderMs', () => picture.drawn().then(() => picture.frame(time)))
+        : new VideoFrame(shown!, time);
+      shown?.close();
+      shown = frame;
       if (!frame) {
         // The GPU lost it, and what was drawn after it.
         discardTaken();
@@ -134,12 +141,8 @@ async function addPictures(
         continue;
       }
       report.phase = 'encode';
-      try {
-        throwFailure();
-        encoder.encode(frame, { keyFrame: index % keyEvery === 0 });
-      } finally {
-        frame.close();
-      }
+      throwFailure();
+      encoder.encode(frame, { keyFrame: index % keyEvery === 0 });
       report.phase = 'encoder-wait';
       await timed('encodeWaitMs', queue.wait);
       await sound.room();
@@ -165,6 +168,7 @@ async function addPictures(
   } finally {
     queue.dispose();
     discardTaken();
+    shown?.close();
     camera.dispose();
     if (encoder.state !== 'closed') encoder.close();
   }
@@ -216,8 +220,10 @@ function createCamera({ stage, options }: ExportJob, { width, height }: VideoEnc
   }
 
   return {
-    take: (scene: FrameScene): Promise<CapturedPicture> =>
-      stage.draw(scene, { background }, () => {
+    /** Null for a picture that equals the last one, where that can be repeated. */
+    take: (scene: FrameScene, canRepeat: boolean): Promise<CapturedPicture | null> =>
+      stage.draw(scene, { background }, (isSame) => {
+        if (isSame && canRepeat) return null;
         if (converter === undefined || converter?.isLost) converter = openConverter();
         return converter?.capture() ?? takeCanvas();
       }),

@@ -17,10 +17,11 @@ export async function exportPngZip({
   const { sink, baseName = 'vimbrel', onProgress } = options;
   const zip = createZipWriter((bytes) => sink.write(bytes as Bytes));
   const digits = Math.max(4, String(total).length);
+  let picture: Blob | undefined;
   for (let index = 0; index < total; index++) {
     check();
     const scene = await stage.prepare(first + index);
-    const picture = await stage.draw(scene, {}, () => pngOf(stage.canvas));
+    picture = await stage.draw(scene, {}, (isSame) => (isSame && picture) || pngOf(stage.canvas));
     await zip.add(`${baseName}_${String(index).padStart(digits, '0')}.png`, picture);
     onProgress?.(index + 1, total);
   }

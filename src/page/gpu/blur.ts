@@ -1,7 +1,7 @@
 /** The blurs of a clip, in stage pixels, so that they look the same at every zoom. */
 import { multiply } from '#core/frame/matrix.ts';
 import type { SceneBlur } from '#core/frame/types.ts';
-import { clipMatrix, type Device } from './device.ts';
+import { clipMatrix, type Device, fullPass } from './device.ts';
 import {
   edgesOf,
   intoBox,
@@ -25,9 +25,6 @@ export interface BlurPass {
 
 export function createBlurPass(device: Device, targets: Targets, drawing: PictureDrawing): BlurPass {
   const program = createProgram(device.gl, colorBlurShader);
-  /** The last result, with the first slot of its pair of targets: a pass that reads it takes the other pair. */
-  let last: { texture: WebGLTexture; slot: number } | null = null;
-
   return {
     apply(picture, scale, pass) {
       const sigma = pass.amount;
@@ -42,17 +39,15 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
       const w = Math.max(1, Math.ceil(width * density));
       const h = Math.max(1, Math.ceil(height * density));
 
-      const slot = last?.slot === 0 && last.texture === picture.texture ? 2 : 0;
-      const a = targets.pooled('blur', slot, w, h);
-      const b = targets.pooled('blur', slot + 1, w, h);
-      targets.begin(a);
-      drawing.draw(picture, clipMatrix(multiply(intoBox(box, a), picture.matrix), w, h, false), 1);
+      const sharp = targets.create(w, h);
+      const toClip = clipMatrix(multiply(intoBox(box, sharp), picture.matrix), w, h, false);
+      targets.draw(sharp, drawing.draw(picture, toClip, 1, 'replace'));
 
       const feather = Math.max(pass.feather ?? 80, radius * 0.5, sigma * 3, 1);
-      const step = (from: Target, to: Target, dir: [number, number], texels: number) => {
-        targets.begin(to);
-        device.fullPass(program, {
-          source: from.texture,
+      const step = (source: Target, dir: [number, number], texels: number) => {
+        const blurred = targets.create(w, h);
+        const values = {
+          source,
           dir,
           sigma: texels,
           focusMode: focused ? 1 : 0,
@@ -60,19 +55,18 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
           focus: [pass.x ?? 0, pass.y ?? 0],
           radius,
           feather,
-        });
-        return to.texture;
+        };
+        targets.draw(blurred, fullPass(program, values));
+        return blurred;
       };
       const across = (sigma * w) / width;
-      let texture: WebGLTexture;
+      let texture: Target;
       if (pass.mode === 'directional') {
         const angle = ((pass.angle ?? 0) * Math.PI) / 180;
-        texture = step(a, b, [Math.cos(angle) / w, -Math.sin(angle) / h], across);
+        texture = step(sharp, [Math.cos(angle) / w, -Math.sin(angle) / h], across);
       } else {
-        step(a, b, [1 / w, 0], across);
-        texture = step(b, a, [0, 1 / h], (sigma * h) / height);
+        texture = step(step(sharp, [1 / w, 0], across), [0, 1 / h], (sigma * h) / height);
       }
-      last = { texture, slot };
       return stagePicture(texture, { x: box.x0, y: box.y0, width, height }, picture.flat);
     },
     dispose: () => program.dispose(),

@@ -3,12 +3,20 @@
  * Preview and export run the same code, so an exported frame equals the preview at the same view.
  */
 
+import type { Size } from '#core/document/types.ts';
 import { plainScene } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { clipError } from './clip-error.ts';
 import type { FrameSources } from './frame-source.ts';
-import { type Background, createScenePainter, type ScenePainter, type View } from './scene-painter.ts';
+import {
+  createScenePainter,
+  type Painted,
+  type ScenePainter,
+  type Sheet,
+  type View,
+} from './scene-painter.ts';
+import type { Background } from './targets.ts';
 
 export interface CompositorOptions {
   antialias?: boolean;
@@ -20,8 +28,10 @@ export interface CompositorOptions {
 
 export interface RenderOptions {
   view?: View;
-  /** Premultiplied; null is transparent. */
+  /** Null is transparent. */
   background?: Background | null;
+  /** Leaves the canvas alone when it shows this picture already. For canvases that nobody else clears or draws onto. */
+  onlyChanges?: boolean;
 }
 
 export interface Compositor {
@@ -30,8 +40,9 @@ export interface Compositor {
   /**
    * Draws a scene at the canvas's current size. A clip that can't be drawn is left out, or shown by its saved
    * picture; once the frame is complete, the first such error is thrown as a `ClipError`.
+   * False when `onlyChanges` left the canvas alone.
    */
-  render(scene: FrameScene, sources: FrameSources, options?: RenderOptions): void;
+  render(scene: FrameScene, sources: FrameSources, options?: RenderOptions): boolean;
   /** Frees what is kept for clips whose ids aren't in `keep`. To be called after each frame. */
   forget(keep: ReadonlySet<string>): void;
   /** Uploads a picture, decoded ahead of its first frame into a premultiplied bitmap. */
@@ -47,6 +58,8 @@ export interface Compositor {
   ready(): Promise<void>;
   dispose(): void;
 }
+
+const TRANSPARENT: Background = [0, 0, 0, 0];
 
 export function createCompositor(
   canvas: HTMLCanvasElement | OffscreenCanvas,
@@ -74,17 +87,20 @@ export function createCompositor(
   canvas.addEventListener('webglcontextlost', onLost);
   canvas.addEventListener('webglcontextrestored', onRestored);
 
-  function paint(scene: FrameScene, sources: FrameSources, view: View, background: Background | null) {
+  function paint(scene: FrameScene, sources: FrameSources, options: Omit<Sheet, keyof Size>): Painted {
     if (!painter || gl.isContextLost()) throw new Error(t('그래픽 장치가 다시 준비되는 중입니다.'));
-    return painter.paint(scene, sources, canvas, view, background);
+    const { width, height } = canvas;
+    return painter.paint(scene, sources, { width, height, ...options });
   }
 
   const compositor: Compositor = {
     gl,
     canvas,
-    render(scene, sources, { view = { scale: 1, x: 0, y: 0 }, background = null } = {}) {
-      const failure = paint(scene, sources, view, background);
+    render(scene, sources, { view = { scale: 1, x: 0, y: 0 }, background, onlyChanges = false } = {}) {
+      const options = { view, background: background ?? TRANSPARENT, onlyChanges };
+      const { isDrawn, failure } = paint(scene, sources, options);
       if (failure) throw clipError(failure.clipId, failure.error);
+      return isDrawn;
     },
     forget(keep) {
       painter?.forget(keep, retainBytes);
@@ -95,7 +111,8 @@ export function createCompositor(
       canvas.width = 1;
       canvas.height = 1;
       // A clip that can't be drawn covers nothing.
-      paint(plainScene(scene), sources, { scale: 1, x: -Math.floor(x), y: -Math.floor(y) }, null);
+      const view = { scale: 1, x: -Math.floor(x), y: -Math.floor(y) };
+      paint(plainScene(scene), sources, { view, background: TRANSPARENT, onlyChanges: false });
       const pixel = new Uint8Array(4);
       gl.bindFramebuffer(gl.FRAMEBUFFER, null);
       gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);

@@ -4,7 +4,7 @@ import type { SceneLayer } from '#core/frame/types.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { canvasImageVersion } from '#page/draw/canvas-images.ts';
 import { drawShapeCanvas, shapeRasterSize } from '#page/draw/shape-canvas.ts';
-import type { Device } from './device.ts';
+import { type Device, fullPass } from './device.ts';
 import { type Output, outputMatrix, type Picture } from './picture.ts';
 import { createProgram } from './program.ts';
 import type { RasterCanvas } from './raster-types.ts';
@@ -31,9 +31,8 @@ export function createContourPaints(device: Device, targets: Targets, textures: 
     const key = [look.paint, look.fill, look.width, look.height, width, height, canvasImageVersion()];
     const known = rasters.get(id);
     if (known?.key.every((part, index) => part === key[index])) return known.canvas;
-    const canvas = known?.canvas ?? new OffscreenCanvas(width, height);
+    const canvas = new OffscreenCanvas(width, height);
     drawShapeCanvas(canvas, paintedBox(look), { pixelWidth: width, pixelHeight: height });
-    textures.expire(id + CONTOUR_PAINT);
     rasters.set(id, { key, canvas });
     return canvas;
   }
@@ -48,9 +47,8 @@ export function createContourPaints(device: Device, targets: Targets, textures: 
       );
       const canvas = raster(node.id, node.contourPaint, width, height);
       const paint = textures.get(node.id + CONTOUR_PAINT, canvas, false).texture;
-      const target = targets.pooled('contour', 0, width, height);
-      targets.begin(target);
-      device.fullPass(program, { source: picture.texture, paint });
+      const target = targets.create(width, height);
+      targets.draw(target, fullPass(program, { source: picture.texture, paint }));
       return target;
     },
     forget(keep) {

@@ -2,7 +2,7 @@
 import { gradeColor } from '#core/effects/looks/color-grade.ts';
 import type { Rgb } from '#core/effects/types.ts';
 import type { ContourOutline, SceneGrade, SceneLayer, TintedBand } from '#core/frame/types.ts';
-import type { Device } from './device.ts';
+import { type Device, fullPass } from './device.ts';
 import { type Output, outputMatrix, type Picture, pictureCorners, visibleEdges } from './picture.ts';
 import { createProgram } from './program.ts';
 import innerRingShader from './shaders/inner-ring.glsl?raw';
@@ -41,19 +41,17 @@ export function createContourBands(device: Device, targets: Targets, silhouettes
     const size = { x: box.x1 - box.x0, y: box.y1 - box.y0 };
     const width = Math.max(1, Math.min(device.maxSize, Math.ceil(size.x)));
     const height = Math.max(1, Math.min(device.maxSize, Math.ceil(size.y)));
-    const outline = targets.pooled('picture', 2, width, height);
-    const result = targets.pooled('picture', 3, width, height);
-    silhouettes.capture(picture, output, box, outline);
-    targets.begin(result);
-    const source = outline.texture;
+    const source = targets.create(width, height);
+    silhouettes.capture(picture, output, box, source);
+    const result = targets.create(width, height);
     const radius = (pixels: number) => [pixels / size.x, pixels / size.y];
     if (inner) {
       const nearRad = radius(band.near * output.scale);
-      device.fullPass(innerRing, { source, nearRad, farRad: radius(reach) });
+      targets.draw(result, fullPass(innerRing, { source, nearRad, farRad: radius(reach) }));
     } else {
-      device.fullPass(ring, { source, rad: radius(reach / 2) });
+      targets.draw(result, fullPass(ring, { source, rad: radius(reach / 2) }));
     }
-    silhouettes.tint(result.texture, output, box, rgb, band.opacity * opacity);
+    silhouettes.tint(result, output, box, rgb, band.opacity * opacity);
   }
 
   return {

@@ -1,10 +1,22 @@
-/** One GL context with its limits, its quad and the ways in which drawn pixels meet those below. */
+/** One GL context with its limits, its textures, its quad and the ways in which drawn pixels meet those below. */
 import type { Size } from '#core/document/types.ts';
 import type { Matrix } from '#core/frame/types.ts';
-import { CORNER, type Program, type Uniforms } from './program.ts';
+import { CORNER, type Given, type Program, type Texture, type Uniforms } from './program.ts';
 
-/** How a draw meets what is there: it replaces it, covers it (premultiplied source-over) or adds light. */
-export type Blending = 'replace' | 'over' | 'add';
+/**
+ * How a draw meets what is there: it replaces it, covers it (premultiplied source-over) or adds light.
+ * A draw that mixes reads what is there as its picture `backdrop`, and replaces it.
+ */
+export type Blending = 'replace' | 'over' | 'add' | 'mix';
+
+/** One draw, with everything that its pixels depend on but those already there. */
+export interface Draw {
+  program: Program;
+  given: Given;
+  blending: Blending;
+  /** Triangles from interleaved (x, y, u, v), in place of the quad. */
+  vertices?: Float32Array;
+}
 
 export interface Device {
   gl: WebGL2RenderingContext;
@@ -14,16 +26,19 @@ export interface Device {
   samples: number;
   /** The most pixels a unit at which a picture of a size in those units can be drawn. */
   finest(size: Size, mostPixels?: number): number;
-  blending(mode: Blending): void;
-  /** Draws the unit quad, placed by the uniforms `rect` and `toClip`. */
-  quad(program: Program, values: Uniforms): void;
-  /** Runs a program over the whole bound target. */
-  fullPass(program: Program, values: Uniforms): void;
-  /** Draws triangles from interleaved (x, y, u, v). */
-  triangles(program: Program, values: Uniforms, vertices: Float32Array): void;
-  createTexture(filter?: 'linear' | 'trilinear'): WebGLTexture;
-  /** Gives a texture mipmaps of what it shows now, or draws it without. */
-  mipmaps(texture: WebGLTexture, on: boolean): void;
+  /** Draws into whatever is bound. */
+  draw(draw: Draw): void;
+  createTexture(filter?: 'linear' | 'trilinear'): Texture;
+  /** Changes a texture's picture: `upload` finds it bound. There is no other way, so `content` always tells. */
+  write(texture: Texture, upload: () => void): void;
+  /** The same picture for draws at less than half its size. It gets mipmaps, which are made once. */
+  minified(texture: Texture): Texture;
+  /** A number for a picture that nothing else has. */
+  newContent(): number;
+  /** Deletes a texture once the frame is drawn that may still show it. */
+  discard(texture: Texture): void;
+  /** The frame is drawn: what was discarded goes. */
+  sweep(): void;
   dispose(): void;
 }
 
@@ -42,6 +57,16 @@ export function clipMatrix([a, b, c, d, e, f]: Matrix, w: number, h: number, can
   return [a * x, b * y, 0, c * x, d * y, 0, e * x - 1, f * y + (canvas ? 1 : -1), 1];
 }
 
+/** Draws the unit quad, placed by the uniforms `rect` and `toClip`. */
+export function quad(program: Program, values: Uniforms, blending: Blending): Draw {
+  return { program, given: program.pack(values), blending };
+}
+
+/** Runs a program over a whole target. */
+export function fullPass(program: Program, values: Uniforms): Draw {
+  return quad(program, { rect: WHOLE, uvRect: WHOLE, toClip: UNIT_TO_CLIP, ...values }, 'replace');
+}
+
 export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): Device {
   const maxSize: number = gl.getParameter(gl.MAX_TEXTURE_SIZE);
   const samples = antialias
@@ -49,8 +74,8 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
     : 0;
 
   const corners = gl.createBuffer();
-  const quad = gl.createVertexArray();
-  gl.bindVertexArray(quad);
+  const quadCorners = gl.createVertexArray();
+  gl.bindVertexArray(quadCorners);
   gl.bindBuffer(gl.ARRAY_BUFFER, corners);
   gl.bufferData(gl.ARRAY_BUFFER, new Float32Array([0, 0, 1, 0, 0, 1, 1, 1]), gl.STATIC_DRAW);
   gl.enableVertexAttribArray(CORNER);
@@ -65,6 +90,31 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
     gl.vertexAttribPointer(attribute, 2, gl.FLOAT, false, 16, attribute * 8);
   }
 
+  const trilinear = gl.createSampler();
+  for (const side of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) {
+    gl.samplerParameteri(trilinear, side, gl.CLAMP_TO_EDGE);
+  }
+  gl.samplerParameteri(trilinear, gl.TEXTURE_MAG_FILTER, gl.LINEAR);
+  gl.samplerParameteri(trilinear, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
+  /** Each gone as soon as its texture shows something else. */
+  const minified = new WeakMap<Texture, Texture>();
+  const discarded: Texture[] = [];
+  let contents = 0;
+
+  function blend(blending: Blending): void {
+    if (blending === 'replace' || blending === 'mix') {
+      gl.disable(gl.BLEND);
+      return;
+    }
+    gl.enable(gl.BLEND);
+    gl.blendFuncSeparate(
+      gl.ONE,
+      blending === 'add' ? gl.ONE : gl.ONE_MINUS_SRC_ALPHA,
+      gl.ONE,
+      gl.ONE_MINUS_SRC_ALPHA,
+    );
+  }
+
   const device: Device = {
     gl,
     maxSize,
@@ -74,54 +124,56 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
       const side = maxSize - 0.5;
       return Math.min(side / width, side / height, Math.sqrt(mostPixels / (width * height)));
     },
-    blending(mode) {
-      if (mode === 'replace') {
-        gl.disable(gl.BLEND);
-        return;
+    draw({ program, given, blending, vertices }) {
+      blend(blending);
+      program.use(given);
+      gl.bindVertexArray(vertices ? mesh : quadCorners);
+      if (vertices) {
+        gl.bindBuffer(gl.ARRAY_BUFFER, meshVertices);
+        gl.bufferData(gl.ARRAY_BUFFER, vertices, gl.DYNAMIC_DRAW);
+        gl.drawArrays(gl.TRIANGLES, 0, vertices.length / 4);
+      } else {
+        gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       }
-      gl.enable(gl.BLEND);
-      gl.blendFuncSeparate(
-        gl.ONE,
-        mode === 'add' ? gl.ONE : gl.ONE_MINUS_SRC_ALPHA,
-        gl.ONE,
-        gl.ONE_MINUS_SRC_ALPHA,
-      );
-    },
-    quad(program, values) {
-      program.use(values);
-      gl.bindVertexArray(quad);
-      gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
-    },
-    fullPass(program, values) {
-      device.quad(program, { rect: WHOLE, uvRect: WHOLE, useHomog: 0, toClip: UNIT_TO_CLIP, ...values });
-    },
-    triangles(program, values, vertices) {
-      program.use(values);
-      gl.bindVertexArray(mesh);
-      gl.bindBuffer(gl.ARRAY_BUFFER, meshVertices);
-      gl.bufferData(gl.ARRAY_BUFFER, vertices, gl.DYNAMIC_DRAW);
-      gl.drawArrays(gl.TRIANGLES, 0, vertices.length / 4);
     },
     createTexture(filter = 'linear') {
-      const texture = gl.createTexture();
+      const handle = gl.createTexture();
       gl.activeTexture(gl.TEXTURE0);
-      gl.bindTexture(gl.TEXTURE_2D, texture);
+      gl.bindTexture(gl.TEXTURE_2D, handle);
       const minFilter = filter === 'linear' ? gl.LINEAR : gl.LINEAR_MIPMAP_LINEAR;
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, minFilter);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.LINEAR);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
-      return texture;
+      return { handle, content: device.newContent() };
     },
-    mipmaps(texture, on) {
+    write(texture, upload) {
+      texture.content = device.newContent();
+      minified.delete(texture);
       gl.activeTexture(gl.TEXTURE0);
-      gl.bindTexture(gl.TEXTURE_2D, texture);
-      gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, on ? gl.LINEAR_MIPMAP_LINEAR : gl.LINEAR);
-      if (on) gl.generateMipmap(gl.TEXTURE_2D);
+      gl.bindTexture(gl.TEXTURE_2D, texture.handle);
+      upload();
+    },
+    minified(texture) {
+      const known = minified.get(texture);
+      if (known) return known;
+      gl.activeTexture(gl.TEXTURE0);
+      gl.bindTexture(gl.TEXTURE_2D, texture.handle);
+      gl.generateMipmap(gl.TEXTURE_2D);
+      const made = { handle: texture.handle, content: device.newContent(), sampler: trilinear };
+      minified.set(texture, made);
+      return made;
+    },
+    newContent: () => ++contents,
+    discard: (texture) => void discarded.push(texture),
+    sweep() {
+      for (const { handle } of discarded.splice(0)) gl.deleteTexture(handle);
     },
     dispose() {
+      device.sweep();
+      gl.deleteSampler(trilinear);
       for (const buffer of [corners, meshVertices]) gl.deleteBuffer(buffer);
-      for (const array of [quad, mesh]) gl.deleteVertexArray(array);
+      for (const array of [quadCorners, mesh]) gl.deleteVertexArray(array);
     },
   };
   return device;

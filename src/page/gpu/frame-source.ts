@@ -39,6 +39,11 @@ export function isPlanarFrame(element: FrameElement): element is PlanarFrame {
   return 'planes' in element;
 }
 
+/** A decoded picture, which never changes. */
+export function isFixed(element: FrameElement): boolean {
+  return 'close' in element || isRawFrame(element);
+}
+
 /** An image element, whatever window it belongs to. */
 export function isImage(element: FrameElement): element is HTMLImageElement {
   return 'naturalWidth' in element;

@@ -4,9 +4,9 @@ import { GRADE_DEFAULTS } from '#core/effects/looks/color-grade.ts';
 import { maskShape } from '#core/effects/looks/mask.ts';
 import type { ChromaKey, Mask } from '#core/effects/types.ts';
 import type { SceneGrade } from '#core/frame/types.ts';
-import type { Device } from './device.ts';
+import { type Device, fullPass } from './device.ts';
 import { createLutTextures } from './lut-textures.ts';
-import { createProgram, type Uniforms } from './program.ts';
+import { createProgram, type Texture, type Uniforms } from './program.ts';
 import gradeShader from './shaders/grade.glsl?raw';
 import type { Targets } from './targets.ts';
 
@@ -17,20 +17,19 @@ export interface GradeLooks {
   key?: ChromaKey;
   mask?: Mask;
   /** The painted mask for a pass of this size. */
-  brush?: (width: number, height: number) => WebGLTexture;
+  brush?: (width: number, height: number) => Texture;
   /** Draws the pass this much larger than the picture, so that a mask's edge is as fine as the screen. */
   up?: number;
 }
 
 export interface GradePass {
-  /** The graded picture. It holds until the next call. */
-  apply(texture: WebGLTexture, size: Size, looks: GradeLooks): WebGLTexture;
+  /** The graded picture. */
+  apply(texture: Texture, size: Size, looks: GradeLooks): Texture;
   dispose(): void;
 }
 
 export function createGradePass(device: Device, targets: Targets): GradePass {
-  const { gl } = device;
-  const program = createProgram(gl, gradeShader);
+  const program = createProgram(device.gl, gradeShader);
   const luts = createLutTextures(device);
 
   return {
@@ -39,15 +38,12 @@ export function createGradePass(device: Device, targets: Targets): GradePass {
       const detail = Math.max(1, Math.min(up, device.finest(size)));
       const width = Math.min(device.maxSize, Math.ceil(size.width * detail));
       const height = Math.min(device.maxSize, Math.ceil(size.height * detail));
-      // Everything that may upload comes before the target is bound.
       const brushTex = brush?.(width, height);
       const { lut } = grade ?? {};
       const lutTex = luts.get(lut);
-      const target = targets.pooled('grade', 0, width, height);
       const values = { ...GRADE_DEFAULTS, ...grade };
-
-      targets.begin(target);
-      device.fullPass(program, {
+      const graded = targets.create(width, height, { mipmapped: true });
+      const given = {
         source: texture,
         gradeA: [values.brightness, values.contrast, values.saturation, (values.hue * Math.PI) / 180],
         gradeB: [values.temperature, values.tint],
@@ -58,11 +54,9 @@ export function createGradePass(device: Device, targets: Targets): GradePass {
         brushTex: brushTex ?? texture,
         lutTex,
         lutInfo: lut ? [lut.size, values.lutMix] : [1, 0],
-      });
-      gl.activeTexture(gl.TEXTURE0);
-      gl.bindTexture(gl.TEXTURE_2D, target.texture);
-      gl.generateMipmap(gl.TEXTURE_2D);
-      return target.texture;
+      };
+      targets.draw(graded, fullPass(program, given));
+      return graded;
     },
     dispose() {
       program.dispose();

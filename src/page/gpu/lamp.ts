@@ -3,10 +3,11 @@ import type { Rect } from '#core/document/types.ts';
 import type { LampStyle, Point, Rgb } from '#core/effects/types.ts';
 import { applyMatrix, identity, multiply } from '#core/frame/matrix.ts';
 import type { Matrix, SceneLayer } from '#core/frame/types.ts';
-import { clipMatrix, type Device, WHOLE } from './device.ts';
-import type { Output, PictureDrawing } from './picture.ts';
+import { clipMatrix, type Device, quad, WHOLE } from './device.ts';
+import type { Output } from './picture.ts';
 import { createProgram } from './program.ts';
 import lampShader from './shaders/lamp.glsl?raw';
+import type { Targets } from './targets.ts';
 
 /** Where a lamp stands on the output, for the shafts of light that it casts. */
 export interface PlacedLamp {
@@ -31,7 +32,7 @@ const GHOSTS: readonly [along: number, size: number, tint: Rgb][] = [
 ];
 const RING = 3;
 
-export function createLampPass(device: Device, drawing: PictureDrawing): LampPass {
+export function createLampPass(device: Device, targets: Targets): LampPass {
   const program = createProgram(device.gl, lampShader);
 
   return {
@@ -42,13 +43,10 @@ export function createLampPass(device: Device, drawing: PictureDrawing): LampPas
       const placed = { lamp, centre, radius, opacity };
       if (!lamp.show) return placed;
 
-      drawing.onto(output);
-      device.blending('add');
-      const quad = (rect: Rect, toOutput: Matrix, kind: number, lampColor: Rgb) =>
-        device.quad(program, {
+      const light = (rect: Rect, toOutput: Matrix, kind: number, lampColor: Rgb) => {
+        const values = {
           rect: [rect.x, rect.y, rect.width, rect.height],
           uvRect: WHOLE,
-          useHomog: 0,
           toClip: clipMatrix(toOutput, output.width, output.height, output.target === null),
           lampColor,
           kind,
@@ -58,8 +56,10 @@ export function createLampPass(device: Device, drawing: PictureDrawing): LampPas
           rayLength: lamp.rayLength,
           rayWidth: lamp.rayWidth,
           rotation: lamp.rotation,
-        });
-      quad(content, full, lamp.kind, lamp.rgb);
+        };
+        targets.draw(output.target, quad(program, values, 'add'));
+      };
+      light(content, full, lamp.kind, lamp.rgb);
       if (!lamp.ghosts) return placed;
       const [r, g, b] = lamp.rgb;
       const middle = applyMatrix(output.view, output.stage.width / 2, output.stage.height / 2);
@@ -68,7 +68,7 @@ export function createLampPass(device: Device, drawing: PictureDrawing): LampPas
         const x = centre.x + (middle.x - centre.x) * along;
         const y = centre.y + (middle.y - centre.y) * along;
         const rect = { x: x - ring, y: y - ring, width: 2 * ring, height: 2 * ring };
-        quad(rect, identity(), RING, [r * tint[0], g * tint[1], b * tint[2]]);
+        light(rect, identity(), RING, [r * tint[0], g * tint[1], b * tint[2]]);
       }
       return placed;
     },

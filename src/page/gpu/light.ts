@@ -3,15 +3,8 @@ import type { LightStyle, Point } from '#core/effects/types.ts';
 import { identity } from '#core/frame/matrix.ts';
 import type { AlphaBlur } from './alpha-blur.ts';
 import { SIGMA_TEXELS } from './blur.ts';
-import { clipMatrix, type Device, WHOLE } from './device.ts';
-import {
-  type Output,
-  outputMatrix,
-  type Picture,
-  type PictureDrawing,
-  pictureCorners,
-  visibleEdges,
-} from './picture.ts';
+import { clipMatrix, type Device, fullPass, quad, WHOLE } from './device.ts';
+import { type Output, outputMatrix, type Picture, pictureCorners, visibleEdges } from './picture.ts';
 import { createProgram } from './program.ts';
 import lightShader from './shaders/light.glsl?raw';
 import softLightShader from './shaders/soft-light.glsl?raw';
@@ -43,7 +36,6 @@ function reachOf(light: LightStyle, scale: number): LightReach {
 export function createLightPass(
   device: Device,
   targets: Targets,
-  drawing: PictureDrawing,
   silhouettes: Silhouettes,
   alphaBlur: AlphaBlur,
 ): LightPass {
@@ -64,19 +56,16 @@ export function createLightPass(
       const w = Math.max(1, Math.ceil(width * fit));
       const h = Math.max(1, Math.ceil(height * fit));
 
-      const unlit = targets.multisampled('lit0', w, h);
+      const unlit = targets.create(w, h, { antialiased: true });
       silhouettes.capture(picture, output, edges, unlit);
-      targets.resolve(unlit);
 
       /** The unlit clip's coverage, blurred; never that of a light's result. */
-      const soft = (slot: string, sigma: number): Target => {
+      const soft = (sigma: number): Target => {
         const reduce = Math.min(fit, SIGMA_TEXELS / Math.max(sigma, 0.001));
         const bw = Math.max(1, Math.ceil(width * reduce));
         const bh = Math.max(1, Math.ceil(height * reduce));
-        const to = targets.sized(slot, bw, bh);
-        const between = targets.sized('lit3', bw, bh);
-        alphaBlur.apply(unlit.texture, between, to, (sigma * bw) / width, (sigma * bh) / height);
-        return to;
+        const size = { width: bw, height: bh };
+        return alphaBlur.apply(unlit, size, (sigma * bw) / width, (sigma * bh) / height);
       };
 
       const [p0, p1, p2, p3] = points as [Point, Point, Point, Point];
@@ -87,13 +76,13 @@ export function createLightPass(
       let source = unlit;
       for (const [index, light] of lights.entries()) {
         const reach = reaches[index]!;
-        const rimMask = light.rim > 0 ? soft('lit1', reach.rimSigma) : unlit;
-        const cushion = light.relief > 0 ? soft('lit2', reach.heightSigma) : unlit;
+        const rimMask = light.rim > 0 ? soft(reach.rimSigma) : unlit;
+        const cushion = light.relief > 0 ? soft(reach.heightSigma) : unlit;
         const [dx, dy] = light.dir;
         const values = {
-          source: source.texture,
-          rimMask: rimMask.texture,
-          height: cushion.texture,
+          source,
+          rimMask,
+          height: cushion,
           box: [edges.x0, edges.y0, width, height],
           dir: light.dir,
           center,
@@ -118,21 +107,19 @@ export function createLightPass(
           blend: light.blend,
         };
         if (index < lights.length - 1) {
-          const next = targets.sized(index % 2 ? 'lit5' : 'lit4', w, h);
-          targets.begin(next);
-          device.fullPass(program, { ...values, opacity: 1 });
+          const next = targets.create(w, h);
+          targets.draw(next, fullPass(program, { ...values, opacity: 1 }));
           source = next;
           continue;
         }
-        drawing.onto(output);
-        device.quad(program, {
+        const placed = {
           ...values,
           opacity,
           rect: [edges.x0, edges.y0, width, height],
           uvRect: WHOLE,
-          useHomog: 0,
           toClip: clipMatrix(identity(), output.width, output.height, output.target === null),
-        });
+        };
+        targets.draw(output.target, quad(program, placed, 'over'));
       }
     },
     dispose: () => program.dispose(),

@@ -1,19 +1,21 @@
 /** Colour tables on the GPU: the last few that were used, and one that stands for none. */
 import type { SceneLut } from '#core/frame/types.ts';
 import type { Device } from './device.ts';
+import type { Texture } from './program.ts';
 
 const KEPT = 16;
 
 export interface LutTextures {
-  get(lut: SceneLut | undefined): WebGLTexture;
+  get(lut: SceneLut | undefined): Texture;
   dispose(): void;
 }
 
-export function createLutTextures({ gl }: Device): LutTextures {
-  const textures = new Map<string, WebGLTexture>();
-  let none: WebGLTexture | null = null;
+export function createLutTextures(device: Device): LutTextures {
+  const { gl } = device;
+  const textures = new Map<string, Texture>();
+  let none: Texture | null = null;
 
-  function upload(size: number, data: Uint8Array, filter: number): WebGLTexture {
+  function upload(size: number, data: Uint8Array, filter: number): Texture {
     const texture = gl.createTexture();
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_3D, texture);
@@ -26,7 +28,7 @@ export function createLutTextures({ gl }: Device): LutTextures {
     gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
     gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGB8, size, size, size, 0, gl.RGB, gl.UNSIGNED_BYTE, data);
     gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
-    return texture;
+    return { handle: texture, content: device.newContent() };
   }
 
   return {
@@ -40,7 +42,7 @@ export function createLutTextures({ gl }: Device): LutTextures {
       if (!texture) {
         const [oldest] = textures;
         if (oldest && textures.size >= KEPT) {
-          gl.deleteTexture(oldest[1]);
+          device.discard(oldest[1]);
           textures.delete(oldest[0]);
         }
         texture = upload(lut.size, lut.data, gl.LINEAR);
@@ -49,9 +51,9 @@ export function createLutTextures({ gl }: Device): LutTextures {
       return texture;
     },
     dispose() {
-      for (const texture of textures.values()) gl.deleteTexture(texture);
+      for (const texture of textures.values()) device.discard(texture);
       textures.clear();
-      if (none) gl.deleteTexture(none);
+      if (none) device.discard(none);
       none = null;
     },
   };

@@ -5,9 +5,9 @@ import type { BlendMode, Homography, Point, Rgb } from '#core/effects/types.ts';
 import { project, toGl } from '#core/effects/warp/corner-pin.ts';
 import { applyMatrix, multiply } from '#core/frame/matrix.ts';
 import type { Matrix, UvWindow } from '#core/frame/types.ts';
-import { clipMatrix, type Device, WHOLE } from './device.ts';
+import { type Blending, clipMatrix, type Device, type Draw, quad, WHOLE } from './device.ts';
 import type { Planes } from './planar-frames.ts';
-import { createProgram } from './program.ts';
+import { createProgram, type Texture, type Uniforms } from './program.ts';
 import bareShader from './shaders/bare.glsl?raw';
 import blendShader from './shaders/blend.glsl?raw';
 import drawShader from './shaders/draw.glsl?raw';
@@ -16,7 +16,7 @@ import softLightShader from './shaders/soft-light.glsl?raw';
 import type { Target, Targets } from './targets.ts';
 
 export interface Picture {
-  texture: WebGLTexture;
+  texture: Texture;
   /** Where the texture window lies, in box pixels. */
   rect: Rect;
   /** The window, in fractions of the texture. */
@@ -46,19 +46,17 @@ export interface Output {
 }
 
 export interface PictureDrawing {
-  /** Draws into whatever is bound, with the current blending. */
-  draw(picture: Picture, toClip: number[], opacity: number): void;
+  /** The draw that shows a picture. */
+  draw(picture: Picture, toClip: number[], opacity: number, blending: Blending): Draw;
   /** Draws onto the output, mixed with what is there. */
   place(picture: Picture, output: Output, opacity: number, blend?: BlendMode): void;
   /** The same for a picture that `isBare`, straight from a decoder's planes and without a blend mode. */
-  placePlanes(planes: Planes, picture: Picture, output: Output, opacity: number): void;
-  /** Makes the output current for drawing over what is there. */
-  onto(output: Output): void;
+  placePlanes(planes: Planes, picture: Picture, output: Output, opacity: number, isSmall: boolean): void;
   dispose(): void;
 }
 
 /** A texture that fills a rectangle of the parent stage as it is. */
-export function stagePicture(texture: WebGLTexture, rect: Rect, flat?: Rgb): Picture {
+export function stagePicture(texture: Texture, rect: Rect, flat?: Rgb): Picture {
   return { texture, rect, uv: [...WHOLE], clip: false, matrix: [1, 0, 0, 1, 0, 0], flat };
 }
 
@@ -136,7 +134,7 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
   const plain = createProgram(gl, `${pictureShader}\n${drawShader}`);
   const blended = createProgram(gl, `${pictureShader}\n${softLightShader}\n${blendShader}`);
 
-  function uniforms(picture: Picture, toClip: number[], opacity: number) {
+  function uniforms(picture: Picture, toClip: number[], opacity: number): Uniforms {
     const { texture, rect, uv, clip, homography, flat } = picture;
     return {
       source: texture,
@@ -151,45 +149,24 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
     };
   }
 
-  /** What the output shows so far, in a texture that isn't drawn into meanwhile. */
-  function captureBackdrop({ target, width, height }: Output): WebGLTexture {
-    if (target?.multisampled) {
-      targets.resolve(target);
-      return target.texture;
-    }
-    const copy = targets.pooled('backdrop', 0, width, height);
-    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, target?.framebuffer ?? null);
-    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, copy.framebuffer);
-    gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
-    return copy.texture;
-  }
-
   const drawing: PictureDrawing = {
-    draw(picture, toClip, opacity) {
-      device.quad(isBare(picture) ? bare : plain, uniforms(picture, toClip, opacity));
-    },
+    draw: (picture, toClip, opacity, blending) =>
+      quad(isBare(picture) ? bare : plain, uniforms(picture, toClip, opacity), blending),
     place(picture, output, opacity, blend) {
       const toClip = outputClip(picture, output);
       const mode = blendIndex(blend);
-      const backdrop = mode > 0 ? captureBackdrop(output) : null;
-      drawing.onto(output);
-      if (!backdrop) {
-        drawing.draw(picture, toClip, opacity);
-        return;
-      }
-      // The program mixes by itself.
-      device.blending('replace');
-      device.quad(blended, { ...uniforms(picture, toClip, opacity), backdrop, mode });
+      const { backdrop } = targets;
+      const draw =
+        mode > 0
+          ? quad(blended, { ...uniforms(picture, toClip, opacity), backdrop, mode }, 'mix')
+          : drawing.draw(picture, toClip, opacity, 'over');
+      targets.draw(output.target, draw);
     },
-    placePlanes(planes, picture, output, opacity) {
-      drawing.onto(output);
+    placePlanes(planes, picture, output, opacity, isSmall) {
       // Planes know no transparency, so what lies below them needn't be read.
-      if (opacity >= 1) device.blending('replace');
-      planes.draw(uniforms(picture, outputClip(picture, output), opacity));
-    },
-    onto({ target, width, height }) {
-      targets.bind(target, width, height);
-      device.blending('over');
+      const blending = opacity >= 1 ? 'replace' : 'over';
+      const placement = uniforms(picture, outputClip(picture, output), opacity);
+      targets.draw(output.target, planes.draw(placement, blending, isSmall));
     },
     dispose() {
       bare.dispose();

@@ -3,24 +3,23 @@
  * several times as long, and its fast one misses strong colours.
  */
 import type { Size } from '#core/document/types.ts';
-import type { Device } from './device.ts';
+import { type Blending, type Device, type Draw, fullPass, quad } from './device.ts';
 import type { PlanarFrame } from './frame-source.ts';
-import { createProgram, type Program, type Uniforms } from './program.ts';
+import { createProgram, type Program, type Texture, type Uniforms } from './program.ts';
 import planarShader from './shaders/planar.glsl?raw';
 
 /** The planes of one frame after another, all of one size. */
 export interface Planes {
   upload(frame: PlanarFrame): void;
-  mipmaps(on: boolean): void;
-  /** Draws the frame straight from its planes into whatever is bound, placed as any quad is. */
-  draw(placement: Uniforms): void;
+  /** The draw that shows the frame straight from its planes, placed as any quad is, maybe at less than half its size. */
+  draw(placement: Uniforms, blending: Blending, isSmall: boolean): Draw;
   /** Draws the frame into the texture that belongs to these planes, unless it is there already. */
   convert(): void;
   dispose(): void;
 }
 
 export interface PlanarFrames {
-  create(size: Size, texture: WebGLTexture): Planes;
+  create(size: Size, texture: Texture): Planes;
   dispose(): void;
 }
 
@@ -54,56 +53,61 @@ export function createPlanarFrames(device: Device): PlanarFrames {
 
   function createPlane(width: number, height: number) {
     const texture = device.createTexture();
-    gl.texImage2D(gl.TEXTURE_2D, 0, gl.R8, width, height, 0, gl.RED, gl.UNSIGNED_BYTE, null);
+    device.write(texture, () =>
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.R8, width, height, 0, gl.RED, gl.UNSIGNED_BYTE, null),
+    );
     return { texture, width, height };
   }
 
-  function create({ width, height }: Size, converted: WebGLTexture): Planes {
+  function create({ width, height }: Size, converted: Texture): Planes {
     compiled ??= createProgram(gl, planarShader);
     const program = compiled;
     const half = [Math.ceil(width / 2), Math.ceil(height / 2)] as const;
     const planes = [createPlane(width, height), createPlane(...half), createPlane(...half)] as const;
     const samplers = { brightness: planes[0].texture, blue: planes[1].texture, red: planes[2].texture };
+    const smallSamplers = () =>
+      Object.fromEntries(Object.entries(samplers).map(([name, plane]) => [name, device.minified(plane)]));
     let colors: Uniforms = {};
     let framebuffer: WebGLFramebuffer | null = null;
     let isConverted = false;
 
     return {
       upload(frame) {
-        gl.activeTexture(gl.TEXTURE0);
         gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
         let offset = 0;
         for (const { texture, width: w, height: h } of planes) {
-          gl.bindTexture(gl.TEXTURE_2D, texture);
-          gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, w, h, gl.RED, gl.UNSIGNED_BYTE, frame.planes, offset);
+          const start = offset;
+          device.write(texture, () =>
+            gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, w, h, gl.RED, gl.UNSIGNED_BYTE, frame.planes, start),
+          );
           offset += w * h;
         }
         gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
         colors = colorUniforms(frame.colorSpace);
         isConverted = false;
       },
-      mipmaps(on) {
-        for (const { texture } of planes) device.mipmaps(texture, on);
+      draw(placement, blending, isSmall) {
+        const shown = isSmall ? smallSamplers() : samplers;
+        return quad(program, { ...placement, ...shown, ...colors }, blending);
       },
-      draw: (placement) => device.quad(program, { ...placement, ...samplers, ...colors }),
       convert() {
         if (isConverted) return;
-        if (!framebuffer) {
-          gl.activeTexture(gl.TEXTURE0);
-          gl.bindTexture(gl.TEXTURE_2D, converted);
-          gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
-          framebuffer = gl.createFramebuffer();
-        }
-        gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-        gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, converted, 0);
-        gl.viewport(0, 0, width, height);
-        device.blending('replace');
-        device.fullPass(program, { opacity: 1, ...samplers, ...colors });
         isConverted = true;
+        device.write(converted, () => {
+          if (!framebuffer) {
+            gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
+            framebuffer = gl.createFramebuffer();
+          }
+          gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+          const { COLOR_ATTACHMENT0, TEXTURE_2D } = gl;
+          gl.framebufferTexture2D(gl.FRAMEBUFFER, COLOR_ATTACHMENT0, TEXTURE_2D, converted.handle, 0);
+          gl.viewport(0, 0, width, height);
+          device.draw(fullPass(program, { opacity: 1, ...samplers, ...colors }));
+        });
       },
       dispose() {
         gl.deleteFramebuffer(framebuffer);
-        for (const { texture } of planes) gl.deleteTexture(texture);
+        for (const { texture } of planes) device.discard(texture);
       },
     };
   }

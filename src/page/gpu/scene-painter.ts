@@ -1,6 +1,7 @@
 /**
  * Draws a frame's tree of nodes, back to front, each through the same passes in the same order.
- * Nothing here remembers an earlier frame, except pictures that were drawn or uploaded under the same key.
+ * Nothing here remembers an earlier frame, except pictures that were drawn or uploaded under the same key, and what
+ * `targets` keeps of draws that repeat.
  */
 import type { Rect, Size } from '#core/document/types.ts';
 import { blendIndex } from '#core/effects/looks/blend-mode.ts';
@@ -25,10 +26,11 @@ import { createGradePass } from './grade.ts';
 import { createLampPass, type PlacedLamp } from './lamp.ts';
 import { createLightPass } from './light.ts';
 import { createPictureDrawing, isBare, type Output, type Picture } from './picture.ts';
+import type { Texture } from './program.ts';
 import { createRasters } from './rasters.ts';
 import { createShadowPass } from './shadow.ts';
 import { createSilhouettes } from './silhouette.ts';
-import { createTargets } from './targets.ts';
+import { type Background, createTargets } from './targets.ts';
 import { type ClipTexture, createTextures } from './textures.ts';
 import { createWarpPass } from './warp.ts';
 
@@ -39,22 +41,28 @@ export interface View {
   y: number;
 }
 
-export type Background = readonly [red: number, green: number, blue: number, alpha: number];
-
 /** The first clip that could not be drawn as it should; the rest of the frame is there all the same. */
 export interface ClipFailure {
   clipId: string;
   error: unknown;
 }
 
+/** What a frame is drawn onto, and how. */
+export interface Sheet extends Size {
+  view: View;
+  background: Background;
+  /** Leaves the canvas alone when it shows the same frame already. */
+  onlyChanges: boolean;
+}
+
+export interface Painted {
+  /** False when the canvas was left alone. */
+  isDrawn: boolean;
+  failure: ClipFailure | null;
+}
+
 export interface ScenePainter {
-  paint(
-    scene: FrameScene,
-    sources: FrameSources,
-    size: Size,
-    view: View,
-    background: Background | null,
-  ): ClipFailure | null;
+  paint(scene: FrameScene, sources: FrameSources, sheet: Sheet): Painted;
   /** Drops what is kept for clips that aren't shown, except for `retainBytes` of pictures. */
   forget(keep: ReadonlySet<string>, retainBytes: number): void;
   preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
@@ -91,12 +99,11 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
   const drawShadow = createShadowPass(device, targets, silhouettes, alphaBlur);
   const contourBands = createContourBands(device, targets, silhouettes);
   const contourPaints = createContourPaints(device, targets, textures);
-  const lights = createLightPass(device, targets, drawing, silhouettes, alphaBlur);
-  const lamps = createLampPass(device, drawing);
-  const beams = createBeamPass(device, targets, drawing);
+  const lights = createLightPass(device, targets, silhouettes, alphaBlur);
+  const lamps = createLampPass(device, targets);
+  const beams = createBeamPass(device, targets);
 
-  /** Draws one level. `depth` keeps the targets of nested levels apart. */
-  function paintLevel(scene: FrameScene, output: Output, depth: number, frame: Frame): void {
+  function paintLevel(scene: FrameScene, output: Output, frame: Frame): void {
     const shafts: { placed: PlacedLamp; above: number }[] = [];
     for (const [index, node] of scene.layers.entries()) {
       if (node.opacity <= 0) continue;
@@ -105,17 +112,15 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
           const placed = lamps.draw(node, output);
           if (node.lamp.beams > 0) shafts.push({ placed, above: index + 1 });
         } else {
-          paintNode(node, scene, output, depth, frame);
+          paintNode(node, scene, output, frame);
         }
       });
     }
     for (const { placed, above } of shafts) {
       const layers = scene.layers.slice(above).filter((node) => !node.lamp);
-      const blockers = targets.multisampled(`group${depth + 1}`, output.width, output.height);
-      targets.begin(blockers);
-      paintLevel({ ...scene, layers }, { ...output, target: blockers }, depth + 2, frame);
-      targets.resolve(blockers);
-      beams.draw(placed, blockers.texture, output);
+      const blockers = targets.create(output.width, output.height, { antialiased: true });
+      paintLevel({ ...scene, layers }, { ...output, target: blockers }, frame);
+      beams.draw(placed, blockers, output);
     }
   }
 
@@ -130,17 +135,11 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     }
   }
 
-  function paintNode(
-    layer: SceneLayer,
-    scene: FrameScene,
-    output: Output,
-    depth: number,
-    frame: Frame,
-  ): void {
+  function paintNode(layer: SceneLayer, scene: FrameScene, output: Output, frame: Frame): void {
     const full = multiply(output.view, layer.matrix);
     const density = Math.max(Math.hypot(full[0], full[1]), Math.hypot(full[2], full[3]), 0.001);
     const drawable = layer.children
-      ? drawGroup(layer, layer.children, output, density, depth, frame)
+      ? drawGroup(layer, layer.children, output, density, frame)
       : findPicture(layer, scene, full, frame);
     if (!drawable) return;
     const { node, size, planes, video } = drawable;
@@ -166,20 +165,17 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     const isSmall = 2 * density * node.content.width < size.width * picture.uv[2];
     if (planes && isBare(picture) && !hasPasses && !meetsOthers) {
       // That saves a pass over all of the film's pixels, however small it is shown.
-      planes.mipmaps(isSmall);
-      drawing.placePlanes(planes, picture, output, opacity);
+      drawing.placePlanes(planes, picture, output, opacity, isSmall);
       return;
     }
     planes?.convert();
 
-    if (video) device.mipmaps(drawable.texture, isSmall && !isGraded);
+    if (video && isSmall && !isGraded) picture.texture = device.minified(picture.texture);
     if (isGraded) picture.texture = grade(node, picture.texture, size, density, contour);
     if (hasPaint(node)) {
       const painted = contourPaints.apply(node, picture, output);
       const { grade: correction } = node;
-      const texture = correction
-        ? grades.apply(painted.texture, painted, { grade: correction })
-        : painted.texture;
+      const texture = correction ? grades.apply(painted, painted, { grade: correction }) : painted;
       picture = { ...picture, texture, flat: undefined };
     }
     if (isWarped) picture = warps.apply(node, picture, density);
@@ -193,13 +189,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     if (contour) contourBands.draw(node, { ...picture, flat: undefined }, output);
   }
 
-  function grade(
-    node: SceneLayer,
-    texture: WebGLTexture,
-    size: Size,
-    density: number,
-    contour: boolean,
-  ): WebGLTexture {
+  function grade(node: SceneLayer, texture: Texture, size: Size, density: number, contour: boolean): Texture {
     const { key, mask, brushMask, content } = node;
     return grades.apply(texture, size, {
       grade: contour ? undefined : node.grade,
@@ -247,7 +237,6 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     children: FrameScene,
     output: Output,
     density: number,
-    depth: number,
     frame: Frame,
   ): Drawable {
     const area = node.adjustment
@@ -257,35 +246,33 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     const scale = Math.min(wanted, device.finest(area, GROUP_PIXELS));
     const width = Math.max(1, Math.ceil(area.width * scale));
     const height = Math.max(1, Math.ceil(area.height * scale));
-    const target = targets.multisampled(`group${depth}`, width, height);
-    targets.begin(target);
+    const target = targets.create(width, height, { antialiased: true });
     const view: Matrix = [scale, 0, 0, scale, -area.x * scale, -area.y * scale];
-    paintLevel(children, { target, width, height, scale, view, stage: children }, depth + 1, frame);
-    targets.resolve(target);
+    paintLevel(children, { target, width, height, scale, view, stage: children }, frame);
     return {
       node: node.adjustment ? { ...node, content: area, region: area } : node,
-      texture: target.texture,
+      texture: target,
       size: target,
       video: false,
     };
   }
 
   return {
-    paint(scene, sources, { width, height }, { scale, x, y }, background) {
+    paint(scene, sources, { width, height, view: { scale, x, y }, background, onlyChanges }) {
       const frame: Frame = { sources, failure: null };
       textures.nextFrame();
-      targets.bind(null, width, height);
-      gl.clearColor(...(background ?? [0, 0, 0, 0]));
-      gl.clear(gl.COLOR_BUFFER_BIT);
-      const toOutput: Matrix = [scale, 0, 0, scale, x, y];
-      paintLevel(scene, { target: null, width, height, scale, view: toOutput, stage: scene }, 0, frame);
-      targets.sweep();
-      return frame.failure;
+      targets.begin({ width, height }, background);
+      const view: Matrix = [scale, 0, 0, scale, x, y];
+      paintLevel(scene, { target: null, width, height, scale, view, stage: scene }, frame);
+      const isDrawn = targets.finish(onlyChanges);
+      device.sweep();
+      return { isDrawn, failure: frame.failure };
     },
     forget(keep, retainBytes) {
       rasters.forget(keep);
       contourPaints.forget(keep);
       textures.trim((id) => keep.has(id) || keep.has(ownerOf(id)), retainBytes);
+      device.sweep();
     },
     preload: textures.preload,
     preloaded: textures.has,

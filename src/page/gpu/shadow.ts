@@ -48,12 +48,11 @@ export function createShadowPass(
       Math.min(device.maxSize, Math.max(1, Math.ceil((length * reduce) / SIZE_STEP)) * SIZE_STEP);
     const width = side(box.x1 - box.x0);
     const height = side(box.y1 - box.y0);
-    const outline = targets.pooled('picture', 2, width, height);
-    const between = targets.pooled('picture', 3, width, height);
+    const outline = targets.create(width, height);
     silhouettes.capture(picture, output, box, outline);
     const sigmaX = (sigma * width) / (box.x1 - box.x0);
     const sigmaY = (sigma * height) / (box.y1 - box.y0);
-    alphaBlur.apply(outline.texture, between, outline, sigmaX, sigmaY);
+    const soft = alphaBlur.apply(outline, outline, sigmaX, sigmaY);
 
     const placed: Edges = {
       x0: centre.x + (box.x0 - centre.x) * size + offset.x,
@@ -61,6 +60,6 @@ export function createShadowPass(
       x1: centre.x + (box.x1 - centre.x) * size + offset.x,
       y1: centre.y + (box.y1 - centre.y) * size + offset.y,
     };
-    silhouettes.tint(outline.texture, output, placed, shadow.rgb, shadow.opacity * opacity);
+    silhouettes.tint(soft, output, placed, shadow.rgb, shadow.opacity * opacity);
   };
 }

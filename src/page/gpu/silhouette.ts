@@ -1,7 +1,7 @@
 /** Looks that follow a picture's outline as it is drawn in this frame: its coverage, worked on and tinted. */
 import type { Rgb } from '#core/effects/types.ts';
 import { identity, multiply } from '#core/frame/matrix.ts';
-import { clipMatrix, type Device, WHOLE } from './device.ts';
+import { clipMatrix, type Device, quad, WHOLE } from './device.ts';
 import {
   type Edges,
   intoBox,
@@ -10,7 +10,7 @@ import {
   type Picture,
   type PictureDrawing,
 } from './picture.ts';
-import { createProgram } from './program.ts';
+import { createProgram, type Texture } from './program.ts';
 import tintShader from './shaders/tint.glsl?raw';
 import type { Target, Targets } from './targets.ts';
 
@@ -18,7 +18,7 @@ export interface Silhouettes {
   /** The picture, drawn into a box of output pixels. */
   capture(picture: Picture, output: Output, box: Edges, target: Target): void;
   /** Lays a colour onto the output wherever `texture`, stretched over a box of output pixels, covers. */
-  tint(texture: WebGLTexture, output: Output, box: Edges, rgb: Rgb, opacity: number): void;
+  tint(texture: Texture, output: Output, box: Edges, rgb: Rgb, opacity: number): void;
   dispose(): void;
 }
 
@@ -26,20 +26,19 @@ export function createSilhouettes(device: Device, targets: Targets, drawing: Pic
   const program = createProgram(device.gl, tintShader);
   return {
     capture(picture, output, box, target) {
-      targets.begin(target);
       const matrix = multiply(intoBox(box, target), outputMatrix(picture, output));
-      drawing.draw(picture, clipMatrix(matrix, target.width, target.height, false), 1);
+      const toClip = clipMatrix(matrix, target.width, target.height, false);
+      targets.draw(target, drawing.draw(picture, toClip, 1, 'replace'));
     },
     tint(texture, output, { x0, y0, x1, y1 }, [r, g, b], opacity) {
-      drawing.onto(output);
-      device.quad(program, {
+      const values = {
         source: texture,
         tint: [r * opacity, g * opacity, b * opacity, opacity],
         rect: [x0, y0, x1 - x0, y1 - y0],
         uvRect: WHOLE,
-        useHomog: 0,
         toClip: clipMatrix(identity(), output.width, output.height, output.target === null),
-      });
+      };
+      targets.draw(output.target, quad(program, values, 'over'));
     },
     dispose: () => program.dispose(),
   };

@@ -1,144 +1,374 @@
-/** Offscreen pictures that passes draw into, kept between frames so that nothing is allocated while playing. */
-import type { Device } from './device.ts';
+/**
+ * The pictures that a frame is made of, and the canvas. All draws of a frame are collected before the GPU gets any.
+ * A picture whose draws equal those of the last frame, bit for bit, has the same pixels: the GPU draws it once and
+ * keeps it as long as frames show it. The same holds for the canvas.
+ */
+import type { Size } from '#core/document/types.ts';
+import type { Device, Draw } from './device.ts';
+import type { Texture } from './program.ts';
 
-export interface Target {
-  texture: WebGLTexture;
-  framebuffer: WebGLFramebuffer;
-  width: number;
-  height: number;
-  /** An antialiased target is drawn here; `resolve` brings the picture into `texture`. */
-  multisampled?: {
-    framebuffer: WebGLFramebuffer;
-    buffer: WebGLRenderbuffer;
-    width: number;
-    height: number;
-  };
+/** The canvas's colour before anything is drawn. It is premultiplied. */
+export type Background = readonly [red: number, green: number, blue: number, alpha: number];
+
+/** A picture that a frame draws for itself. It can be drawn into until a draw shows it. */
+export interface Target extends Texture, Size {}
+
+export interface TargetOptions {
+  /** Draws with the samples that the device has. */
+  antialiased?: boolean;
+  /** For a picture that may be shown much smaller. */
+  mipmapped?: boolean;
 }
 
-/** Passes that may run at the same time have pools of their own, so that none overwrites what another reads. */
-export type TargetPool = 'picture' | 'blur' | 'grade' | 'backdrop' | 'contour' | 'shafts';
-
 export interface Targets {
-  /** A slot's one target, reallocated when it is asked for at another size. */
-  pooled(pool: TargetPool, slot: number, width: number, height: number): Target;
-  /** A target of its own for every size of a slot, freed once a frame doesn't use it. */
-  sized(slot: string, width: number, height: number): Target;
-  /** The same with antialiasing. */
-  multisampled(slot: string, width: number, height: number): Target;
-  /** Makes a target current and empty, for passes that replace what is there. */
-  begin(target: Target): void;
-  /** Makes a target, or the canvas, current as it is. */
-  bind(target: Target | null, width: number, height: number): void;
-  resolve(target: Target): void;
-  /** Ends a frame: frees the sized targets that it didn't use. */
-  sweep(): void;
+  /** What is there already, for a draw that mixes. */
+  readonly backdrop: Texture;
+  /** Begins a frame with an empty canvas. */
+  begin(size: Size, background: Background): void;
+  /** A new, empty picture. */
+  create(width: number, height: number, options?: TargetOptions): Target;
+  /** Draws onto a picture, or onto the canvas. */
+  draw(target: Target | null, draw: Draw): void;
+  /** Lets the GPU draw the frame. With `onlyChanges` a canvas that shows it already is left alone, which gives false. */
+  finish(onlyChanges: boolean): boolean;
   dispose(): void;
 }
 
+/** Bytes of pictures that are kept from frame to frame. */
+const KEPT_BYTES = 256 * 2 ** 20;
+
+interface PlannedDraw extends Draw {
+  /** Of each texture when the draw was planned. */
+  contents: number[];
+}
+
+interface Planned extends Target {
+  options: TargetOptions;
+  draws: PlannedDraw[];
+  /** Of all its draws. */
+  hash: number;
+  /** The first picture that was drawn in the same way: the one to show. Null until a draw shows this one. */
+  twin: Planned | null;
+  /** The last frame that planned it. */
+  frame: number;
+  /** More than one frame planned it. */
+  isRepeated: boolean;
+  surface: Surface | null;
+  /** The last frame that needs its pixels, and how many of that frame's draws still have to show it. */
+  neededIn: number;
+  uses: number;
+  isKept: boolean;
+}
+
+/** A texture with what draws into it. */
+interface Surface {
+  texture: Texture;
+  framebuffer: WebGLFramebuffer;
+}
+
+/** Draws with several samples a pixel; a surface gets their mean. */
+interface SampleBuffer {
+  framebuffer: WebGLFramebuffer;
+  renderbuffer: WebGLRenderbuffer;
+}
+
+/** Things of the GPU that wait for their next use, by size. */
+class Spare<Thing> {
+  readonly #shelves = new Map<string, { things: Thing[]; untouched: number }>();
+
+  take(key: string, make: () => Thing): Thing {
+    const shelf = this.#shelves.get(key);
+    const thing = shelf?.things.pop();
+    if (shelf) shelf.untouched = Math.min(shelf.untouched, shelf.things.length);
+    return thing ?? make();
+  }
+
+  give(key: string, thing: Thing): void {
+    const shelf = this.#shelves.get(key);
+    if (shelf) shelf.things.push(thing);
+    else this.#shelves.set(key, { things: [thing], untouched: 0 });
+  }
+
+  /** Ends a frame, and frees what all of it didn't touch. */
+  sweep(free: (thing: Thing) => void): void {
+    for (const [key, shelf] of this.#shelves) {
+      shelf.things.splice(0, shelf.untouched).forEach(free);
+      shelf.untouched = shelf.things.length;
+      if (!shelf.things.length) this.#shelves.delete(key);
+    }
+  }
+}
+
+const bitsOf = (numbers: Float32Array) => new Uint32Array(numbers.buffer, numbers.byteOffset, numbers.length);
+
+function mixedHash(hash: number, values: ArrayLike<number>): number {
+  let mixed = hash;
+  for (let index = 0; index < values.length; index++) {
+    mixed = Math.imul(mixed ^ values[index]!, 0x9e3779b1);
+    mixed ^= mixed >>> 15;
+  }
+  return mixed;
+}
+
+function sameValues(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
+  if (a.length !== b.length) return false;
+  for (let index = 0; index < a.length; index++) if (a[index] !== b[index]) return false;
+  return true;
+}
+
+function sameNumbers(a: Float32Array | undefined, b: Float32Array | undefined): boolean {
+  return a === b || (a !== undefined && b !== undefined && sameValues(bitsOf(a), bitsOf(b)));
+}
+
+function sameDraw(a: PlannedDraw, b: PlannedDraw): boolean {
+  return (
+    a.program === b.program &&
+    a.blending === b.blending &&
+    sameValues(a.contents, b.contents) &&
+    sameNumbers(a.given.numbers, b.given.numbers) &&
+    sameNumbers(a.vertices, b.vertices)
+  );
+}
+
+function samePicture(a: Planned, b: Planned): boolean {
+  return (
+    a.width === b.width &&
+    a.height === b.height &&
+    a.options.antialiased === b.options.antialiased &&
+    a.options.mipmapped === b.options.mipmapped &&
+    a.draws.length === b.draws.length &&
+    a.draws.every((draw, index) => sameDraw(draw, b.draws[index]!))
+  );
+}
+
+const isPlanned = (texture: Texture): texture is Planned => 'draws' in texture;
+
+/** The pictures that a draw shows, each as often as it does. */
+const plannedIn = ({ given }: PlannedDraw) => given.textures.filter(isPlanned);
+
+const sizeKey = ({ width, height }: Size) => `${width} ${height}`;
+const bytesOf = ({ width, height, options }: Planned) => width * height * (options.mipmapped ? 16 / 3 : 4);
+
 export function createTargets(device: Device): Targets {
   const { gl, samples } = device;
-  const pools = new Map<string, Target>();
-  const sized = new Map<string, Target>();
-  const used = new Set<string>();
+  const surfaces = new Spare<Surface>();
+  const mipmappedSurfaces = new Spare<Surface>();
+  const buffers = new Spare<SampleBuffer>();
+  const spareSurfaces = ({ mipmapped }: TargetOptions) => (mipmapped ? mipmappedSurfaces : surfaces);
+  /** The pictures of this frame and the last, by their hash. */
+  let pictures = new Map<number, Planned[]>();
+  const kept = new Set<Planned>();
+  let keptBytes = 0;
+  let frame = 0;
+  let canvas = plan(0, 0, {});
+  let background: Background = [0, 0, 0, 0];
+  /** What the canvas shows. */
+  let shown: { canvas: Planned; background: Background } | null = null;
+  const backdrop: Texture = { handle: null, content: 0 };
   let completenessChecked = false;
 
-  function find(among: Map<string, Target>, key: string, filter: 'linear' | 'trilinear' = 'linear'): Target {
-    const known = among.get(key);
-    if (known) return known;
-    const texture = device.createTexture(filter);
-    const target = { texture, framebuffer: gl.createFramebuffer(), width: 0, height: 0 };
-    among.set(key, target);
-    return target;
-  }
-
-  function allocate(target: Target, width: number, height: number): Target {
-    if (target.width === width && target.height === height) return target;
-    gl.activeTexture(gl.TEXTURE0);
-    gl.bindTexture(gl.TEXTURE_2D, target.texture);
-    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, target.framebuffer);
-    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, target.texture, 0);
-    target.width = width;
-    target.height = height;
-    return target;
-  }
-
-  function multisample(target: Target): void {
-    const { width, height } = target;
-    if (samples <= 1 || (target.multisampled?.width === width && target.multisampled.height === height))
-      return;
-    target.multisampled ??= {
-      framebuffer: gl.createFramebuffer(),
-      buffer: gl.createRenderbuffer(),
-      width,
-      height,
+  function plan(width: number, height: number, options: TargetOptions): Planned {
+    return {
+      ...{ width, height, options, handle: null, content: 0, draws: [], hash: 0, twin: null },
+      ...{ frame, isRepeated: false, surface: null, neededIn: 0, uses: 0, isKept: false },
     };
-    const { framebuffer, buffer } = Object.assign(target.multisampled, { width, height });
-    gl.bindRenderbuffer(gl.RENDERBUFFER, buffer);
-    gl.renderbufferStorageMultisample(gl.RENDERBUFFER, samples, gl.RGBA8, width, height);
+  }
+
+  /** The picture that stands for all that are drawn like this one. */
+  function settled(target: Planned): Planned {
+    if (target.twin) return target.twin;
+    const similar = pictures.get(target.hash) ?? [];
+    const known = similar.find((other) => samePicture(other, target));
+    if (known) {
+      known.isRepeated ||= known.frame !== frame;
+      known.frame = frame;
+    } else {
+      target.content = device.newContent();
+      pictures.set(target.hash, [...similar, target]);
+    }
+    target.twin = known ?? target;
+    return target.twin;
+  }
+
+  function createSurface({ width, height }: Size, filter: 'linear' | 'trilinear'): Surface {
+    const texture = device.createTexture(filter);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
+    const framebuffer = gl.createFramebuffer();
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-    gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.RENDERBUFFER, buffer);
-    if (completenessChecked) return;
+    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture.handle, 0);
+    return { texture, framebuffer };
+  }
+
+  function createBuffer({ width, height }: Size): SampleBuffer {
+    const buffer = { framebuffer: gl.createFramebuffer(), renderbuffer: gl.createRenderbuffer() };
+    gl.bindRenderbuffer(gl.RENDERBUFFER, buffer.renderbuffer);
+    gl.renderbufferStorageMultisample(gl.RENDERBUFFER, samples, gl.RGBA8, width, height);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, buffer.framebuffer);
+    gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.RENDERBUFFER, buffer.renderbuffer);
+    if (completenessChecked) return buffer;
     // The answer waits for the GPU, and every such buffer has the same format: the first one speaks for all.
     completenessChecked = true;
     if (gl.checkFramebufferStatus(gl.FRAMEBUFFER) !== gl.FRAMEBUFFER_COMPLETE && !gl.isContextLost())
       throw new Error('Multisampled framebuffer is incomplete');
+    return buffer;
   }
 
-  function free(target: Target): void {
-    gl.deleteTexture(target.texture);
-    gl.deleteFramebuffer(target.framebuffer);
-    if (!target.multisampled) return;
-    gl.deleteFramebuffer(target.multisampled.framebuffer);
-    gl.deleteRenderbuffer(target.multisampled.buffer);
+  function freeSurface({ texture, framebuffer }: Surface): void {
+    gl.deleteTexture(texture.handle);
+    gl.deleteFramebuffer(framebuffer);
   }
 
-  const targets: Targets = {
-    pooled(pool, slot, width, height) {
-      const target = find(pools, `${pool} ${slot}`, pool === 'grade' ? 'trilinear' : 'linear');
-      return allocate(target, width, height);
-    },
-    sized(slot, width, height) {
-      const key = `${slot} ${width} ${height}`;
-      used.add(key);
-      return allocate(find(sized, key), width, height);
-    },
-    multisampled(slot, width, height) {
-      const target = targets.sized(slot, width, height);
-      multisample(target);
-      return target;
-    },
-    begin(target) {
-      targets.bind(target, target.width, target.height);
-      device.blending('replace');
-      gl.clearColor(0, 0, 0, 0);
-      gl.clear(gl.COLOR_BUFFER_BIT);
-    },
-    bind(target, width, height) {
-      const framebuffer = target && (target.multisampled?.framebuffer ?? target.framebuffer);
-      gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-      gl.viewport(0, 0, width, height);
-    },
-    resolve(target) {
-      if (!target.multisampled) return;
-      const { width, height } = target;
-      gl.bindFramebuffer(gl.READ_FRAMEBUFFER, target.multisampled.framebuffer);
-      gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, target.framebuffer);
-      gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
-    },
-    sweep() {
-      for (const [key, target] of sized) {
-        if (used.has(key)) continue;
-        free(target);
-        sized.delete(key);
+  function freeBuffer({ framebuffer, renderbuffer }: SampleBuffer): void {
+    gl.deleteFramebuffer(framebuffer);
+    gl.deleteRenderbuffer(renderbuffer);
+  }
+
+  function release(target: Planned): void {
+    if (target.surface) spareSurfaces(target.options).give(sizeKey(target), target.surface);
+    target.surface = null;
+    target.handle = null;
+  }
+
+  /**
+   * Counts who needs which pictures, from the canvas down to what is there already. What repeats is kept; what went
+   * into a kept picture needn't be.
+   */
+  function need({ draws }: Planned, isKeeping: boolean): void {
+    for (const target of draws.flatMap(plannedIn)) {
+      const isFirst = target.neededIn !== frame;
+      target.uses = isFirst ? 1 : target.uses + 1;
+      target.neededIn = frame;
+      if (target.surface) continue;
+      const bytes = bytesOf(target);
+      if (!target.isKept && isKeeping && target.isRepeated && keptBytes + bytes <= KEPT_BYTES) {
+        target.isKept = true;
+        kept.add(target);
+        keptBytes += bytes;
       }
-      used.clear();
+      if (isFirst) need(target, isKeeping && !target.isKept);
+    }
+  }
+
+  /** Copies what a framebuffer shows. */
+  function copy(from: WebGLFramebuffer | null, to: WebGLFramebuffer, { width, height }: Size): void {
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, from);
+    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, to);
+    gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
+  }
+
+  /** Runs the draws of a picture; `resolved` takes what several samples a pixel show so far. */
+  function run(target: Planned, framebuffer: WebGLFramebuffer | null, resolved: Surface | null): void {
+    const bind = () => {
+      gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+      gl.viewport(0, 0, target.width, target.height);
+    };
+    bind();
+    gl.clearColor(...(target === canvas ? background : ([0, 0, 0, 0] as const)));
+    gl.clear(gl.COLOR_BUFFER_BIT);
+    for (const draw of target.draws) {
+      const sources = plannedIn(draw);
+      for (const source of sources) if (!source.surface) paint(source);
+      const mixesWith = () =>
+        resolved ?? surfaces.take(sizeKey(target), () => createSurface(target, 'linear'));
+      const behind = draw.blending === 'mix' ? mixesWith() : null;
+      if (behind) {
+        copy(framebuffer, behind.framebuffer, target);
+        backdrop.handle = behind.texture.handle;
+      }
+      bind();
+      if (draw.given.textures.some(({ content }, index) => content !== draw.contents[index])) {
+        throw new Error('A picture changed between the plan and its draw');
+      }
+      device.draw(draw);
+      if (behind && behind !== resolved) surfaces.give(sizeKey(target), behind);
+      for (const source of sources) {
+        source.uses -= 1;
+        if (!source.uses && !source.isKept) release(source);
+      }
+    }
+  }
+
+  function paint(target: Planned): void {
+    const filter = target.options.mipmapped ? 'trilinear' : 'linear';
+    const surface = spareSurfaces(target.options).take(sizeKey(target), () => createSurface(target, filter));
+    if (target.options.antialiased && samples > 1) {
+      const buffer = buffers.take(sizeKey(target), () => createBuffer(target));
+      run(target, buffer.framebuffer, surface);
+      copy(buffer.framebuffer, surface.framebuffer, target);
+      buffers.give(sizeKey(target), buffer);
+    } else {
+      run(target, surface.framebuffer, null);
+    }
+    if (target.options.mipmapped) {
+      gl.activeTexture(gl.TEXTURE0);
+      gl.bindTexture(gl.TEXTURE_2D, surface.texture.handle);
+      gl.generateMipmap(gl.TEXTURE_2D);
+    }
+    target.surface = surface;
+    target.handle = surface.texture.handle;
+  }
+
+  /** Forgets what neither this frame nor its pictures need. */
+  function sweep(): void {
+    for (const target of kept) {
+      if (target.neededIn === frame) continue;
+      release(target);
+      target.isKept = false;
+      kept.delete(target);
+      keptBytes -= bytesOf(target);
+    }
+    const current = new Map<number, Planned[]>();
+    for (const [hash, similar] of pictures) {
+      const planned = similar.filter((target) => target.frame === frame);
+      if (planned.length) current.set(hash, planned);
+    }
+    pictures = current;
+    sweepSpare();
+  }
+
+  function sweepSpare(): void {
+    surfaces.sweep(freeSurface);
+    mipmappedSurfaces.sweep(freeSurface);
+    buffers.sweep(freeBuffer);
+  }
+
+  return {
+    backdrop,
+    begin({ width, height }, color) {
+      frame += 1;
+      canvas = plan(width, height, {});
+      background = color;
+    },
+    create: (width, height, options = {}) => plan(width, height, options),
+    draw(target, draw) {
+      const onto = (target as Planned | null) ?? canvas;
+      if (onto.twin) throw new Error('A picture that is shown already cannot change');
+      const textures = draw.given.textures.map((texture) =>
+        isPlanned(texture) ? settled(texture) : texture,
+      );
+      const contents = textures.map(({ content }) => content);
+      const { numbers } = draw.given;
+      onto.draws.push({ ...draw, given: { numbers, textures }, contents });
+      onto.hash = mixedHash(mixedHash(onto.hash, contents), bitsOf(numbers));
+      if (draw.vertices) onto.hash = mixedHash(onto.hash, bitsOf(draw.vertices));
+    },
+    finish(onlyChanges) {
+      if (onlyChanges && shown && sameValues(shown.background, background)) {
+        if (samePicture(shown.canvas, canvas)) return false;
+      }
+      shown = null;
+      need(canvas, true);
+      run(canvas, null, null);
+      sweep();
+      shown = { canvas, background };
+      return true;
     },
     dispose() {
-      for (const target of [...pools.values(), ...sized.values()]) free(target);
-      pools.clear();
-      sized.clear();
+      for (const target of kept) release(target);
+      kept.clear();
+      // After the first of these all that is left counts as untouched.
+      sweepSpare();
+      sweepSpare();
     },
   };
-  return targets;
 }

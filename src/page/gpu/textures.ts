@@ -6,6 +6,7 @@ import {
   elementSize,
   type FrameElement,
   hasFrame,
+  isFixed,
   isImage,
   isLoaded,
   isPlanarFrame,
@@ -13,10 +14,11 @@ import {
   type PlanarFrame,
 } from './frame-source.ts';
 import { createPlanarFrames, type Planes } from './planar-frames.ts';
+import type { Texture } from './program.ts';
 
 /** A picture as it was last uploaded; its element may have none at the moment. */
 export interface ClipTexture {
-  texture: WebGLTexture;
+  texture: Texture;
   size: Size;
   /** Its texture has no mipmaps of its own, as those of pictures do. */
   video: boolean;
@@ -31,8 +33,9 @@ interface Entry extends ClipTexture {
   src?: string;
   /** With mipmaps; only pictures, since idle videos aren't kept. */
   bytes: number;
-  /** The frame in which a video was last uploaded. */
+  /** The frame in which a video was last uploaded, and from what. */
   frame: number;
+  from?: FrameElement;
   /** Orders the entries that aren't shown by when that began. */
   idleSince?: number;
 }
@@ -41,8 +44,6 @@ export interface Textures {
   /** The texture of an element, uploaded where that is due. */
   get(id: string, element: FrameElement, video: boolean): ClipTexture;
   has(id: string): boolean;
-  /** The element behind a texture was drawn anew. */
-  expire(id: string): void;
   /** Uploads a picture that was decoded ahead of its first frame. */
   preload(id: string, image: HTMLImageElement, bitmap: ImageBitmap): boolean;
   /** Begins a frame: each video may upload once more. */
@@ -73,7 +74,7 @@ export function createTextures(device: Device): Textures {
     const entry = entries.get(id);
     if (!entry) return;
     dropPlanes(entry);
-    gl.deleteTexture(entry.texture);
+    device.discard(entry.texture);
     entries.delete(id);
   }
 
@@ -121,27 +122,28 @@ export function createTextures(device: Device): Textures {
     }
     entry.uploaded = true;
     entry.frame = frame;
+    entry.from = entry.element;
     entry.size = size;
     if (entry.video) return;
     entry.planes?.convert();
     dropPlanes(entry);
-    gl.activeTexture(gl.TEXTURE0);
-    gl.bindTexture(gl.TEXTURE_2D, entry.texture);
-    gl.generateMipmap(gl.TEXTURE_2D);
+    device.write(entry.texture, () => gl.generateMipmap(gl.TEXTURE_2D));
     entry.bytes = pictureBytes(entry.size);
   }
 
-  function uploadPixels(element: Exclude<FrameElement, PlanarFrame>, texture: WebGLTexture): void {
-    gl.activeTexture(gl.TEXTURE0);
-    gl.bindTexture(gl.TEXTURE_2D, texture);
+  function uploadPixels(element: Exclude<FrameElement, PlanarFrame>, texture: Texture): void {
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !(isRawFrame(element) && element.premultiplied));
     try {
       if (isRawFrame(element)) {
         const { width, height, data } = element;
         const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
-        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+        device.write(texture, () =>
+          gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes),
+        );
       } else {
-        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, element);
+        device.write(texture, () =>
+          gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, element),
+        );
       }
     } finally {
       gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
@@ -167,23 +169,20 @@ export function createTextures(device: Device): Textures {
       }
       if (!entry || entry.element !== element) entry = add(id, element, video);
       noteAddress(entry);
-      const due = video ? entry.frame !== frame && hasFrame(element) : !entry.uploaded;
+      const isNew = entry.from !== element || !isFixed(element);
+      const due = video ? entry.frame !== frame && isNew && hasFrame(element) : !entry.uploaded;
       if (due) upload(entry);
       return entry;
     },
     has: (id) => entries.get(id)?.uploaded ?? false,
-    expire(id) {
-      const entry = entries.get(id);
-      if (entry) entry.uploaded = false;
-    },
     preload(id, image, bitmap) {
       if (entries.get(id)?.uploaded || !isLoaded(image) || !fits(bitmap)) return false;
       const entry = add(id, image, false);
-      gl.activeTexture(gl.TEXTURE0);
-      gl.bindTexture(gl.TEXTURE_2D, entry.texture);
-      // The bitmap's colour is already multiplied by its alpha; no unpacking option applies to it.
-      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, bitmap);
-      gl.generateMipmap(gl.TEXTURE_2D);
+      device.write(entry.texture, () => {
+        // The bitmap's colour is already multiplied by its alpha; no unpacking option applies to it.
+        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, bitmap);
+        gl.generateMipmap(gl.TEXTURE_2D);
+      });
       const size = elementSize(image);
       const bytes = pictureBytes(size);
       Object.assign(entry, { uploaded: true, src: image.src, size, bytes, idleSince: ++idleSerial });

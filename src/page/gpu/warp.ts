@@ -4,9 +4,9 @@ import { cornerPoints, isBeforeHorizon } from '#core/effects/warp/corner-pin.ts'
 import { warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
 import { translate } from '#core/frame/matrix.ts';
 import type { MeshGeometry, SceneLayer, SceneWarp, UvWindow } from '#core/frame/types.ts';
-import { clipMatrix, type Device } from './device.ts';
+import { clipMatrix, type Device, type Draw, fullPass } from './device.ts';
 import { grown, type Picture, type PictureDrawing } from './picture.ts';
-import { createProgram } from './program.ts';
+import { createProgram, type Texture } from './program.ts';
 import displaceShader from './shaders/displace.glsl?raw';
 import meshShader from './shaders/mesh.glsl?raw';
 import meshVertex from './shaders/mesh.vert.glsl?raw';
@@ -22,22 +22,23 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
   const { gl } = device;
   const meshProgram = createProgram(gl, meshShader, meshVertex);
   const displace = createProgram(gl, displaceShader);
-  const field = device.createTexture();
 
-  function uploadField(warp: SceneWarp): void {
+  /** A texture for this frame alone: waves move. */
+  function uploadField(warp: SceneWarp): Texture {
     const { width, height, data } = warpFieldPixels(warp.field);
     const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
-    gl.activeTexture(gl.TEXTURE0);
-    gl.bindTexture(gl.TEXTURE_2D, field);
-    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+    const field = device.createTexture();
+    device.write(field, () =>
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes),
+    );
+    device.discard(field);
+    return field;
   }
 
-  function push(warp: SceneWarp, region: Rect, fieldRegion: Rect, from: Target, to: Target): void {
-    uploadField(warp);
-    targets.begin(to);
-    device.fullPass(displace, {
-      source: from.texture,
-      field,
+  function push(warp: SceneWarp, region: Rect, fieldRegion: Rect, source: Target): Draw {
+    return fullPass(displace, {
+      source,
+      field: uploadField(warp),
       region: [region.x, region.y, region.width, region.height],
       fieldMap: [
         (region.x - fieldRegion.x) / fieldRegion.width,
@@ -58,19 +59,19 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
       const intoRegion = translate(-region.x, -region.y);
       const toClip = clipMatrix(intoRegion, region.width, region.height, false);
 
-      let current = targets.pooled('picture', 0, width, height);
-      targets.begin(current);
+      let current = targets.create(width, height);
       if (mesh) {
         // Folds of the mesh cover each other in the order of the triangles.
-        device.blending('over');
-        device.triangles(meshProgram, { source: picture.texture, toClip }, meshVertices(mesh.render));
+        const given = meshProgram.pack({ source: picture.texture, toClip });
+        const vertices = meshVertices(mesh.render);
+        targets.draw(current, { program: meshProgram, given, blending: 'over', vertices });
       } else {
         // The pin follows later, so that the waves run along the pinned surface.
-        drawing.draw({ ...picture, homography: undefined }, toClip, 1);
+        targets.draw(current, drawing.draw({ ...picture, homography: undefined }, toClip, 1, 'replace'));
       }
-      for (const [index, warp] of warps.entries()) {
-        const next = targets.pooled('picture', index % 2 ? 0 : 1, width, height);
-        push(warp, region, fieldRegion, current, next);
+      for (const warp of warps) {
+        const next = targets.create(width, height);
+        targets.draw(next, push(warp, region, fieldRegion, current));
         current = next;
       }
       const rect = pinnableArea(node);
@@ -80,12 +81,11 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
         rect.width / region.width,
         rect.height / region.height,
       ];
-      return { ...picture, texture: current.texture, rect, uv, clip: false };
+      return { ...picture, texture: current, rect, uv, clip: false };
     },
     dispose() {
       meshProgram.dispose();
       displace.dispose();
-      gl.deleteTexture(field);
     },
   };
 }

@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { serveMadeInstalls } from './tests/support/made-models/vite-plugin.ts';
+import { serveRecordedFilms } from './tests/support/recorded-films.ts';
 import { browserArguments, findChromium } from './tools/chromium.mjs';
 import { serveEngine } from './tools/engine.mjs';
 
@@ -26,7 +27,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [serveEngine(), serveMadeInstalls()],
+        plugins: [serveEngine(), serveMadeInstalls(), serveRecordedFilms()],
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

@@ -50,6 +50,10 @@ const LARGEST_INDEX = 2 ** 28;
 const SOUND = 0x736f756e;
 const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
 
+const LARGEST_FRAGMENT_INDEX = 2 ** 24;
+/** The flag of a fragment whose pictures each say how long after their decoding they show. */
+const TIMES_DIFFER = 0x800;
+
 /** So many boxes are looked at one by one before the end of the file is searched for the index. */
 const NEAR_BOXES = 32;
 const TAIL = 2 ** 23;
@@ -116,6 +120,27 @@ export async function claimsTooMuch(read: ReadBytes, size: number): Promise<bool
     }
   }
   return claimed > Math.min(size, MOST_CLAIMED);
+}
+
+/**
+ * Whether a film comes in fragments that store pictures in another order than they are shown in. A browser that seeks to
+ * the last pictures of such a fragment shows the first one of the next. False for files of other kinds.
+ */
+export async function hasReorderedFragments(read: ReadBytes, size: number): Promise<boolean> {
+  for (let at = 0, hops = 0; at + 16 <= size && hops < NEAR_BOXES; hops++) {
+    const view = viewOf(await read(at, 16));
+    const { size: boxSize, head } = measure(view, 0, size - at);
+    if (boxSize < head || at + boxSize > size) return false;
+    if (typeAt(view, 4) === 'moof') {
+      const bytes = await read(at, Math.min(boxSize, LARGEST_FRAGMENT_INDEX));
+      return boxes(bytes, head, bytes.length).some((track) => {
+        const run = boxAt(bytes, track, 'trun');
+        return run !== undefined && (viewOf(bytes).getUint32(run.start) & TIMES_DIFFER) !== 0;
+      });
+    }
+    at += boxSize;
+  }
+  return false;
 }
 
 /** The first box of each type inside the one before. */

@@ -2,10 +2,16 @@
  * How FFmpeg brings the pictures of any file into the form that the editor draws: upright, with square pixels, at a steady
  * rate, in the colours of an ordinary screen. Copies, single frames and streams of frames all go through here.
  */
-import type { LocalVideoFacts } from '../desktop/project-service.ts';
-import { exactFrameRate } from './frame-rate.ts';
+import type { LocalProbe, LocalVideoFacts } from '../desktop/project-service.ts';
+import type { Size } from '../document/types.ts';
+import { decimal } from '../sound/sound-filters.ts';
+import { displaySize } from './display-size.ts';
+import { exactFrameRate, seekTime } from './frame-rate.ts';
 
-type Source = Pick<LocalVideoFacts, 'height' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
+type Source = Pick<
+  LocalVideoFacts,
+  'fps' | 'steady' | 'height' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'
+>;
 
 /** From this height on, browsers take films that don't name their colours for those of high definition. */
 const HD_LINES = 720;
@@ -27,7 +33,7 @@ function inputMatrix({ height, isHdr, matrix, pixelFormat }: Source): string {
 }
 
 /** Pictures as red, green, blue and alpha. Without a size they keep their own. */
-export function frameFilters(source: Source, width = 0, height = 0): string {
+function frameFilters(source: Source, width = 0, height = 0): string {
   const size = width ? `${width}:${height || 'round(ow/dar)'}` : 'iw*sar:ih';
   return [...(source.isHdr ? [SDR] : []), `scale=${size}${inputMatrix(source)}`, 'setsar=1'].join();
 }
@@ -36,21 +42,62 @@ interface CopyOptions {
   /** Width and height; left out, those of the source, made even. */
   size?: readonly [number, number];
   format?: 'yuv420p' | 'yuva420p';
+  /** Keeps the times of the source's pictures. Else there is one at each step of its rate, and no time falls between two. */
+  sameTimes?: boolean;
 }
 
 /** What a copy for the editor passes before it is encoded, and what its file then says of its colours. */
-export function copyFilters(source: Source, { size, format = 'yuv420p' }: CopyOptions = {}): string[] {
-  // Transparent copies are VP8, which knows these colours only.
-  const matrix = format === 'yuva420p' ? 'bt601' : 'bt709';
+export function copyFilters(
+  source: Source,
+  { size, format = 'yuv420p', sameTimes = false }: CopyOptions = {},
+): string[] {
+  const steps = sameTimes || !(source.fps > 0) ? [] : [everyFrame(exactFrameRate(source.fps))];
   const scale = `scale=${size?.join(':') ?? 'trunc(iw*sar/2)*2:trunc(ih/2)*2'}${inputMatrix(source)}`;
-  const filters = [scale, `out_color_matrix=${matrix}`, `out_range=tv,setsar=1,format=${format}`].join(':');
+  const picture = `${scale}:out_color_matrix=bt709:out_range=tv`;
   return [
-    ...['-vf', source.isHdr ? `${SDR},${filters}` : filters],
-    ...(matrix === 'bt709' ? SCREEN_TAGS : []),
+    ...['-vf', [...steps, ...(source.isHdr ? [SDR] : []), picture, 'setsar=1', `format=${format}`].join()],
+    ...['-fps_mode', sameTimes ? 'passthrough' : 'cfr', ...SCREEN_TAGS],
   ];
 }
 
-/** A copy has a picture at each step of its rate, so that no time falls between two. */
-export function steadyRate({ fps }: Pick<LocalVideoFacts, 'fps'>): string[] {
-  return [...(fps > 0 ? ['-r', String(exactFrameRate(fps))] : []), '-fps_mode', 'cfr'];
+const SCRUB_HEIGHT = 360;
+export function scrubSize(video: LocalVideoFacts): [width: number, height: number] {
+  const [width, height] = displaySize(video);
+  const lines = Math.min(SCRUB_HEIGHT, Math.max(2, height - (height % 2)));
+  return [Math.max(2, Math.round((width * lines) / height / 2) * 2), lines];
+}
+
+/** Makes a silent copy of key frames only, in which a paused seek costs one frame. */
+export function scrubArgs(video: LocalVideoFacts): string[] {
+  return [
+    ...['-map', '0:V:0', '-an', ...copyFilters(video, { size: scrubSize(video), sameTimes: true })],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-g', '1', '-bf', '0'],
+    ...['-crf', '30', '-movflags', '+faststart'],
+  ];
+}
+
+/** FFmpeg's own VP8 and VP9 decoders lose the alpha channel. */
+export function alphaDecoder({ alpha, video }: Pick<LocalProbe, 'alpha' | 'video'>): string[] {
+  if (!alpha || !video) return [];
+  if (video.codec === 'vp8') return ['-c:v', 'libvpx'];
+  return video.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
+}
+
+/** Where pictures are missing, the one before them stays. */
+const everyFrame = (fps: number) => `fps=fps=${decimal(fps)}:start_time=0`;
+
+/** How FFmpeg reads a file from one frame on: where it seeks, and what the pictures then pass. */
+export function framesFrom(
+  source: Source | null,
+  frame: number,
+  fps: number,
+  { width, height }: Size,
+): { seek: string; filters: string } {
+  const picture = source ? [frameFilters(source, width, height)] : [];
+  const isSteady = source?.steady && Math.abs(exactFrameRate(source.fps) - fps) < 0.001;
+  if (isSteady) return { seek: decimal(seekTime(frame, fps)), filters: picture.join() };
+  // The picture that stays may have begun up to a second before.
+  const lead = Math.min(Math.round(frame), Math.ceil(fps));
+  const steps = [everyFrame(fps), `trim=start_frame=${lead}`, 'setpts=PTS-STARTPTS'];
+  return { seek: decimal(seekTime(frame - lead, fps)), filters: [...steps, ...picture].join() };
 }

@@ -30,6 +30,12 @@ export function pitchFilters(semitones: number, rate = 48_000): string {
  */
 export const FROM_START = 'aresample=first_pts=0:min_hard_comp=0.01';
 
+/**
+ * For sounds in WebM. Encoders begin a little before the sound, and since WebM knows no times below zero, the pictures would
+ * begin that much late: seeks to the beginning of each would show the one before.
+ */
+export const AFTER_PADDING = ['-af', 'asetpts=PTS+0.0065/TB'];
+
 export interface PlayedStretch {
   speed: number;
   rate: number;

@@ -1,7 +1,6 @@
 /** What the FFmpeg command lines of all local media jobs have in common. */
 import { access, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { LocalProbe } from '#core/desktop/project-service.ts';
 import { randomHex } from '../system/digest.ts';
 import type { JobContext } from './media-jobs.ts';
 
@@ -12,13 +11,6 @@ export function mediaInputArgs(file: string): string[] {
   const isPattern = /%.*\.(?:png|jpe?g|webp|bmp|avif|svg)$/i.test(file);
   const one = isPattern ? ['-f', 'image2', '-pattern_type', 'none'] : [];
   return ['-protocol_whitelist', 'file,pipe', '-format_whitelist', formats, ...one, '-i', file];
-}
-
-/** FFmpeg's own VP8 and VP9 decoders lose the alpha channel. */
-export function alphaDecoder({ alpha, video }: LocalProbe): string[] {
-  if (!alpha || !video) return [];
-  if (video.codec === 'vp8') return ['-c:v', 'libvpx'];
-  return video.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
 }
 
 export const exists = (file: string) =>

@@ -3,7 +3,7 @@
  * and sound, made by FFmpeg and kept in the user's cache.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { copyFile, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -13,18 +13,18 @@ import type {
   MediaIdentity,
   PreparedMedia,
 } from '#core/desktop/project-service.ts';
-import type { Size } from '#core/document/types.ts';
+import { hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.ts';
 import { extensionOf } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { displaySize } from '#core/media/display-size.ts';
-import { exactFrameRate, seekTime } from '#core/media/frame-rate.ts';
+import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
-import { copyFilters, frameFilters, steadyRate } from '#core/media/picture-filters.ts';
+import { alphaDecoder, copyFilters, framesFrom, scrubArgs, scrubSize } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
-import { decimal } from '#core/sound/sound-filters.ts';
+import { AFTER_PADDING, decimal } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../system/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
-import { alphaDecoder, exists, mediaInputArgs, resultFile } from './job-files.ts';
+import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import { createLocalSound } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 
@@ -34,9 +34,8 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 3;
+const DISPLAY = 4;
 const MAX_SIDE = 8192;
-const SCRUB_HEIGHT = 360;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
 const USUAL_FPS = 30;
@@ -89,16 +88,19 @@ export function createLocalMedia(options: LocalMediaOptions) {
       throw new Error('Media needs a known positive duration and dimensions up to 8192 pixels');
     }
     const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
-    if (!forceProxy && playsNatively(facts, extensionOf(relative))) return { ...answer, proxy: false };
+    const isPlayable = !forceProxy && playsNatively(facts, extensionOf(relative));
+    const isRewrap = isPlayable && video && (await isInReorderedFragments(await inside(root, relative)));
+    if (isPlayable && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
-    const options = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
+    const result = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
+    const options = isRewrap ? { ...result, isRewrap } : result;
     const { key, path } = await jobs.task(relative, options, async (job) => {
       const copy = await resultFile(job, name, (temporary) =>
         convert(job, 'convert', relative, facts, [
           ...alphaDecoder(facts),
           ...mediaInputArgs(job.file),
-          ...proxyArgs(facts),
+          ...(isRewrap ? REWRAP : proxyArgs(facts)),
           ...['-progress', 'pipe:2', temporary],
         ]),
       );
@@ -150,19 +152,15 @@ export function createLocalMedia(options: LocalMediaOptions) {
   async function scrub(relative: string): Promise<LocalScrubCopy> {
     const facts = await probe(relative);
     if (!facts.video) throw new Error('Scrub proxies need a video stream');
-    const [shownWidth, shownHeight] = displaySize(facts.video);
     if (facts.alpha) return { ready: false, reason: 'alpha' };
-    if (Math.max(shownWidth, shownHeight) <= SMALL_SIDE) return { ready: false, reason: 'small' };
-    const height = Math.min(SCRUB_HEIGHT, Math.max(2, even(shownHeight)));
-    const width = Math.max(2, Math.round((shownWidth * height) / shownHeight / 2) * 2);
+    if (Math.max(...displaySize(facts.video)) <= SMALL_SIDE) return { ready: false, reason: 'small' };
+    const [width, height] = scrubSize(facts.video);
     const name = 'scrub.mp4';
     const copy = await jobs.task(relative, { op: 'scrub', display: DISPLAY, height }, async (job) => {
       await resultFile(job, name, (temporary) =>
         convert(job, 'scrub', relative, facts, [
           ...mediaInputArgs(job.file),
-          ...['-map', '0:V:0', '-an', ...copyFilters(facts.video!, { size: [width, height] })],
-          ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-g', '1', '-bf', '0'],
-          ...['-crf', '30', '-fps_mode', 'passthrough', '-movflags', '+faststart'],
+          ...scrubArgs(facts.video!),
           ...['-progress', 'pipe:2', temporary],
         ]),
       );
@@ -187,7 +185,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     return jobs.task(relative, options, (job) =>
       resultFile(job, raw ? 'frame.rgba' : 'frame.png', async (temporary) => {
         const extract = (start: number) => {
-          const { seek, filters } = framesFrom(facts, start * fps, fps, { width, height });
+          const { seek, filters } = framesFrom(facts.video, start * fps, fps, { width, height });
           return job.run([
             ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', seek, ...mediaInputArgs(job.file)],
             ...['-map', '0:V:0', '-frames:v', '1', '-vf', filters, ...format, '-pix_fmt', 'rgba', temporary],
@@ -224,7 +222,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const fps = exactFrameRate(wanted || facts.video?.fps || USUAL_FPS);
     // The first frame at or after the start, whose time may be rounded either way.
     const first = Math.ceil(start * fps - 0.1);
-    const { seek, filters } = framesFrom(facts, first, fps, { width, height });
+    const { seek, filters } = framesFrom(facts.video, first, fps, { width, height });
     const threads = Math.max(1, Math.min(2, Math.floor((availableParallelism() - 1) / 4)));
     const child = spawn(
       program,
@@ -287,19 +285,6 @@ export function createLocalMedia(options: LocalMediaOptions) {
   };
 }
 
-/**
- * How FFmpeg reads a file from one frame on. Where pictures are missing, the one before them stays: it is looked for in the
- * second before.
- */
-function framesFrom({ video }: LocalProbe, frame: number, fps: number, { width, height }: Size) {
-  const picture = video ? [frameFilters(video, width, height)] : [];
-  const isSteady = video?.steady && Math.abs(exactFrameRate(video.fps) - fps) < 0.001;
-  if (isSteady) return { seek: decimal(seekTime(frame, fps)), filters: picture.join() };
-  const lead = Math.min(Math.round(frame), Math.ceil(fps));
-  const steps = [`fps=fps=${decimal(fps)}:start_time=0`, `trim=start_frame=${lead}`, 'setpts=PTS-STARTPTS'];
-  return { seek: decimal(seekTime(frame - lead, fps)), filters: [...steps, ...picture].join() };
-}
-
 /** When the last picture before a time begins, looked for in growing stretches. */
 async function lastFrameTime({ file, run }: JobContext, before: number): Promise<number | null> {
   for (const stretch of [5, 60, before]) {
@@ -320,6 +305,22 @@ const holdsData = (file: string) =>
     () => false,
   );
 
+/** Puts what a file holds into a new one as it is. */
+const REWRAP = ['-map', '0:V:0', '-map', '0:a:0?', '-c', 'copy', '-movflags', '+faststart'];
+
+async function isInReorderedFragments(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const read: ReadBytes = async (offset, length) => {
+      const { buffer, bytesRead } = await file.read(new Uint8Array(length), 0, length, offset);
+      return buffer.subarray(0, bytesRead);
+    };
+    return await hasReorderedFragments(read, (await file.stat()).size);
+  } finally {
+    await file.close();
+  }
+}
+
 /** Browsers show high dynamic range as they like, or washed out. */
 function playsNatively({ video, audio, alpha }: LocalProbe, extension: string): boolean {
   const fits = ({ codecs, extensions }: typeof PLAYABLE_VIDEO, codec: string) =>
@@ -333,12 +334,14 @@ function proxyArgs({ video, alpha }: LocalProbe): string[] {
   if (!video) return ['-vn', '-c:a', 'aac', '-b:a', '192k'];
   const rate = Math.round(Math.max(8_000_000, video.width * video.height * (video.fps || USUAL_FPS) * 0.5));
   return [
-    ...['-map', '0:V:0', '-map', '0:a:0?', ...steadyRate(video)],
+    ...['-map', '0:V:0', '-map', '0:a:0?'],
     ...copyFilters(video, { format: alpha ? 'yuva420p' : 'yuv420p' }),
     ...(alpha
       ? [
           ...['-c:v', 'libvpx', '-auto-alt-ref', '0', '-b:v', String(rate)],
-          ...['-crf', '10', '-deadline', 'realtime', '-cpu-used', '8', '-c:a', 'libopus'],
+          // More threads would wait for each other by spinning, on a busy machine for many times as long as one takes.
+          ...['-crf', '10', '-deadline', 'realtime', '-cpu-used', '8', '-threads', '1'],
+          ...[...AFTER_PADDING, '-c:a', 'libopus'],
         ]
       : [
           ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],

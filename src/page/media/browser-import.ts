@@ -2,16 +2,19 @@
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import type { Layer, Size, VideoSettings } from '#core/document/types.ts';
+import { hasReorderedFragments } from '#core/formats/mp4-reader.ts';
 import { isJpegTiff } from '#core/formats/tiff.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { copyFilters, steadyRate } from '#core/media/picture-filters.ts';
+import { alphaDecoder, copyFilters } from '#core/media/picture-filters.ts';
+import { AFTER_PADDING } from '#core/sound/sound-filters.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
 import { loadProresEngine, type ProresEngine, runWithFiles, startDedicatedEngine } from './prores.ts';
 import { encoderCount } from './prores-pool.ts';
+import { byteSource } from './video-sequence.ts';
 
 const LONGEST_SIDE = 8192;
 const LARGEST_PICTURE = 100 * 2 ** 20;
@@ -91,7 +94,9 @@ export async function browserVideo(
     throw new Error(t('길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.'));
   }
   const playable = playableType(extension);
-  if (playable && !probe.video.isHdr && (await playsFile(file, playable))) {
+  const { read, size } = (await byteSource({ blob: file }))!;
+  const isExact = !probe.video.isHdr && !(await hasReorderedFragments(read, size));
+  if (playable && isExact && (await playsFile(file, playable))) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const source: Source = { file, extension, name, probe, status: (text) => onStatus?.(text) };
@@ -156,10 +161,7 @@ async function convertOpaque({ file, extension, name, probe, status }: Source): 
     probe.height % 2 === 0;
   const video = isRewrap
     ? ['-c:v', 'copy']
-    : [
-        ...[...copyFilters(probe.video!), ...steadyRate(probe)],
-        ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'],
-      ];
+    : [...copyFilters(probe.video!), ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20']];
   status(`${file.name} · ${isRewrap ? t('영상 정리 중…') : t('편집용으로 변환 중… 0%')}`);
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
@@ -180,12 +182,6 @@ async function convertOpaque({ file, extension, name, probe, status }: Source): 
   return imported(register(made, 'video/mp4'), result, fps, false);
 }
 
-/** FFmpeg's own decoders of these leave the transparency out. */
-function alphaDecoder({ video }: WasmProbe): string[] {
-  if (video?.codec === 'vp8') return ['-c:v', 'libvpx'];
-  return video?.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
-}
-
 async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const { file, extension, name, probe, status } = source;
   const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
@@ -197,7 +193,7 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
     const { code, outputs } = await runWithFiles({
       files: [{ name, data: file }],
       args: [
-        ...['-hide_banner', ...alphaDecoder(probe), '-i', name],
+        ...['-hide_banner', ...alphaDecoder({ alpha: probe.hasAlpha, video: probe.video }), '-i', name],
         ...['-map', '0:V:0', '-map', '0:a:0?', ...encoding, 'out.webm'],
       ],
       outputs: ['out.webm'],
@@ -221,7 +217,7 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
   return isLossyCopy ? { ...media, originalSrc: register(file, 'video/quicktime') } : media;
 }
 
-const VORBIS = ['-c:a', 'libvorbis', '-b:a', '128k'];
+const VORBIS = [...AFTER_PADDING, '-c:a', 'libvorbis', '-b:a', '128k'];
 
 /** Without a ceiling that grows with the picture, the encoder falls to a rate that spoils colours and edges. */
 export function alphaBitrate({ width, height, fps }: WasmProbe): number {
@@ -232,7 +228,7 @@ export function alphaBitrate({ width, height, fps }: WasmProbe): number {
 /** VP8, since this FFmpeg fails on VP9. */
 export function alphaEncode(probe: WasmProbe): string[] {
   return [
-    ...[...copyFilters(probe.video!, { format: 'yuva420p' }), ...steadyRate(probe)],
+    ...copyFilters(probe.video!, { format: 'yuva420p' }),
     ...['-c:v', 'libvpx', '-auto-alt-ref', '0'],
     ...['-b:v', String(alphaBitrate(probe)), '-crf', '10', '-deadline', 'realtime', '-cpu-used', '16'],
     ...['-threads', '1'],
@@ -258,7 +254,8 @@ async function convertInParts(
   source: Source,
   report: (fraction: number) => void,
 ): Promise<File | ArrayBuffer | null> {
-  const parts = alphaParts(source.probe);
+  // A picture that stays would be missing from the part after it.
+  const parts = source.probe.video?.steady ? alphaParts(source.probe) : 1;
   if (parts < 2) return null;
   const engines: ProresEngine[] = [];
   try {
@@ -291,7 +288,14 @@ async function convertWith(
       const run: EngineRun = {
         files: [{ name, data: file }],
         args: [
-          ...['-hide_banner', ...alphaDecoder(probe), '-ss', start.toFixed(6), '-i', name],
+          ...[
+            '-hide_banner',
+            ...alphaDecoder({ alpha: probe.hasAlpha, video: probe.video }),
+            '-ss',
+            start.toFixed(6),
+            '-i',
+            name,
+          ],
           ...['-map', '0:V:0', '-frames:v', String(count), '-an', ...alphaEncode(probe), 'part.webm'],
         ],
         outputs: ['part.webm'],

@@ -4,10 +4,11 @@
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import type { Layer } from '#core/document/types.ts';
+import { parseProbe } from '#core/media/engine-probe.ts';
 import { isRemote, sourceBlob } from '#core/media/media-store.ts';
+import { scrubArgs } from '#core/media/picture-filters.ts';
 import { startDedicatedEngine } from './prores.ts';
 
-export const PROXY_HEIGHT = 360;
 /** Smaller films seek fast enough. */
 const WIDE = 640;
 
@@ -63,12 +64,12 @@ async function buildProxy(source: string, { onProgress }: ProxyOptions): Promise
     onProgress?.(total ? loaded / total : 0, 'download'),
   );
   try {
-    const args = [
-      ...['-hide_banner', '-i', name, '-map', '0:v:0', '-an', '-vf', `scale=-2:${PROXY_HEIGHT}`],
-      ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-g', '1', '-bf', '0'],
-      ...['-crf', '30', '-pix_fmt', 'yuv420p', '-fps_mode', 'passthrough', '-movflags', '+faststart'],
-      'out.mp4',
-    ];
+    const input = ['-hide_banner', '-i', name];
+    const { video } = parseProbe(
+      (await engine.call({ type: 'run', files: [{ name, data }], args: input })).log,
+    );
+    if (!video) throw new Error('No video stream');
+    const args = [...input, ...scrubArgs(video), 'out.mp4'];
     const { code, outputs, log } = await engine.call(
       { type: 'run', files: [{ name, data }], args, outputs: ['out.mp4'], disk: true },
       [],

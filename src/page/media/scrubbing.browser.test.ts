@@ -4,7 +4,7 @@ import { forgetMedia, registerLocalMedia, registerMedia, registerRemote } from '
 import type { LocalAdapter } from '#core/media/types.ts';
 import { frameThumbnail } from './filmstrip.ts';
 import { proxyUrl, requestProxy, setProxyUrl, wantsProxy } from './proxy.ts';
-import { numberedFilm, numberIn } from './testing/numbered-film.ts';
+import { FILM_HEIGHT, numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { byteSource } from './video-sequence.ts';
 
 afterEach(() => forgetMedia([]));
@@ -18,7 +18,7 @@ test('a scrub copy has the same pictures, each of them a key frame, and is built
   const copy = await (await fetch(proxyUrl(source)!)).blob();
   const { read, size } = (await byteSource({ blob: copy }))!;
   expect(await readVideoTrack(read, size)).toMatchObject({
-    codedHeight: 360,
+    codedHeight: FILM_HEIGHT,
     samples: Array.from({ length: 40 }, () => ({ key: true })),
   });
 

@@ -1,0 +1,59 @@
+/** What phones and other recorders write, as the page shows and exports it. */
+import { afterAll, expect, test } from 'vitest';
+import { savable } from '#core/document/testing.ts';
+import type { Layer, Project } from '#core/document/types.ts';
+import { forgetMedia } from '#core/media/media-store.ts';
+import { COUNT, RATE, RECORDED, readCard, soundDelay } from '#core/media/testing/recorded-card.ts';
+import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
+import { clip, frameTester } from '#page/gpu/test-frames.ts';
+import { browserVideo } from '#page/media/browser-import.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+import { decodeAudioRange } from '#page/sound/audio-decoder.ts';
+import { createFrameRenderer } from './exporter.ts';
+
+afterAll(() => forgetMedia([]));
+
+const frames = Array.from({ length: COUNT }, (_, frame) => frame);
+/** On the stage a few do, beside missing pictures and the ends of fragments. */
+const looks = [0, 14, 31, 59];
+
+test.each(RECORDED)('%s comes out as it went in', async (_, film) => {
+  const { name, expected = (frame) => frame, shown = [film.width, film.height] } = film;
+  const [width, height] = shown;
+  const file = new File([await (await fetch(`/recorded/${name}`)).blob()], name);
+  const media = await browserVideo(file, name.split('.')[1]!);
+  expect(media).toMatchObject({ dimensions: { width, height }, video: { fps: RATE } });
+
+  const paper = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  function read(canvas: CanvasImageSource) {
+    paper.drawImage(canvas, 0, 0);
+    return readCard(paper.getImageData(0, 0, width, height).data, width, height);
+  }
+  const layer = { id: 'film', placement: { x: 0, y: 0, scale: 1.25 }, ...media } as Layer;
+  const project = { width, height, fps: RATE, durationInFrames: COUNT, layers: [layer] } as Project;
+  const renderer = await createFrameRenderer(savable(project), new OffscreenCanvas(width, height));
+  const exported: ReturnType<typeof read>[] = [];
+  for (const frame of frames) exported.push(read(await renderer.render(frame)));
+  await renderer.dispose();
+  expect(exported.map(({ number }) => number)).toEqual(frames.map(expected));
+
+  const video = createVideo();
+  const action = () => {
+    video.src = media.src;
+  };
+  await waitVideo(video, 'loadeddata', { action });
+  const stage = frameTester({ width, height });
+  const staged: typeof exported = [];
+  for (const frame of looks) {
+    await seekVideo(video, frame / RATE, { fps: RATE });
+    stage.draw([clip('film', { width, height })], { film: { element: video, video: true } });
+    staged.push(read(stage.compositor.canvas));
+  }
+  stage.compositor.dispose();
+  releaseVideo(video);
+  expect(staged.map(({ number }) => number)).toEqual(looks.map(expected));
+  expect(Math.max(...[...exported, ...staged].map(({ off }) => off))).toBeLessThanOrEqual(8);
+
+  const request = { start: 0, length: COUNT / RATE, speed: 1, rate: SAMPLE_RATE };
+  expect(soundDelay(await decodeAudioRange(layer, request), film)).toBeLessThan(0.015);
+});

@@ -148,8 +148,15 @@ describe('a clip that the editor makes', () => {
     });
 
   test.each<[string, number, Project, object, unknown[]]>([
-    ['takes the room at the playhead', 4.5, busy({ start: 0, end: 10 }), {}, ['v', 4.5, 6]],
-    ['or the nearest, in front', 3, busy({ start: 0, end: 10 }), {}, ['v', 4, 6]],
+    [
+      'takes the room at the playhead',
+      5.5,
+      busy({ start: 0, end: 10 }),
+      { preferredTrackId: 'v' },
+      ['v', 5.5, 6],
+    ],
+    ['or the nearest', 3, busy({ start: 0, end: 10 }), {}, ['f', 5, 8]],
+    ['never behind what shows', 4.5, busy({ start: 0, end: 10 }), {}, ['f', 5, 8]],
     ['the frontmost of equals', 8, busy({ start: 0, end: 10 }), {}, ['f', 8, 10]],
     ['stays inside what is exported', 3, busy({ start: 0, end: 4 }), {}, ['new', 3, 4]],
     ['lasts as long as there is room', 9, testProject([], { tracks: [] }), {}, ['new', 9, 10]],
@@ -161,7 +168,6 @@ describe('a clip that the editor makes', () => {
       ['v', 20, 23],
     ],
     ['stays where it was drawn', 3, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['new', 3, 6]],
-    ['never behind what shows', 4.5, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['new', 4.5, 7.5]],
-    ['on a track in front', 5, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['f', 5, 8]],
+    ['with room there or without', 5, busy({ start: 0, end: 10 }), { isDrawnOver: true }, ['f', 5, 8]],
   ])('%s', (_, at, of, options, expected) => expect(times(at, of, options)).toEqual(expected));
 });

@@ -1,6 +1,6 @@
 /**
- * Where clips go that the editor makes by itself, such as lights and shapes: to the nearest room on a track, or over the
- * picture on which they were drawn.
+ * Where clips go that the editor makes by itself, such as lights and shapes: to the nearest room on a track where they begin
+ * in front of what shows then.
  */
 
 import { MAX_SECONDS } from '../base/limits.ts';
@@ -21,7 +21,7 @@ export interface GeneratedOptions {
   preferredTrackId?: string | null;
   /** How long the clip is to last; it is cut to the room there is. */
   seconds?: number;
-  /** It begins exactly at the time, in front of everything that shows then. */
+  /** It begins exactly at the time, if need be on a new track. */
   isDrawnOver?: boolean;
   uid?: (kind: string) => string;
 }
@@ -43,9 +43,7 @@ export function planGeneratedPlacement(
 
   const shown: Slot = [Math.round(output.start * fps), Math.round(output.end * fps)];
   const bounds: Slot = at >= shown[0] && at < shown[1] ? shown : [0, last];
-  const covered = isDrawnOver ? tracksBehind(project, at, output.end) : null;
   const best = tracksWithRoom(project)
-    .filter(({ id }) => !covered?.has(id))
     .flatMap(({ id, clips }, position) =>
       freeSlots(takenFrames(clips, fps, output.end), bounds).map((slot) => ({
         trackId: id,
@@ -53,8 +51,10 @@ export function planGeneratedPlacement(
         order: [contains(slot, at) ? 0 : 1, distance(slot, at), id === preferredTrackId ? 0 : 1, position],
       })),
     )
-    .filter(({ order: [isElsewhere] }) => !isDrawnOver || !isElsewhere)
-    .sort((a, b) => firstDifference(a.order, b.order))[0];
+    .sort((a, b) => firstDifference(a.order, b.order))
+    .find(({ trackId, range: [start] }) => {
+      return (start === at || !isDrawnOver) && !tracksBehind(project, start, output.end).has(trackId);
+    });
 
   const tracks = [...(project.tracks ?? [])];
   const trackId = best?.trackId ?? uid('track');

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { StoredProject } from '../formats/package.ts';
 import { describeChanges } from './patch-summary.ts';
-import { frameZoomNotes, inactiveEffects, unheardEffects } from './patch-warnings.ts';
+import { frameZoomNotes, idleEffects, inactiveEffects } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
 type Fields = Record<string, unknown>;
@@ -189,18 +189,19 @@ test('new effects that will not render are named once', () => {
   ]);
 });
 
-test('sound effects that nobody will hear say what they lack', () => {
+test('effects that do nothing where they lie say what they lack', () => {
   const effects = (preset: string) => [{ id: 'r', effect: { preset } }];
   const music = { id: 'music', src: 'a.mp3', effects: effects('duck') };
   const film = { id: 'film', src: 'a.mp4', effects: effects('eq') };
   const sound = { id: 'film-audio', src: 'a.mp4#audio' };
-  const warnings = (...layers: object[]) => unheardEffects(document({}), document({ layers }));
+  const warnings = (...layers: object[]) => idleEffects(document({}), document({ layers }));
   expect(warnings(film, sound)).toEqual([
     'effect r (eq) on clip film is not heard: sound effects work on sound clips. Put it on clip film-audio.',
   ]);
   expect(warnings(music)).toEqual([expect.stringContaining('no track has the role "voice"')]);
+  expect(warnings({ ...music, effects: effects('exit') })).toEqual([expect.stringContaining('"fadeOut"')]);
   const spoken = document({ layers: [music], tracks: [{ id: 'film-audio', role: 'voice' }] });
-  expect(unheardEffects(document({}), spoken)).toEqual([]);
+  expect(idleEffects(document({}), spoken)).toEqual([]);
 });
 
 describe('camera moves', () => {

@@ -25,18 +25,22 @@ function laneRanges({ tracks = [] }: StoredProject): LaneRange[] {
   );
 }
 
-/** Sound effects that the patch added or changed and that nobody will hear. */
-export function unheardEffects(before: StoredProject, after: StoredProject): string[] {
+/** Effects that the patch added or changed on clips where they do nothing. */
+export function idleEffects(before: StoredProject, after: StoredProject): string[] {
   const { layers = [], tracks = [] } = after;
-  const earlier = new Map(soundEffects(before).map((range) => [range.id, range]));
+  const earlier = new Map(allRanges(before).map((range) => [range.id, range]));
   const clips = new Map(layers.map((clip) => [clip.id, clip]));
-  return soundEffects(after).flatMap((range) => {
+  return allRanges(after).flatMap((range) => {
     const { id, clipId } = range;
     const clip = clips.get(clipId ?? '');
-    if (!clip || sameJson(earlier.get(id), range)) return [];
     const preset = presetOf(range);
+    if (!clip || preset === 'none' || sameJson(earlier.get(id), range)) return [];
     const name = `effect ${id} (${preset}) on clip ${clipId}`;
-    if (!soundOnly(clip) && !clip.video?.hasAudio) {
+    const isSound = soundOnly(clip);
+    if (!isAudioPreset(preset)) {
+      return isSound ? `${name} does nothing: fade a sound with "video":{"fadeIn":1,"fadeOut":1}` : [];
+    }
+    if (!isSound && !clip.video?.hasAudio) {
       const sound = clips.has(soundId(clip.id)) ? ` Put it on clip ${soundId(clip.id)}.` : '';
       return `${name} is not heard: sound effects work on sound clips.${sound}`;
     }
@@ -45,12 +49,11 @@ export function unheardEffects(before: StoredProject, after: StoredProject): str
   });
 }
 
-function soundEffects(project: StoredProject): EffectSegment[] {
+function allRanges(project: StoredProject): EffectSegment[] {
   const onClips = (project.layers ?? []).flatMap(({ id: clipId, effects }) =>
     (effects ?? []).map((range) => ({ ...range, clipId })),
   );
-  const ranges = [...onClips, ...laneRanges(project).map(({ range }) => range)];
-  return ranges.filter((range) => isAudioPreset(presetOf(range)));
+  return [...onClips, ...laneRanges(project).map(({ range }) => range)];
 }
 
 /** Agents may write the preset's name in place of an effect. */

@@ -8,7 +8,7 @@ import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { withEffectIds } from '#core/agent/patch-records.ts';
 import { leftSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
-import { frameZoomNotes, inactiveEffects, unheardEffects } from '#core/agent/patch-warnings.ts';
+import { frameZoomNotes, idleEffects, inactiveEffects } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import { unknownFields } from '#core/agent/unknown-fields.ts';
 import { isRecord } from '#core/base/checks.ts';
@@ -92,7 +92,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     ...unknownFields(before, operations),
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),
-    ...unheardEffects(before, after),
+    ...idleEffects(before, after),
     ...leftSounds(before, after),
   ];
   const result = {

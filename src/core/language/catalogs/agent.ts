@@ -71,8 +71,8 @@ export const agent: Texts = {
     'Before and after · The proposal is not applied yet.',
     '変更前と変更後の比較・修正案はまだ適用していません。',
   ],
-  '이전 · 현재 저장본': ['Before · as saved', '変更前・現在の保存版'],
-  '이후 · 수정안 (미적용)': ['After · proposal (not applied)', '変更後・修正案（未適用）'],
+  '이전 · 현재 저장본': ['the project now', '変更前・現在の保存版'],
+  '이후 · 수정안 (미적용)': ['what the AI suggests', '変更後・修正案（未適用）'],
   '같은 시간·크기·배경': ['same times, sizes and background', '同じ時間・サイズ・背景'],
 
   // The panel with an agent's work.

@@ -31,6 +31,8 @@ export interface VideoClip {
   player: HTMLVideoElement | null;
   original?: ReadFrame;
   originalKind?: 'local-stream' | 'local-frame';
+  /** Takes over where the clip's element doesn't surely show the right frame. */
+  exact?: ReadFrame;
   /** Stops the clip's decoder or stream until it is asked again. */
   release?: () => Promise<void>;
   load(): Promise<HTMLVideoElement>;

@@ -77,6 +77,29 @@ test('a decoder that breaks gives way to the seeking of the element', async () =
   });
 });
 
+test('an element that stays at an old picture gives way to the engine', async () => {
+  const encode = ['-c:v', 'libvpx', '-deadline', 'realtime', '-b:v', '2M'];
+  const webm = registerMedia(await numberedFilm({ frames: 100, fps: '30', name: 'film.webm', encode }));
+  const { sources, show } = await open(project({ src: webm }));
+  await show(10);
+  expect([numberOf(sources.pictures.get('film')?.element), sources.videos.get('film')?.player]).toEqual([
+    10,
+    sources.pictures.get('film')?.element,
+  ]);
+  const { get, set } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'currentTime')!;
+  vi.spyOn(HTMLMediaElement.prototype, 'currentTime', 'set').mockImplementation(function (
+    this: HTMLMediaElement,
+  ) {
+    set!.call(this, get!.call(this));
+  });
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 600));
+  for (const frame of [60, 61, 99]) {
+    await show(frame);
+    expect(await shownNumber(sources)).toBe(frame);
+  }
+});
+
 test.each([
   ['30000/1001', 29.97],
   ['30', 30],

@@ -3,6 +3,7 @@
 import type { ProjectError } from '#core/document/project-diagnostics.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
+import { t } from '#core/language/i18n.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
 import type { FrameElement } from '#page/gpu/frame-source.ts';
 import { seekVideo, videoFrameError } from '#page/media/video-lifecycle.ts';
@@ -80,10 +81,18 @@ async function leave(id: string, clip: VideoClip, { pictures }: ClipSources): Pr
   clip.unload();
 }
 
-async function soughtFrame(clip: VideoClip, time: number, signal?: AbortSignal): Promise<HTMLVideoElement> {
-  const video = await clip.load();
-  await seekVideo(video, time, { signal, fps: clip.layer.video?.fps });
-  return video;
+const misleading = new WeakSet<VideoClip>();
+
+async function soughtFrame(clip: VideoClip, time: number, signal?: AbortSignal): Promise<FrameElement> {
+  if (!misleading.has(clip)) {
+    const video = await clip.load();
+    const isExact = await seekVideo(video, time, { signal, fps: clip.layer.video?.fps });
+    if (isExact) return video;
+    misleading.add(clip);
+  }
+  const frame = await clip.exact?.(time);
+  if (!frame) throw new Error(t('영상 프레임을 읽지 못했습니다.'));
+  return frame;
 }
 
 /** Each step runs even when the one before it failed. */

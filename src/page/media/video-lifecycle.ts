@@ -86,15 +86,20 @@ export interface SeekVideoOptions extends Omit<WaitVideoOptions, 'action'> {
  */
 export const elementTime = (seconds: number) => seconds + 0.0006;
 
-/** Moves an element to a second of its media, and waits until it shows the picture of that time. */
+/**
+ * Moves an element to a second of its media, and waits until it shows the picture of that time. False when it shows one that
+ * should be over: either the film has pictures that stay longer than its rate tells, or the element can't be trusted.
+ */
 export async function seekVideo(
   video: HTMLVideoElement,
   seconds: number,
   { fps = 30, ...options }: SeekVideoOptions = {},
-): Promise<void> {
+): Promise<boolean> {
   const time = elementTime(seconds);
+  const isShown = (shown: ReturnType<typeof shownTime>) =>
+    shown === 'unknown' || (shown !== 'none' && shown <= time && time - shown < 0.95 / fps);
   const isThere = Math.abs(video.currentTime - time) <= 0.0001 && !video.seeking;
-  if (isThere && video.readyState >= HAVE_CURRENT_DATA) return;
+  if (isThere && video.readyState >= HAVE_CURRENT_DATA) return isShown(shownTime(video));
   const before = shownTime(video);
   const action = () => {
     video.currentTime = time;
@@ -105,12 +110,11 @@ export async function seekVideo(
   let tries = 1;
   for (;;) {
     const shown = shownTime(video);
-    if (shown === 'unknown') return;
-    const isRight = shown !== 'none' && shown <= time && time - shown < 0.95 / fps;
+    if (shown === 'unknown' || isShown(shown)) return true;
     const isFar = shown === 'none' || Math.abs(time - shown) > 1;
     const isNew = typeof before === 'number' && shown !== before;
     // On its way to a late picture a busy browser may show the one that it decodes from, so a far one must stay a while.
-    if (isRight || (isNew && !isFar)) return;
+    if (isNew && !isFar) return false;
     const patience = hasGaps.has(video) ? GAP_MS : isFar && !isNew ? FAR_MS : STALE_MS;
     const waited = performance.now() - sought;
     if (waited >= patience) break;
@@ -127,6 +131,7 @@ export async function seekVideo(
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
   hasGaps.add(video);
+  return false;
 }
 
 /** When the picture that an element shows begins. */

@@ -1,0 +1,119 @@
+/** Reads a video's frames by the page's own FFmpeg, some at a time: exact, and slower than the browser. */
+import { t } from '#core/language/i18n.ts';
+import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { parseMediaProbe } from '#core/media/media-probe.ts';
+import { sourceBlob } from '#core/media/media-store.ts';
+import { alphaDecoder, framesFrom } from '#core/media/picture-filters.ts';
+import type { DownloadProgress } from '#page/media/engine-files.ts';
+import { type ProresEngine, startDedicatedEngine } from '#page/media/prores.ts';
+import type { ReadFrame, VideoClip } from './clip-sources.ts';
+
+const BATCH_BYTES = 48 * 2 ** 20;
+const BATCH_FRAMES = 30;
+const ENGINES = 2;
+const USUAL_FPS = 30;
+const INPUT = 'original';
+
+export interface FrameEngines {
+  /** The engines take turns, and start when they are first needed. */
+  next(): Promise<ProresEngine>;
+  stop(): void;
+}
+
+export function createFrameEngines(onProgress?: DownloadProgress): FrameEngines {
+  const engines: Promise<ProresEngine>[] = [];
+  let turn = 0;
+  let isStopped = false;
+  return {
+    next() {
+      const at = turn++ % ENGINES;
+      engines[at] ??= startDedicatedEngine(onProgress).then((engine) => {
+        if (isStopped) engine.terminate();
+        return engine;
+      });
+      return engines[at];
+    },
+    stop() {
+      isStopped = true;
+      for (const start of engines) {
+        start.then(
+          (engine) => engine.terminate(),
+          () => {},
+        );
+      }
+    },
+  };
+}
+
+interface Batch {
+  first: number;
+  frames: Promise<Uint8Array[]>;
+}
+
+export function engineFrames({ layer }: VideoClip, engines: FrameEngines): ReadFrame {
+  const { dimensions, video, originalSrc, src } = layer;
+  const { width, height } = dimensions;
+  const fps = exactFrameRate(video?.fps || USUAL_FPS);
+  const frameBytes = width * height * 4;
+  const batchSize = Math.max(1, Math.min(BATCH_FRAMES, Math.floor(BATCH_BYTES / frameBytes)));
+  const count = Math.max(1, Math.round((video?.duration ?? 0) * fps));
+  let batches: Batch[] = [];
+  let opened: ReturnType<typeof open> | null = null;
+
+  async function open() {
+    const files = [{ name: INPUT, data: await sourceBlob(originalSrc ?? src) }];
+    const engine = await engines.next();
+    const { log } = await engine.call({ type: 'run', files, args: ['-hide_banner', '-i', INPUT] });
+    return { files, probe: parseMediaProbe(log.join('\n')) };
+  }
+
+  async function decode(first: number): Promise<Uint8Array[]> {
+    opened ??= open();
+    const { files, probe } = await opened;
+    const { seek, filters } = framesFrom(probe.video, first, fps, dimensions);
+    const engine = await engines.next();
+    const { code, outputs } = await engine.call({
+      type: 'run',
+      files,
+      args: [
+        ...['-hide_banner', ...alphaDecoder(probe), '-ss', seek, '-i', INPUT, '-map', '0:V:0'],
+        ...['-frames:v', String(Math.min(batchSize, count - first)), '-vf', filters],
+        ...['-f', 'rawvideo', '-pix_fmt', 'rgba', 'frames.raw'],
+      ],
+      outputs: ['frames.raw'],
+    });
+    const raw = outputs['frames.raw'] as ArrayBuffer | undefined;
+    if (code !== 0 || !raw) throw new Error(t('원본 영상 프레임을 읽지 못했습니다.'));
+    const frames = Array.from(
+      { length: Math.floor(raw.byteLength / frameBytes) },
+      (_, index) => new Uint8Array(raw, index * frameBytes, frameBytes),
+    );
+    if (frames.length) return frames;
+    if (!first) throw new Error(t('원본 영상 프레임을 읽지 못했습니다.'));
+    // The sound goes on after the last picture, which then stays.
+    return (await load(first - batchSize).frames).slice(-1);
+  }
+
+  function load(first: number): Batch {
+    let batch = batches.find((known) => known.first === first);
+    if (!batch) {
+      batch = { first, frames: decode(first) };
+      // Whoever needs the batch meets its failure.
+      batch.frames.catch(() => {});
+      batches.push(batch);
+    }
+    return batch;
+  }
+
+  return async (time) => {
+    const index = Math.min(count - 1, Math.max(0, Math.floor(time * fps + 0.0001)));
+    const first = index - (index % batchSize);
+    const next = first + batchSize;
+    batches = batches.filter((batch) => batch.first === first || batch.first === next);
+    const frames = await load(first).frames;
+    if (next < count) load(next);
+    const data = frames[Math.min(index - first, frames.length - 1)];
+    // Without transparency there is nothing to multiply.
+    return data ? { width, height, data, premultiplied: !video?.alpha } : null;
+  };
+}

@@ -141,3 +141,30 @@ test('a row has a list of its own: sorted, without two at one place, and exact w
   button('0.0', 'remove').click();
   expect(record.bands[0]!.dots!.map(({ at }) => at)).toEqual([0.6]);
 });
+
+test('a choice that brings other fields is one step', () => {
+  const dots = { list: [{ color: 'none', at: 5 }] as Dot[] };
+  document.body.innerHTML = '<fieldset id="Dots"></fieldset>';
+  const choices = new Map([
+    ['none', 'None'],
+    ['red', 'Red'],
+  ]);
+  const choice = dot.choice('color', 'Colour', choices);
+  const subject = {
+    record: () => dots,
+    preview: () => {},
+    commit: () => ++steps > 0,
+    refuse: (reason: unknown) => refusals.push(String(reason)),
+  };
+  bindRowList<typeof dots, Dot>(subject, {
+    ...{ id: 'Dots', limit: 1, adders: {} },
+    fields: ({ color: shade }) => (shade === 'none' ? [choice] : [choice, dot.number('at', 'At', 1, 9)]),
+    read: ({ list: rows }) => rows,
+    write: (target, rows) => void Object.assign(target, { list: [...rows] }),
+  }).sync();
+  const select = document.querySelector('select')!;
+  select.value = 'red';
+  for (const name of ['input', 'change']) select.dispatchEvent(new Event(name, { bubbles: true }));
+  expect([dots.list, steps, refusals]).toEqual([[{ color: 'red', at: 5 }], 1, []]);
+  expect(document.querySelector<HTMLInputElement>('[data-field="0 at"]')!.value).toBe('5');
+});

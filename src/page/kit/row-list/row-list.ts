@@ -140,8 +140,11 @@ export function bindRowList<T, R extends object>(
 
   function edit({ target, type }: Event): void {
     if (!isElement(target) || !target.dataset.field) return;
-    isHeld = true;
     const isGiven = type === 'change';
+    // A choice is given as soon as it is made, and may bring other fields.
+    const isChoice = target.tagName === 'SELECT' || (target as HTMLInputElement).type === 'checkbox';
+    if (isChoice && !isGiven) return;
+    isHeld = true;
     if (isGiven || kind.isLive !== false) take(() => edited(kind, rows, []), isGiven);
   }
 

@@ -9,8 +9,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { FfmpegDownloads } from './ffmpeg-release.ts';
 import { type FindOptions, resolveFfmpeg } from './find-ffmpeg.ts';
 
-const program = (encoders: string, option = '-fps_mode') =>
-  `#!/bin/sh\ncase "$*" in *-version*) echo "made for tests" ;; *long*) echo "${option} set" ;; *) echo "${encoders}" ;; esac\n`;
+const program = (encoders: string, option = '-fps_mode', filter = 'zscale') =>
+  `#!/bin/sh\ncase "$*" in *-version*) echo "made for tests" ;; *long*) echo "${option} set" ;; *-filters*) echo "${filter}" ;; *) echo "${encoders}" ;; esac\n`;
 const complete = program('libx264 libvpx aac libopus');
 const sha = (data: Uint8Array) => createHash('sha256').update(data).digest('hex');
 
@@ -121,6 +121,7 @@ describe('a configured program', () => {
     ['an encoder', program('libx264 libvpx aac')],
     ['half a name', program('libx264 libvpx-vp9x aac libopus2')],
     ['an option', program('libx264 libvpx aac libopus', '-vsync')],
+    ['a filter', program('libx264 libvpx aac libopus', '-fps_mode', 'scale')],
   ])('is refused when it lacks %s, and nothing is downloaded', async (_, text) => {
     await expect(configured(text)).rejects.toThrow('The configured ffmpeg is unavailable or lacks');
     expect(requests).toEqual([]);

@@ -32,6 +32,7 @@ export interface FindOptions {
 }
 
 const ENCODERS = ['libx264', 'libvpx', 'aac', 'libopus'];
+const ANY = /(?:)/;
 const MAX_DOWNLOAD = 536_870_912;
 
 /** Where the desktop keeps what it can make or fetch again. */
@@ -51,17 +52,25 @@ export async function mediaFileHash(file: string): Promise<string> {
 /** Programs that were found to do, for the life of this process. */
 const qualified = new Set<string>();
 
-/** `-fps_mode` is younger than the encoders, and every copy is made with it. */
-async function qualifies(program: string): Promise<boolean> {
+/**
+ * `-fps_mode` is younger than the encoders, and every copy is made with it. HDR films need the filter `zscale`, but where the
+ * build to download should lack it, all others play.
+ */
+async function qualifies(program: string, filter = /\bzscale\b/): Promise<boolean> {
   if (qualified.has(program)) return true;
   const ask = (...args: string[]) => mediaExec(program, ['-hide_banner', ...args], { maxBytes: 2_097_152 });
   try {
-    const [encoders, options] = await Promise.all([ask('-encoders'), ask('-h', 'long')]);
+    const [encoders, options, filters] = await Promise.all([
+      ask('-encoders'),
+      ask('-h', 'long'),
+      ask('-filters'),
+    ]);
     const list = encoders.data.toString();
     const complete =
       encoders.code === 0 &&
       ENCODERS.every((name) => new RegExp(`\\b${name}\\b`).test(list)) &&
-      /^-fps_mode\b/m.test(options.data.toString());
+      /^-fps_mode\b/m.test(options.data.toString()) &&
+      filter.test(filters.data.toString());
     if (complete) qualified.add(program);
     return complete;
   } catch {
@@ -84,7 +93,7 @@ export async function resolveFfmpeg(options: FindOptions = {}): Promise<string> 
   const installed = ffmpeg || 'ffmpeg';
   if (await qualifies(installed)) return installed;
   if (ffmpeg) {
-    throw new Error('The configured ffmpeg is unavailable or lacks libx264, libvpx, Opus or AAC');
+    throw new Error('The configured ffmpeg is unavailable or lacks libx264, libvpx, Opus, AAC or zscale');
   }
   const key = `${platform}-${arch}`;
   if (!Object.hasOwn(downloads.platforms, key)) {
@@ -104,7 +113,7 @@ async function isVerified(program: string): Promise<boolean> {
   try {
     const marker = JSON.parse(await readFile(join(dirname(program), 'verified.json'), 'utf8'));
     const known = marker.release === FFMPEG_RELEASE && marker.binaryHash === (await mediaFileHash(program));
-    return known && (await qualifies(program));
+    return known && (await qualifies(program, ANY));
   } catch {
     return false;
   }
@@ -156,7 +165,7 @@ async function download(
     });
     await pipeline(createReadStream(archive), createGunzip(), createWriteStream(candidate, { flags: 'wx' }));
     await chmod(candidate, 0o755);
-    if (!(await qualifies(candidate))) {
+    if (!(await qualifies(candidate, ANY))) {
       throw new Error('Downloaded FFmpeg cannot run or lacks required codecs');
     }
     await checkedDownload(`${source}/${key}.LICENSE`, license, expected(digests.license), { signal });

@@ -15,7 +15,6 @@ import type {
 } from '#core/desktop/project-service.ts';
 import { hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.ts';
 import { extensionOf } from '#core/formats/package.ts';
-import { t } from '#core/language/i18n.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
@@ -131,7 +130,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const { code, log } = await run(['-hide_banner', '-y', ...args], { onProgress });
     if (code === 0) return;
     console.error(log.slice(-1500));
-    throw new Error(t`${path}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
+    throw new Error('Media conversion failed');
   }
 
   /** The page streams proxies as files of the project, so each project gets its own copy. */

@@ -75,7 +75,8 @@ async function importInto(
     try {
       found.push(await awaited(readFile(file, folder)));
     } catch (error) {
-      errors.push((error as Error).message || file.name);
+      const { message } = error as Error;
+      errors.push(message.startsWith(file.name) ? message : `${file.name}: ${message}`);
     }
   }
   if (!found.length) {

@@ -90,12 +90,14 @@ test('a save names what it is based on, and takes the undo history along or leav
 test('what a person reads when the service refuses, is gone, or has a newer document', async () => {
   const { client } = connect(
     new Response('no room', { status: 507 }),
+    new Response('ENOSPC: no space left on device, write', { status: 500 }),
     new TypeError('fetch failed'),
     new Response('', { status: 412 }),
     new Response('', { status: 404 }),
     new Response('{"index":0,"ent'),
   );
   await expect(client.revision()).rejects.toThrow('프로젝트 요청 실패: 507 no room');
+  await expect(client.revision()).rejects.toThrow(/^디스크에 남은 공간이 없습니다.$/);
   await expect(client.revision()).rejects.toThrow('프로젝트 폴더에 연결하지 못했습니다.');
   await expect(client.saveProject(new Blob())).rejects.toMatchObject({ changed: true });
   expect(await client.history()).toBeNull();

@@ -22,6 +22,7 @@ import { t } from '#core/language/i18n.ts';
 import type { FrameRequest, FrameStreamRequest, SoundRequest, WaveformPeaks } from '#core/media/types.ts';
 import { addToFolder } from './add-media.ts';
 import { type WatchHandlers, watchEvents } from './event-stream.ts';
+import { reasonForPeople } from './refusals.ts';
 import { sameContent } from './same-content.ts';
 import { mediaBase } from './service-address.ts';
 
@@ -112,7 +113,8 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
   async function refusal(response: Response): Promise<Error> {
     const text = await response.text().catch(() => '');
     const { status } = response;
-    return Object.assign(new Error(`${t('프로젝트 요청 실패: ')}${status} ${text}`), { status });
+    const message = reasonForPeople(text) ?? `${t('프로젝트 요청 실패: ')}${status} ${text}`;
+    return Object.assign(new Error(message), { status });
   }
 
   async function request(address: string, init?: RequestInit): Promise<Response> {

@@ -1,6 +1,7 @@
 /** Shows how far the desktop is with a media file, in a corner of the window. */
 import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import { reasonForPeople } from './refusals.ts';
 
 const PHASES = localized(
   (): Record<string, string> => ({
@@ -47,7 +48,13 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
       clearTimeout(hiding);
       panel.hidden = false;
       const text = Object.hasOwn(PHASES, phase) ? PHASES[phase] : phase;
-      label.textContent = [path && (names.get(path) ?? path), text, error].filter(Boolean).join(' · ');
+      label.textContent = [
+        path && (names.get(path) ?? path),
+        text,
+        error && (reasonForPeople(error) ?? error),
+      ]
+        .filter(Boolean)
+        .join(' · ');
       if (typeof progress === 'number' && Number.isFinite(progress)) bar.value = progress;
       else bar.removeAttribute('value');
       cancel.textContent = t('처리 취소');

@@ -19,6 +19,29 @@ export const link: Texts = {
     'プロジェクトフォルダーに接続できませんでした。プロジェクトのウィンドウを閉じて、もう一度開いてください。',
   ],
   '프로젝트 요청 실패: ': ['The project refused a request: ', 'プロジェクトへの要求に失敗しました: '],
+  '폴더를 그 폴더 안으로 옮길 수 없습니다.': [
+    'A folder can’t be moved into itself.',
+    'フォルダーをそのフォルダー自身の中へは移動できません。',
+  ],
+  '폴더가 비어 있지 않습니다.': ['The folder isn’t empty.', 'フォルダーが空ではありません。'],
+  '프로젝트나 되돌리기 기록에서 쓰는 파일입니다.': [
+    'The project or its undo history uses this file.',
+    'プロジェクトまたは取り消し履歴で使われているファイルです。',
+  ],
+  '영상이나 음성이 들어 있지 않은 파일입니다.': [
+    'The file holds neither video nor sound.',
+    'ファイルに映像も音声も含まれていません。',
+  ],
+  '변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.': [
+    'It could not be converted. Check that the file isn’t damaged.',
+    '変換できませんでした。ファイルが壊れていないか確認してください。',
+  ],
+  '변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.': [
+    'The conversion engine could not be downloaded. Check your internet connection.',
+    '変換エンジンをダウンロードできませんでした。インターネット接続を確認してください。',
+  ],
+  '파일이 너무 큽니다.': ['The file is too large.', 'ファイルが大きすぎます。'],
+  '디스크에 남은 공간이 없습니다.': ['The disk is full.', 'ディスクの空き容量がありません。'],
   '저장한 뒤 폴더의 프로젝트가 바뀌었습니다.': [
     'The project in the folder has changed since it was saved.',
     '保存後にフォルダーのプロジェクトが変更されました。',

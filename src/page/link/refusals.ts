@@ -1,0 +1,25 @@
+/** The service gives its reasons in words for programs. Here stands what a person reads of those that they can meet. */
+import { localized, t } from '#core/language/i18n.ts';
+
+const REASONS = localized(
+  (): Record<string, string> => ({
+    'A file with that name exists': t('같은 이름의 파일이 이미 있습니다'),
+    'A folder cannot move inside itself': t('폴더를 그 폴더 안으로 옮길 수 없습니다.'),
+    'Folder is not empty': t('폴더가 비어 있지 않습니다.'),
+    'The project or its undo history uses this file': t('프로젝트나 되돌리기 기록에서 쓰는 파일입니다.'),
+    'No usable video or audio stream': t('영상이나 음성이 들어 있지 않은 파일입니다.'),
+    'Media needs a known positive duration and dimensions up to 8192 pixels': t(
+      '길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.',
+    ),
+    'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),
+    'Download failed': t('변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.'),
+    'Too large': t('파일이 너무 큽니다.'),
+    ENOSPC: t('디스크에 남은 공간이 없습니다.'),
+  }),
+);
+
+/** Null for a reason that no person should meet. Some go on with details behind a colon. */
+export function reasonForPeople(reason: string): string | null {
+  const known = reason.split(':', 1)[0]!;
+  return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
+}

@@ -4,6 +4,7 @@ import { afterAll, expect, test } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
+import { toneAt } from './support/tone.ts';
 
 const editor = serveEditor();
 const films = filmFolder();
@@ -72,19 +73,6 @@ async function exportWav(page: Page, name: string): Promise<Int16Array> {
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('#savedFile', PATIENT)]);
   await download.saveAs(films.path(name));
   return new Int16Array(films.read(name).slice(44).buffer);
-}
-
-/** The level of a tone around a time, in decibels under full scale. */
-function toneAt(samples: Int16Array, seconds: number, frequency: number): number {
-  let [sine, cosine] = [0, 0];
-  const count = RATE / 10;
-  for (let at = 0; at < count; at++) {
-    const angle = (at * frequency * 2 * Math.PI) / RATE;
-    const sample = samples[2 * (Math.round(seconds * RATE) + at)]! / 32_768;
-    sine += sample * Math.sin(angle);
-    cosine += sample * Math.cos(angle);
-  }
-  return 20 * Math.log10((2 * Math.hypot(sine, cosine)) / count);
 }
 
 test('music gives way to speech in a file that is exported right after its track became a voice', async () => {

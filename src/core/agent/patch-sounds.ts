@@ -55,14 +55,21 @@ export function soundsInStep(
     });
 }
 
-/** Sounds that go on without their video, which the patch removed or replaced. */
-export function leftSounds(before: StoredProject, after: StoredProject): string[] {
-  const kept = new Map(after.layers?.map((clip) => [clip.id, clip.src]));
+/** Sounds that the patch parted from their videos. */
+export function partedSounds(before: StoredProject, after: StoredProject): string[] {
+  const clips = new Map(after.layers?.map((clip) => [clip.id, clip]));
   const { layers = [] } = before;
-  return layers.flatMap((video) => {
-    const sound = kept.get(video.id) === video.src ? undefined : soundFor({ layers }, video);
-    if (!sound || kept.get(sound.id) !== sound.src) return [];
-    return `clip ${sound.id} is the sound of clip ${video.id} and goes on without it: remove it too, unless you want to keep it`;
+  return layers.flatMap((sound) => {
+    const [video] = sound.src?.endsWith(SOUND) ? picturesFor({ layers }, sound) : [];
+    if (!video) return [];
+    const [seen, heard] = [clips.get(video.id), clips.get(sound.id)];
+    if (!heard) return [];
+    if (!seen || (seen.src !== video.src && heard.src === sound.src)) {
+      return `clip ${heard.id} is the sound of clip ${video.id} and goes on without it: remove it too, unless you want to keep it`;
+    }
+    return picturesFor({ layers: after.layers! }, heard).includes(seen)
+      ? []
+      : `clip ${heard.id} no longer plays in step with clip ${video.id}: give both the same "timing" and the same "video" start, end and speed`;
   });
 }
 

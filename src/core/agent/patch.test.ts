@@ -4,7 +4,7 @@ import { savable, testClip, testProject } from '../document/testing.ts';
 import type { Project } from '../document/types.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
-import { leftSounds } from './patch-sounds.ts';
+import { partedSounds } from './patch-sounds.ts';
 
 const at = (start: number, end: number | null) => ({ timing: { start, end } });
 const range = (id: string, clipId: string, start: number, end: number) => ({
@@ -454,10 +454,25 @@ describe('the sound of a video', () => {
     const document = { layers: film('a', 0) } as unknown as Project;
     const left = (...ids: string[]) => {
       const operations = ids.map((id) => ({ op: 'remove', clip: id }));
-      return leftSounds(document, applyPatch(document, operations).project);
+      return partedSounds(document, applyPatch(document, operations).project);
     };
     expect(left('a')).toEqual([expect.stringContaining('clip a-audio is the sound of clip a')]);
     expect([left('a-audio'), left('a', 'a-audio')]).toEqual([[], []]);
+  });
+
+  test('is missed when only the picture is trimmed', () => {
+    const document = { layers: film('a', 0) } as unknown as Project;
+    const trim = (id: string) => ({
+      op: 'set',
+      clip: id,
+      value: { video: { start: 1 }, timing: { end: 3 } },
+    });
+    const warnings = (...ids: string[]) =>
+      partedSounds(document, applyPatch(document, ids.map(trim)).project);
+    expect(warnings('a')).toEqual([
+      expect.stringContaining('clip a-audio no longer plays in step with clip a'),
+    ]);
+    expect(warnings('a', 'a-audio')).toEqual([]);
   });
 
   test('pauses while the picture is held', () => {
@@ -501,7 +516,11 @@ describe('a clip that gets another file', () => {
     };
     const before = applyPatch({ layers: [], assets } as unknown as Project, add).project;
     const { project: after } = applyPatch(before, { op: 'set', clip: 'a', value: { src, ...value } });
-    return { picture: clip(after, 'a'), sound: clip(after, 'a-audio'), warnings: leftSounds(before, after) };
+    return {
+      picture: clip(after, 'a'),
+      sound: clip(after, 'a-audio'),
+      warnings: partedSounds(before, after),
+    };
   };
 
   test('takes its name, size and length, and so does its sound', () => {

@@ -6,7 +6,7 @@ import { writeOutPlayback } from '#core/agent/clip-media.ts';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { withEffectIds } from '#core/agent/patch-records.ts';
-import { leftSounds } from '#core/agent/patch-sounds.ts';
+import { partedSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
 import { frameZoomNotes, idleEffects, inactiveEffects } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
@@ -93,7 +93,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),
     ...idleEffects(before, after),
-    ...leftSounds(before, after),
+    ...partedSounds(before, after),
   ];
   const result = {
     ...{ projectId, workdir, baseRevision, changed, summary: lines },

@@ -78,6 +78,7 @@ export function installKeyPanel(): (range: KeyedRange | null) => void {
         keyChannelSelect: { hidden: !hasChoice },
         keyValueRow: { hidden: look || !keyed },
         keyLookRows: { hidden: !look },
+        keyValueHint: { hidden: !look && !keyed },
         keyAdd: { disabled: !playheadIn(range).isInside },
         keyClear: { disabled: !keyed },
         keyTable: { hidden: look || !keyed },

@@ -18,14 +18,14 @@ export const exporting: Texts = {
   ],
   'MP4 (배경 포함)': ['MP4 (with background)', 'MP4（背景付き）'],
   '완성 영상·공유용 · 투명 배경은 아래 색으로 채워집니다': [
-    'For finished videos and sharing · transparent areas take the colour below',
+    'For finished videos and sharing · transparent areas take the color below',
     '完成した動画・共有用 · 透明な背景は下の色で塗られます',
   ],
   'MP4 화질': ['MP4 quality', 'MP4の画質'],
   '표준 · 작은 파일': ['Standard · small file', '標準 · 小さいファイル'],
   '고화질 · 권장': ['High · recommended', '高画質 · 推奨'],
   '최고 화질 · 큰 파일': ['Maximum · large file', '最高画質 · 大きいファイル'],
-  배경색: ['Background colour', '背景色'],
+  배경색: ['Background color', '背景色'],
   '소리만 WAV': ['Sound only, WAV', '音だけ WAV'],
   '출력 구간의 소리를 그대로(무손실) · 길이 제한 없음': [
     "The output range's sound as it is (lossless) · any length",

@@ -99,7 +99,7 @@ export const library: Texts = {
     ' The ZIP file holds the original files.',
     ' ZIPファイルの中に元のファイルが入っています。',
   ],
-  '내보내기를 취소했습니다.': ['Export cancelled.', '書き出しをキャンセルしました。'],
+  '내보내기를 취소했습니다.': ['Export canceled.', '書き出しをキャンセルしました。'],
   '정리할 미사용 에셋이 없습니다.': [
     'There are no unused assets to clean up.',
     '整理する未使用アセットはありません。',

@@ -39,8 +39,8 @@ export const lights: Texts = {
   '시계 방향 1초에 {0}°': ['clockwise, {0}° per second', '時計回りに1秒{0}°'],
   '반시계 방향 1초에 {0}°': ['counterclockwise, {0}° per second', '反時計回りに1秒{0}°'],
   '밝기 100% → {0}%': ['Brightness 100% → {0}%', '明るさ 100% → {0}%'],
-  '색이 바뀜': ['Colour changes', '色が変わる'],
-  '두 색 번갈아': ['Two colours in turn', '2色を交互に'],
+  '색이 바뀜': ['Color changes', '色が変わる'],
+  '두 색 번갈아': ['Two colors in turn', '2色を交互に'],
   '페이드 없음': ['No fade', 'フェードなし'],
   '끌어서 빛 방향 조절 (Shift: 15° 단위)': [
     'Drag to turn the light (Shift: steps of 15°)',

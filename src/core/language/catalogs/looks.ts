@@ -4,12 +4,12 @@ export const looks: Texts = {
   // What a refused record says.
   '마스크 설정 오류': ['Invalid mask settings', 'マスクの設定エラー'],
   '빛 설정 오류': ['Invalid light settings', '光の設定エラー'],
-  '빛 색 오류': ['Invalid light colour', '光の色のエラー'],
+  '빛 색 오류': ['Invalid light color', '光の色のエラー'],
   '빛 설정 범위 오류: ': ['Light setting out of range: ', '光の設定範囲エラー: '],
   '빛 효과 설정 오류': ['Invalid light effect settings', '光エフェクトの設定エラー'],
   '광원 설정 오류': ['Invalid light source settings', '光源の設定エラー'],
   '그림자 설정 오류': ['Invalid shadow settings', '影の設定エラー'],
-  '그림자 색 오류': ['Invalid shadow colour', '影の色のエラー'],
+  '그림자 색 오류': ['Invalid shadow color', '影の色のエラー'],
   '그림자 설정 범위 오류: ': ['Shadow setting out of range: ', '影の設定範囲エラー: '],
   '알 수 없는 합성 방식': ['Unknown blend mode', '不明な描画モードです'],
 

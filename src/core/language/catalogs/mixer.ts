@@ -34,7 +34,7 @@ export const mixer: Texts = {
     'The master is now at {0} LUFS.',
     'マスターの音量を{0} LUFSに合わせました。',
   ],
-  '측정을 취소했습니다.': ['Measurement cancelled.', '測定をキャンセルしました。'],
+  '측정을 취소했습니다.': ['Measurement canceled.', '測定をキャンセルしました。'],
   '측정하지 못했습니다: ': ['Could not measure: ', '測定できませんでした: '],
   '측정하는 중…': ['Measuring…', '測定中…'],
   '소리가 없는 클립입니다.': ['This clip is silent.', '音のないクリップです。'],

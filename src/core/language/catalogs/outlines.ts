@@ -17,11 +17,11 @@ export const outlines: Texts = {
   '윤곽을 분석하는 중…': ['Analysing the outline…', '輪郭を分析中…'],
   '영상의 투명 영역을 프레임마다 따라갑니다. 색·투명도·선은 만든 도형에서 조절하고 위치·변형은 원본을 따릅니다.':
     [
-      'Follows the visible area of the video in every frame. Set colour, opacity and line on the new shape; its place and form follow the source.',
+      'Follows the visible area of the video in every frame. Set color, opacity and line on the new shape; its place and form follow the source.',
       '動画の見える範囲をフレームごとに追います。色・不透明度・線は作った図形で調整し、位置と変形は元に従います。',
     ],
   '색·선은 독립적으로 조절하고 위치·변형은 원본을 따릅니다.': [
-    'Colour and line are set on the shape; its place and form follow the source.',
+    'Color and line are set on the shape; its place and form follow the source.',
     '色と線は図形で調整し、位置と変形は元に従います。',
   ],
   '현재 프레임의 모양으로 독립 도형을 만듭니다.': [
@@ -126,7 +126,7 @@ export const outlines: Texts = {
   ],
   '그림은 재생 위치의 실제 모습입니다. 격자는 현재 모양(강조색)과 원래 모양(노랑)입니다. Alt를 누르는 동안은 직전 키프레임의 모양이 보이고, 현재 모양은 노랑으로 바뀝니다. 직전 키프레임이 없으면 원본이 보입니다.':
     [
-      'The picture is what the playhead shows. The meshes are the current form (accent colour) and the original one (yellow). While Alt is held, the form of the previous keyframe shows and the current one turns yellow; without a previous keyframe the original shows.',
+      'The picture is what the playhead shows. The meshes are the current form (accent color) and the original one (yellow). While Alt is held, the form of the previous keyframe shows and the current one turns yellow; without a previous keyframe the original shows.',
       '絵は再生位置の実際の姿です。グリッドは現在の形（強調色）と元の形（黄色）です。Altを押している間は前のキーフレームの形が表示され、現在の形は黄色になります。前のキーフレームがなければ元の絵が表示されます。',
     ],
 };

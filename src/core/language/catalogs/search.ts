@@ -1,7 +1,7 @@
 import type { Texts } from './texts.ts';
 
 export const search: Texts = {
-  'AI 검색을 취소했습니다.': ['AI search cancelled.', 'AI検索をキャンセルしました。'],
+  'AI 검색을 취소했습니다.': ['AI search canceled.', 'AI検索をキャンセルしました。'],
   'AI 검색 엔진을 시작하지 못했습니다. 편집기가 새 버전으로 바뀌었을 수 있으니 페이지를 새로고침한 뒤 다시 시도하세요.':
     [
       'Could not start the AI search engine. The editor may have been updated; reload the page and try again.',
@@ -109,7 +109,7 @@ export const search: Texts = {
   '음성 분석 중…': ['Analyzing audio…', '音声を分析中…'],
   '음성 모델 준비 중…': ['Preparing audio model…', '音声モデルを準備中…'],
   '색인 중…': ['Indexing…', '索引中…'],
-  '색인을 취소했습니다.': ['Indexing cancelled.', '索引をキャンセルしました。'],
+  '색인을 취소했습니다.': ['Indexing canceled.', '索引をキャンセルしました。'],
   '색인에 실패했습니다.': ['Indexing failed.', '索引に失敗しました。'],
   '색인 상태': ['Index status', '索引の状態'],
 };

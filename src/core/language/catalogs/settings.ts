@@ -29,15 +29,15 @@ export const settings: Texts = {
     '明るさ・コントラスト・彩度・色相・色温度',
   ],
   '지정한 색을 투명하게 (그린 스크린)': [
-    'Make a chosen colour transparent (green screen)',
+    'Make a chosen color transparent (green screen)',
     '指定した色を透明にする（グリーンスクリーン）',
   ],
   '투명도가 바뀌고, 도형은 색도 바뀜': [
-    "Changes opacity, and a shape's colours too",
+    "Changes opacity, and a shape's colors too",
     '不透明度が変わり、図形は色も変わる',
   ],
   '글자·테두리의 색과 투명도를 키프레임으로 조절': [
-    'Animate the colour and opacity of text and outline',
+    'Animate the color and opacity of text and outline',
     '文字・縁取りの色と不透明度をキーフレームで調整',
   ],
   '효과 구간 동안 나타나기': ['Appear during the effect range', 'エフェクト範囲の間に現れる'],
@@ -184,7 +184,7 @@ export const settings: Texts = {
       '空のトラックを選択しました。画像・動画アセットをこのトラックに置くとクリップができます。トラックの下のエフェクトトラック追加でエフェクトを準備できます。',
     ],
 
-  '이미지 가운데': ['Image centre', '画像の中央'],
+  '이미지 가운데': ['Image center', '画像の中央'],
   '왼쪽 위 모서리': ['Top left corner', '左上の角'],
   '위쪽 가장자리': ['Top edge', '上の端'],
   '오른쪽 위 모서리': ['Top right corner', '右上の角'],
@@ -277,7 +277,7 @@ export const settings: Texts = {
   ],
 
   '가운데를 기준으로 사방으로 커지거나 작아집니다.': [
-    'Grows or shrinks in all directions from the centre.',
+    'Grows or shrinks in all directions from the center.',
     '中央を基準に四方へ大きくなったり小さくなったりします。',
   ],
   '기준점: {0} — 이 지점은 그대로 두고 반대 방향으로 커지거나 작아집니다.': [

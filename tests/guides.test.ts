@@ -30,7 +30,7 @@ async function middleOf(page: Page, selector: string) {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** Corners of the zoom's box that something else lies over. */
+/** Handles of the zoom's box that are out of sight, or below something else. */
 const coveredHandles = (page: Page) =>
   page.locator('.zoom-handle:not([hidden])').evaluateAll((handles) =>
     handles.flatMap((handle) => {
@@ -81,10 +81,10 @@ test('a zoom is dragged at the end that is chosen, and a turn by its knob', asyn
   expect(await page.textContent('.zoom-guide > .canvas-label:not(.earlier)')).toBe(
     `시작 크기 ${await numberIn(page, 'zoomFrom')}%`,
   );
-  // On a small screen too, the quick actions leave every corner free.
+  // On a small screen too, every corner can be taken hold of.
   await page.setViewportSize({ width: 1280, height: 720 });
   await page.click('#previewZoomTo');
-  for (const size of ['1.2', '1.5']) {
+  for (const size of ['1.2', '1.5', '2']) {
     await page.click(`#zoomQuick [data-value="${size}"]`);
     await expect.poll(() => coveredHandles(page)).toEqual([]);
   }

@@ -51,6 +51,33 @@ export function clearOf(point: Point, other: Point): Point {
   return { x: point.x, y: hasRoom ? other.y - room : other.y + room };
 }
 
+/** The distance of a handle to the stage's edge, in screen pixels. */
+const EDGE = 12;
+
+export const between = (from: Point, to: Point, share: number): Point => ({
+  x: from.x + (to.x - from.x) * share,
+  y: from.y + (to.y - from.y) * share,
+});
+
+/**
+ * What lies beyond the stage has its handle on the way there from a fixed point. Tells the share of the way that can be
+ * seen.
+ */
+export function shareInSight(fixed: Point, point: Point): number {
+  const { s, x, y } = canvasOrigin();
+  const { width, height } = stageBox();
+  const leaving = (from: number, to: number, length: number) => {
+    const edge = to > from ? length - EDGE : EDGE;
+    return to === from ? 1 : (edge - from) / (to - from);
+  };
+  const share = Math.min(
+    leaving(fixed.x * s + x, point.x * s + x, width),
+    leaving(fixed.y * s + y, point.y * s + y, height),
+  );
+  // From a fixed point out there it says nothing.
+  return share > 0 ? Math.min(1, share) : 1;
+}
+
 const at = ({ x, y }: Point) => `${x} ${y}`;
 
 /** A line, or a curve whose points come as start, two controls, anchor, two controls, and so on. */

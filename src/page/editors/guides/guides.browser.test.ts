@@ -229,8 +229,9 @@ test.each([
         setZoom(zoom);
         draw();
         const turned = 'group' in setting && preset === 'zoom' ? { x: 20.85, y: 26.27 } : way;
-        const to = await drag(handle, turned, FREE);
+        const to = await drag(handle, turned, FREE, false);
         expect(placeOf(handle)).toEqual(near(to));
+        window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }));
         expect(session.historyIndex).toBe(1);
         stepHistory(-1);
         await expect.poll(() => selectedSegment()!.effect).toMatchObject(fields);

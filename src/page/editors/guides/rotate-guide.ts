@@ -26,7 +26,7 @@ import { createTurn, type Modifiers } from '../../stage/gestures/clip-drags.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { snapAxis } from '../../stage/gestures/snap-lines.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { showLabel, twoToned } from './guide-marks.ts';
+import { between, shareInSight, showLabel, twoToned } from './guide-marks.ts';
 import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
 import { type DrawnBox, distance, drawnBox, pointOf, type RangeEdit } from './lone-clip.ts';
 
@@ -82,7 +82,7 @@ function knobAt(pivot: Point, farFromPivot: (share: Point) => number): Point {
   const isNearTop = farFromPivot(top) < TOO_NEAR && farFromPivot(bottom) > farFromPivot(top) + 1;
   const side = isNearTop ? bottom : top;
   const stretch = Math.max(1, ARM / Math.max(1, farFromPivot(side)));
-  return { x: pivot.x + (side.x - pivot.x) * stretch, y: pivot.y + (side.y - pivot.y) * stretch };
+  return between(pivot, side, stretch);
 }
 
 function rotateGeometry(): RotateGeometry | null {
@@ -102,10 +102,11 @@ function rotateGeometry(): RotateGeometry | null {
     const drawn = drawnBox(state, clip, frame, heldAt(range, angle));
     if (!drawn) return null;
     const at = (px: number, py: number) => stage.toCanvas(pointOf(drawn, { x: px, y: py }));
+    const [centre, knobPlace] = [onCanvas(pivot), at(knob.x, knob.y)];
     return {
       angle,
       corners: [at(-0.5, -0.5), at(0.5, -0.5), at(0.5, 0.5), at(-0.5, 0.5)],
-      knob: at(knob.x, knob.y),
+      knob: between(centre, knobPlace, shareInSight(centre, knobPlace)),
     };
   }
 
@@ -150,7 +151,7 @@ function besides(knob: Point, other: Point | undefined, pivot: Point): Point {
   if (!other || distance(knob, other) * s > TOO_NEAR) return knob;
   const arm = distance(knob, pivot) * s;
   const share = arm > 3 * TOO_NEAR ? 1 - (1.5 * TOO_NEAR) / arm : 1 + (1.5 * TOO_NEAR) / Math.max(1, arm);
-  return { x: pivot.x + (knob.x - pivot.x) * share, y: pivot.y + (knob.y - pivot.y) * share };
+  return between(pivot, knob, share);
 }
 
 /** The label of a pivot stands below it, or above it where a knob hangs down. */

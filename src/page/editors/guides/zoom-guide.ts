@@ -16,7 +16,7 @@ import { toCanvasPoint } from '../../stage/geometry.ts';
 import { showStep } from '../../stage/gestures/gestures.ts';
 import { resizeCursor } from '../../stage/gestures/resize-cursors.ts';
 import { clearSnaps, elementSnapLines, markSnaps, snapOn, snapReach } from '../../stage/gestures/snapping.ts';
-import { clearOf, inSight, showLabel, twoToned } from './guide-marks.ts';
+import { between, clearOf, inSight, shareInSight, showLabel, twoToned } from './guide-marks.ts';
 import { type Guide, type GuidedRange, guidedRange } from './guided-range.ts';
 import { centreOf, drawnBox, outlineOf, pointOf } from './lone-clip.ts';
 import { boxLines, snapScale } from './zoom-maths.ts';
@@ -90,6 +90,7 @@ export function createZoomGuide(): Guide {
   const anchorDot = overlay.line('guide-dot');
   const earlierLabel = overlay.label('earlier');
   const label = overlay.label();
+  let grips = { rangeId: '', shares: [1, 1, 1, 1] };
   const handles = Object.keys(CORNERS).map((corner) =>
     overlay.handle('zoom-handle', t('끌어서 선택한 시작/끝 크기 조절'), { zcorner: corner }),
   );
@@ -122,10 +123,19 @@ export function createZoomGuide(): Guide {
       const fixed = now.at(anchor);
       anchorDot.draw([fixed, fixed]);
       const middle = centreOf(now.corners);
-      for (const handle of handles) {
+      const { id } = geometry.range;
+      if (grips.rangeId !== id) grips = { rangeId: id, shares: [1, 1, 1, 1] };
+      // As long as its corner is out of sight, a handle stays where the hand left it.
+      if (!session.drag) {
+        grips.shares = now.corners.map((corner, index) => {
+          const farthest = shareInSight(fixed, corner);
+          return farthest < 1 ? Math.min(farthest, grips.shares[index]!) : 1;
+        });
+      }
+      for (const [index, handle] of handles.entries()) {
         const corner = CORNERS[handle.dataset.zcorner!]!;
         const place = now.at(corner);
-        placeOnCanvas(handle, place);
+        placeOnCanvas(handle, between(fixed, place, grips.shares[index]!));
         handle.hidden = corner.x === anchor.x && corner.y === anchor.y;
         handle.style.cursor = resizeCursor(place.x - middle.x, place.y - middle.y);
       }

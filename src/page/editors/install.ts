@@ -28,7 +28,7 @@ import { installTransformEditor } from './transform/install.ts';
 
 export function installEditors(): void {
   // Before the texts and shapes that a saved style changes.
-  addEditor({ name: 'savedStyles', flush: flushStyles });
+  addEditor({ flush: flushStyles });
   installTextEditor();
   installAlphaEditor();
   installMotionEditor();

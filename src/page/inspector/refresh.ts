@@ -6,10 +6,9 @@ import { t } from '#core/language/i18n.ts';
 import { showControls, showOptions } from '../kit/control-states.ts';
 import { control, qsa } from '../kit/elements.ts';
 import { effectIcon, setIcon } from '../kit/icons.ts';
-import { showProvided } from '../kit/provided.ts';
 import { playheadBounds } from '../session/clock.ts';
 import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
-import { editors, hasEditor } from '../session/editors.ts';
+import { editors } from '../session/editors.ts';
 import {
   effectLane,
   effectOffsets,
@@ -18,7 +17,7 @@ import {
   motionSegment,
   selectedSegment,
 } from '../session/live-clips.ts';
-import { type Panels, panels } from '../session/panels.ts';
+import { panels } from '../session/panels.ts';
 import { renderTimeline, updateUndo } from '../session/refresh.ts';
 import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
@@ -68,7 +67,6 @@ function syncWhole(): void {
     emptyTrackInfo: { hidden: inspected !== undefined, text: emptyText() },
     effectivePlacementHint: { hidden: !clip || !panels.stage?.hasGpu || !effectOffsets(clip) },
   });
-  showProvided((part) => hasEditor(part) || panels[part as keyof Panels] !== undefined);
   for (const element of qsa<HTMLFieldSetElement>('[data-layer-control]')) element.disabled = !inspected;
   settleTabs();
 
@@ -78,6 +76,8 @@ function syncWhole(): void {
   }
   if (inspected?.video) {
     showControls(videoStates(inspected, state));
+    // Only the desktop application recognises speech.
+    if (!panels.autoSubtitles) control('autoSubtitleRow').hidden = true;
     placeSoundSection(inspected);
     showControls(curveStates(inspected));
   }

@@ -12,8 +12,6 @@ import type { StageGesture } from './session.ts';
 import type { StageView } from './stage-view.ts';
 
 export interface Editor {
-  /** Markup that only makes sense with this editor names it: `data-needs="lampEditor"`. */
-  readonly name: string;
   /** The inspector's tab that the editor fills. Without `isOffered` it is there for every clip that suits it. */
   readonly tab?: { readonly name: TabName; isOffered?(): boolean };
   /** What it draws over the clips. Every rebuild puts it back onto the canvas, above them. */
@@ -58,10 +56,6 @@ export function addEditor(editor: Editor): void {
 
 export function editors(): readonly Editor[] {
   return list;
-}
-
-export function hasEditor(name: string): boolean {
-  return list.some((editor) => editor.name === name);
 }
 
 /** The editor that has the stage for itself now. */

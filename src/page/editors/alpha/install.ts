@@ -10,7 +10,6 @@ export function installAlphaEditor(): void {
   const frame = createSelectionFrame();
   installContourDialog();
   addEditor({
-    name: 'alphaEditor',
     overlays: [frame.element],
     refresh: installSelectionPanel(),
     boxPlaced(clip) {

@@ -30,8 +30,8 @@ beforeAll(() => {
     change: changeShape,
   }));
   onShapeChange(sync);
-  addEditor({ name: 'savedStyles', flush: flushStyles });
-  addEditor({ name: 'shapeEditor', flush: flushShapes });
+  addEditor({ flush: flushStyles });
+  addEditor({ flush: flushShapes });
 });
 
 function open(shape: object = {}, more: Partial<Project> = {}): void {

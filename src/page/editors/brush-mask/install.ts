@@ -9,7 +9,6 @@ import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
-import { addEditor } from '../../session/editors.ts';
 import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { shownScene, stageSources } from '../../stage/preview.ts';
@@ -185,7 +184,6 @@ export function installBrushMaskEditor(): void {
     else undo();
   });
   control('brushMaskOpen').addEventListener('click', () => void open().catch(showError));
-  addEditor({ name: 'brushMaskEditor' });
 }
 
 /** The whole pixels that one piece of a stroke may change. */

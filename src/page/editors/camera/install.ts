@@ -67,7 +67,6 @@ export function installCameraEditor(): void {
 
   panels.frameZoomEditor = { enterKeys };
   addEditor({
-    name: 'cameraEditor',
     overlays: [frame.element],
     frameDrawn,
     refresh() {

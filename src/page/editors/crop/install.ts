@@ -5,7 +5,6 @@ import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
-import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { active } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
@@ -144,5 +143,4 @@ export function installCropEditor(): void {
   const openShown = (clip: Layer | undefined) => void open(clip).catch(showError);
   control('cropOpen').addEventListener('click', () => openShown(active()));
   panels.cropEditor = { open: openShown };
-  addEditor({ name: 'cropEditor' });
 }

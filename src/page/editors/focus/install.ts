@@ -21,7 +21,6 @@ export function installFocusEditor(): void {
   }
 
   addEditor({
-    name: 'focusEditor',
     overlays: [handles.element, ...guides.overlays],
     frameDrawn() {
       const area = focusArea();

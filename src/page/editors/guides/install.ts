@@ -19,7 +19,6 @@ export function installEffectGuides(): void {
   }
 
   addEditor({
-    name: 'effectGuides',
     overlays: guides.flatMap(({ overlays }) => overlays),
     frameDrawn: drawGuides,
     previewDrawn() {

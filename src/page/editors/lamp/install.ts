@@ -6,7 +6,6 @@ import { createLampMarkers } from './markers.ts';
 export function installLampEditor(): void {
   const markers = createLampMarkers();
   addEditor({
-    name: 'lampEditor',
     tab: { name: 'lamp' },
     overlays: [markers.element],
     refresh: installLampPanel(),

@@ -5,5 +5,5 @@ import { createSuns } from './suns.ts';
 
 export function installLightEditor(): void {
   const suns = createSuns(installLightPanel());
-  addEditor({ name: 'lightEditor', overlays: [suns.element], frameDrawn: suns.draw, grab: suns.grab });
+  addEditor({ overlays: [suns.element], frameDrawn: suns.draw, grab: suns.grab });
 }

@@ -52,7 +52,6 @@ export function installMaskEditor(): void {
   }
 
   addEditor({
-    name: 'maskEditor',
     overlays: [overlay.element],
     frameDrawn: drawOutline,
     refresh() {

@@ -53,7 +53,7 @@ export function installMixer(): void {
     sync();
   });
   control('closeMaster').addEventListener('click', () => dialog.close());
-  addEditor({ name: 'mixerDialog', frameDrawn: sync });
+  addEditor({ frameDrawn: sync });
 
   panels.sound?.mixer.onMeter(showReading);
   panels.clipSound = { trimSilence };

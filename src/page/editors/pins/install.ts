@@ -46,7 +46,6 @@ export function installPinEditor(): void {
 
   panels.pinEditor = { enterKeys: ({ effect }) => enterKeys(effect) };
   addEditor({
-    name: 'pinEditor',
     overlays: [overlay.element],
     // The panel brings the mesh up to date too.
     refresh: hasPins,

@@ -14,7 +14,7 @@ import { sceneRow, sceneTint } from './scene-row.ts';
 
 export function installScenes(): void {
   const box = createSceneBox();
-  addEditor({ name: 'sceneLane', overlays: [box.element], frameDrawn: box.draw, grab: box.grab });
+  addEditor({ overlays: [box.element], frameDrawn: box.draw, grab: box.grab });
   panels.sceneLane = {
     get activeId() {
       return activeScene()?.id ?? null;

@@ -63,7 +63,6 @@ export function installShadowEditor(): void {
   }
 
   addEditor({
-    name: 'shadowEditor',
     overlays: [overlay.element],
     frameDrawn: drawShadow,
     refresh() {

@@ -35,7 +35,6 @@ export function installShapeEditor(): void {
   onShapeChange(show);
   let shown: string | undefined;
   addEditor({
-    name: 'shapeEditor',
     tab: { name: 'shape' },
     refresh() {
       const id = active()?.id;

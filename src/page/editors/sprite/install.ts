@@ -54,7 +54,6 @@ export function installSpriteEditor(): void {
   installRangePanel();
   panels.spriteEditor = { chooseFrames: installFrameChooser() };
   addEditor({
-    name: 'spriteEditor',
     refresh() {
       if (selectedTab() !== 'transform') return;
       const clip = active();

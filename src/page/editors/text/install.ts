@@ -27,7 +27,6 @@ export function installTextEditor(): void {
   installTyping(showPanel);
   onTextChange(showPanel);
   addEditor({
-    name: 'textEditor',
     tab: { name: 'text', isOffered: () => textTargets().length > 0 },
     refresh() {
       checkTyping(selectedClipIds());

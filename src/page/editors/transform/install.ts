@@ -25,7 +25,6 @@ export function installTransformEditor(): void {
   }
 
   addEditor({
-    name: 'transformEditor',
     tab: { name: 'transform' },
     overlays,
     grab,

@@ -3,7 +3,7 @@
  * where the sound goes.
  */
 import { isRecord } from '../base/checks.ts';
-import { clipEnd, clipStart, clipTrackId, pictureFor } from '../document/clips.ts';
+import { clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '../document/clips.ts';
 import { shiftClip } from '../document/edits/ripple.ts';
 import { SAME_TIME } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
@@ -81,14 +81,7 @@ function placesClip(operation: unknown, id: string): boolean {
 
 /** Videos that overlap lie on different tracks, and so do their sounds. */
 function giveRoom(project: Project, clip: Layer): void {
-  const isFree = project.layers.every(
-    (other) =>
-      other === clip ||
-      clipTrackId(other) !== clipTrackId(clip) ||
-      clipStart(other) >= clipEnd(clip) - SAME_TIME ||
-      clipStart(clip) >= clipEnd(other) - SAME_TIME,
-  );
-  if (isFree) return;
+  if (isAloneOnTrack(project.layers, clip)) return;
   const { effectTracks: _, ...track } = findTrack(project, clipTrackId(clip));
   const own: Track = { ...track, id: freshId(project, `${clip.id}-track`) };
   insertTrack(project, own, { after: track.id });

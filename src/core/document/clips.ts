@@ -49,6 +49,17 @@ export function clipEnd(clip: Pick<Layer, 'timing'>, seconds: number = MAX_SECON
   return clip.timing?.end ?? seconds;
 }
 
+/** Whether no other clip of its track overlaps a clip in time. */
+export function isAloneOnTrack(layers: readonly Layer[], clip: Layer): boolean {
+  return layers.every(
+    (other) =>
+      other === clip ||
+      clipTrackId(other) !== clipTrackId(clip) ||
+      clipStart(clip) >= clipEnd(other) - SAME_TIME ||
+      clipEnd(clip) <= clipStart(other) + SAME_TIME,
+  );
+}
+
 /**
  * Fits a typed range into the free gap that the clip occupies on its track: it never jumps over a neighbour
  * and keeps its length where the gap allows it. With "end" only the end moves.

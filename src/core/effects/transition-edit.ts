@@ -2,11 +2,11 @@
 
 import { isFiniteNumber, isId } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { clipTrackId } from '../document/clips.ts';
+import { clipTrackId, isAloneOnTrack } from '../document/clips.ts';
 import { shiftClip } from '../document/edits/ripple.ts';
 import { nameFields } from '../document/names.ts';
 import { isAudioSource } from '../document/playback.ts';
-import { clipSpan, growProject, projectSeconds, SAME_TIME } from '../document/time-span.ts';
+import { growProject, SAME_TIME } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import { MAX_SEGMENTS } from './time-range.ts';
@@ -52,7 +52,7 @@ export function setTransition(
   }
   const tracks = listTracks(copy);
   const place = (clip: Layer) => tracks.findIndex((track) => track.id === clipTrackId(clip));
-  if (place(b) <= place(a) || (moved && !isAlone(copy, b))) {
+  if (place(b) <= place(a) || (moved && !isAloneOnTrack(copy.layers, b))) {
     moveToFront(copy, b, Math.max(place(a), place(b)) + 1, trackId);
   }
   b.transitionIn = { from, type };
@@ -79,16 +79,6 @@ function overlapFor(project: Project, clip: Layer, end: number, duration: number
   if (Math.abs(delta) <= SAME_TIME) return false;
   shiftClip(project, clip, delta);
   return true;
-}
-
-function isAlone(project: Project, clip: Layer): boolean {
-  const seconds = projectSeconds(project);
-  const own = clipSpan(clip, seconds);
-  return project.layers.every((other) => {
-    if (other === clip || clipTrackId(other) !== clipTrackId(clip)) return true;
-    const { start, end } = clipSpan(other, seconds);
-    return own.start >= end - SAME_TIME || own.end <= start + SAME_TIME;
-  });
 }
 
 /** The project's tracks, with an entry for every clip that so far formed a track of its own. */

@@ -174,7 +174,7 @@ export const inspector: Texts = {
     '時間はエフェクト範囲の始まりから数えます。カーブは次のキーフレームまでの動きです。',
   ],
   '선택한 효과 트랙의 구간': ['Effects on the selected track', '選択したエフェクトトラックの範囲'],
-  '효과 구간': ['Effect range', 'エフェクト範囲'],
+  '편집할 효과 구간': ['Effect range to edit', '編集するエフェクト範囲'],
   사용: ['Enabled', '使用'],
   '입력 단위': ['Input unit', '入力単位'],
   '구간 입력 단위': ['Range input unit', '範囲の入力単位'],

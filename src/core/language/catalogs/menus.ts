@@ -11,8 +11,18 @@ export const menus: Texts = {
   도움말: ['Help', 'ヘルプ'],
   '실행 취소 (⌘/Ctrl+Z)': ['Undo (⌘/Ctrl+Z)', '元に戻す (⌘/Ctrl+Z)'],
   '실행 취소': ['Undo', '元に戻す'],
-  '다시 실행 (⇧⌘/Ctrl+Z)': ['Redo (⇧⌘/Ctrl+Z)', 'やり直す (⇧⌘/Ctrl+Z)'],
+  '다시 실행 (⌘/Ctrl+Shift+Z)': ['Redo (⌘/Ctrl+Shift+Z)', 'やり直す (⌘/Ctrl+Shift+Z)'],
   '다시 실행': ['Redo', 'やり直す'],
+  '실행 취소·다시 실행 내역': ['Undo and redo history', '元に戻す・やり直しの履歴'],
+  '내역을 클릭하면 해당 상태로 돌아갑니다. 이후 내역도 다시 선택할 수 있습니다. 최근 50개까지 남고, 저장한 .vbrv 파일과 브라우저 자동 백업에도 함께 들어갑니다.':
+    [
+      'Click an entry to return to that state; later entries stay available. Up to 50 entries are kept, also in .vbrv files and in the browser’s backups.',
+      '履歴をクリックするとその状態に戻ります。それ以降の履歴もまた選べます。最新50件まで残り、保存した.vbrvファイルとブラウザーの自動バックアップにも含まれます。',
+    ],
+  '파일을 다른 사람에게 줄 때는 내역을 빼면 지운 이미지 등 이전 단계가 함께 전달되지 않습니다.': [
+    'Leave the history out of files that you share: deleted images and other earlier states then stay with you.',
+    'ファイルを人に渡すときは履歴を外すと、削除した画像など以前の状態は渡りません。',
+  ],
   '변경 내역': ['Edit history', '変更履歴'],
   'AI 에이전트와 함께 편집하기': ['Edit together with an AI agent', 'AIエージェントと一緒に編集'],
   '저장 (⌘/Ctrl+S)': ['Save (⌘/Ctrl+S)', '保存 (⌘/Ctrl+S)'],

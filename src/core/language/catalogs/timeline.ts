@@ -30,6 +30,20 @@ export const timeline: Texts = {
   '타임라인 확대 (⌘/Ctrl+휠)': ['Zoom in timeline (⌘/Ctrl+wheel)', 'タイムラインを拡大 (⌘/Ctrl+ホイール)'],
   '타임라인 확대': ['Zoom in timeline', 'タイムラインを拡大'],
   '클립 이름': ['Clip name', 'クリップ名'],
+  '선택한 클립·이미지 이름': ['Name of the selected clip or image', '選択したクリップ・画像の名前'],
+  '목록에서 더블클릭해도 바꿀 수 있어요': [
+    'You can also double-click it in the list',
+    'リストでダブルクリックしても変更できます',
+  ],
+  '타임라인 확대·축소': ['Timeline zoom', 'タイムラインの拡大・縮小'],
+  '선택한 클립을 그룹으로 묶기 (⌘/Ctrl+G)': [
+    'Group the selected clips (⌘/Ctrl+G)',
+    '選択したクリップをグループにまとめる (⌘/Ctrl+G)',
+  ],
+  '그룹 해제: 내부 클립 복원, 그룹 배치·효과 제거 (⌘/Ctrl+Shift+G)': [
+    'Ungroup: brings back the clips inside and drops the group’s placement and effects (⌘/Ctrl+Shift+G)',
+    'グループ解除: 中のクリップを元に戻し、グループの配置とエフェクトを削除 (⌘/Ctrl+Shift+G)',
+  ],
   '텍스트 박스 편집': ['Edit text box', 'テキストボックスを編集'],
   '레이어 복제': ['Duplicate layer', 'レイヤーを複製'],
   복제: ['Duplicate', '複製'],

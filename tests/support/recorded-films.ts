@@ -8,7 +8,11 @@ import type { Plugin } from 'vite';
 import { RECORDED, type RecordedFilm, recording } from '#core/media/testing/recorded-card.ts';
 
 export async function recordFilm(film: RecordedFilm, path: string): Promise<void> {
-  await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...recording(film), path]);
+  const run = (...args: string[]) => promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args]);
+  if (!film.angle) return void (await run(...recording(film), path));
+  const lying = `${path}.lying.mp4`;
+  await run(...recording(film), lying);
+  await run('-i', lying, '-c', 'copy', '-metadata:s:v', `rotate=${film.angle}`, path);
 }
 
 /** Serves them to tests in a browser, below `/recorded/`. */

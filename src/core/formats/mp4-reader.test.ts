@@ -49,8 +49,12 @@ test('a delayed film keeps its delay', async () => {
   expect(Math.min(...(found as VideoTrack).samples.map(({ pts }) => pts))).toBeCloseTo(0.5, 2);
 });
 
+test.each([90, 180, 270])('a film that players turn by %d°', async (angle) => {
+  films.ffmpeg('-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', `rotate=${angle}`, 'turned.mp4');
+  expect((await readFilm('turned.mp4')).found).toMatchObject({ turns: 4 - angle / 90 });
+});
+
 test.each([
-  ['rotated', ['-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90', 'out.mp4']],
   ['non-square pixels', ['-i', 'plain.mp4', '-c:v', 'libx264', '-vf', 'setsar=2', 'out.mp4']],
   ['codec mp4v', ['-i', 'plain.mp4', '-c:v', 'mpeg4', 'out.mp4']],
   ['no video track', ['-f', 'lavfi', '-i', 'sine=d=1', 'out.mp4']],

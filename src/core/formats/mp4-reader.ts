@@ -26,6 +26,8 @@ export interface VideoTrack {
   description?: Uint8Array<ArrayBuffer>;
   codedWidth: number;
   codedHeight: number;
+  /** Quarter turns clockwise from the stored picture to the one that is shown. */
+  turns: number;
   /** In the order in which they are decoded. */
   samples: VideoSample[];
   unsupported?: undefined;
@@ -227,7 +229,8 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
     return handler && typeAt(view, handler.start + 8) === 'vide';
   });
   if (!track) return { unsupported: 'no video track' };
-  if (isTurned(view, child(track, 'tkhd'))) return { unsupported: 'rotated' };
+  const turns = turnsOf(view, child(track, 'tkhd'));
+  if (turns < 0) return { unsupported: 'mirrored' };
 
   const timeScale = timeScaleOf(required(child(track, 'mdia', 'mdhd')));
   const table = child(track, 'mdia', 'minf', 'stbl');
@@ -280,6 +283,7 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
     ...codec,
     codedWidth: view.getUint16(entry.start + 24),
     codedHeight: view.getUint16(entry.start + 26),
+    turns,
     samples,
   };
 }
@@ -296,17 +300,12 @@ function entriesOf(view: DataView, table: BoxReference, width: number): number {
   return count;
 }
 
-/** Anything but an upright picture, mirrored ones included. */
-function isTurned(view: DataView, head: BoxReference | undefined): boolean {
-  if (!head) return false;
+/** Phones store what they held upright lying on its side. −1 for a picture that is mirrored or otherwise distorted. */
+function turnsOf(view: DataView, head: BoxReference | undefined): number {
+  if (!head) return 0;
   const matrix = head.start + (view.getUint8(head.start) === 1 ? 52 : 40);
-  const [a, b, c, d] = [0, 4, 12, 16].map((at) => view.getInt32(matrix + at)) as [
-    number,
-    number,
-    number,
-    number,
-  ];
-  return a <= 0 || b !== 0 || c !== 0 || d <= 0;
+  const signs = [0, 4, 12, 16].map((at) => Math.sign(view.getInt32(matrix + at)));
+  return ['1,0,0,1', '0,1,-1,0', '-1,0,0,-1', '0,-1,1,0'].indexOf(signs.join());
 }
 
 /** Null when the file claims more samples than it can have. */

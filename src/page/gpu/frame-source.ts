@@ -12,6 +12,8 @@ export interface RawFrame extends Size {
 /** A decoder's frame: brightness, then two colour differences of half its size, each row by row from the top. */
 export interface PlanarFrame extends Size {
   planes: Uint8Array<ArrayBuffer>;
+  /** Quarter turns clockwise that make of the planes the picture whose size this is. */
+  turns?: number;
   colorSpace: Pick<VideoColorSpace, 'matrix' | 'fullRange'>;
   /** As with a bitmap, the picture is gone afterwards: its memory serves a later frame. */
   close(): void;

@@ -2,14 +2,14 @@
  * Uploads frames as decoders hand them out. The GPU makes colours of them: the browser's own conversion takes
  * several times as long, and its fast one misses strong colours.
  */
-import type { Size } from '#core/document/types.ts';
 import { type Blending, type Device, type Draw, fullPass, quad } from './device.ts';
 import type { PlanarFrame } from './frame-source.ts';
 import { createProgram, type Program, type Texture, type Uniforms } from './program.ts';
 import planarShader from './shaders/planar.glsl?raw';
 
-/** The planes of one frame after another, all of one size. */
+/** The planes of one frame after another, all of one size and turned alike. */
 export interface Planes {
+  readonly turns: number;
   upload(frame: PlanarFrame): void;
   /** The draw that shows the frame straight from its planes, placed as any quad is, maybe at less than half its size. */
   draw(placement: Uniforms, blending: Blending, isSmall: boolean): Draw;
@@ -19,7 +19,7 @@ export interface Planes {
 }
 
 export interface PlanarFrames {
-  create(size: Size, texture: Texture): Planes;
+  create(frame: PlanarFrame, texture: Texture): Planes;
   dispose(): void;
 }
 
@@ -59,11 +59,13 @@ export function createPlanarFrames(device: Device): PlanarFrames {
     return { texture, width, height };
   }
 
-  function create({ width, height }: Size, converted: Texture): Planes {
+  function create({ width, height, turns = 0 }: PlanarFrame, converted: Texture): Planes {
     compiled ??= createProgram(gl, planarShader);
     const program = compiled;
-    const half = [Math.ceil(width / 2), Math.ceil(height / 2)] as const;
-    const planes = [createPlane(width, height), createPlane(...half), createPlane(...half)] as const;
+    const [across, down] = turns % 2 ? [height, width] : [width, height];
+    const half = [Math.ceil(across / 2), Math.ceil(down / 2)] as const;
+    const planes = [createPlane(across, down), createPlane(...half), createPlane(...half)] as const;
+    const turn = [Math.cos((turns * Math.PI) / 2), Math.sin((turns * Math.PI) / 2)];
     const samplers = { brightness: planes[0].texture, blue: planes[1].texture, red: planes[2].texture };
     const smallSamplers = () =>
       Object.fromEntries(Object.entries(samplers).map(([name, plane]) => [name, device.minified(plane)]));
@@ -72,6 +74,7 @@ export function createPlanarFrames(device: Device): PlanarFrames {
     let isConverted = false;
 
     return {
+      turns,
       upload(frame) {
         gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
         let offset = 0;
@@ -83,7 +86,7 @@ export function createPlanarFrames(device: Device): PlanarFrames {
           offset += w * h;
         }
         gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
-        colors = colorUniforms(frame.colorSpace);
+        colors = { ...colorUniforms(frame.colorSpace), turn };
         isConverted = false;
       },
       draw(placement, blending, isSmall) {

@@ -111,11 +111,12 @@ export function createTextures(device: Device): Textures {
   function upload(entry: Entry): void {
     const element = fitting(entry.element);
     const size = elementSize(element);
-    if (!isPlanarFrame(element) || size.width !== entry.size.width || size.height !== entry.size.height) {
+    const isSameSize = size.width === entry.size.width && size.height === entry.size.height;
+    if (!isPlanarFrame(element) || !isSameSize || (element.turns ?? 0) !== entry.planes?.turns) {
       dropPlanes(entry);
     }
     if (isPlanarFrame(element)) {
-      entry.planes ??= planarFrames.create(size, entry.texture);
+      entry.planes ??= planarFrames.create(element, entry.texture);
       entry.planes.upload(element);
     } else {
       uploadPixels(element, entry.texture);

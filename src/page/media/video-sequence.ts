@@ -93,7 +93,7 @@ export async function createVideoSequence(
   if (!source) return refuse('no byte ranges');
   const track = known ?? (await readVideoTrack(source.read, source.size));
   if (track.unsupported !== undefined) return refuse(track.unsupported);
-  const { codec, codedWidth, codedHeight, description, samples } = track;
+  const { codec, codedWidth, codedHeight, description, samples, turns } = track;
   const config: VideoDecoderConfig = {
     codec,
     codedWidth,
@@ -236,7 +236,7 @@ export async function createVideoSequence(
     const answer = held[chosen];
     if (!answer) return null;
     drop(held.splice(0, Math.max(0, chosen - (keep - 1))));
-    const copy = copyOf(answer, spare);
+    const copy = copyOf(answer, spare, turns);
     const waiting = held.filter((frame) => frame.timestamp > target).length + decoder.decodeQueueSize;
     if (!feeding && next < samples.length && waiting < ahead) void feed(ahead - waiting).catch(() => {});
     return copy;
@@ -262,25 +262,37 @@ export async function createVideoSequence(
  * Decoders hand out frames from a small pool, so nobody may keep one. What lies in the page's memory is copied as it
  * is: the GPU makes a picture of it many times faster than of a bitmap. Frames of a hardware decoder stay there.
  */
-async function copyOf(frame: VideoFrame, spare: Planes[]): Promise<ImageBitmap | PlanarFrame> {
+async function copyOf(frame: VideoFrame, spare: Planes[], turns: number): Promise<ImageBitmap | PlanarFrame> {
   const { format, visibleRect, colorSpace } = frame;
-  if (format !== 'I420' || !visibleRect) return createImageBitmap(frame);
+  if (format !== 'I420' || !visibleRect) return turned(await createImageBitmap(frame), turns);
   // The first touch of new memory can take fifty times as long as the copy.
   const used = spare.pop();
   const planes = used?.length === frame.allocationSize() ? used : new Uint8Array(frame.allocationSize());
   await frame.copyTo(planes);
   const { matrix, fullRange } = colorSpace;
   let isClosed = false;
+  const { width, height } = visibleRect;
   return {
-    width: visibleRect.width,
-    height: visibleRect.height,
-    planes,
+    ...(turns % 2 ? { width: height, height: width } : { width, height }),
+    ...{ planes, turns },
     colorSpace: { matrix, fullRange },
     close() {
       if (!isClosed) spare.push(planes);
       isClosed = true;
     },
   };
+}
+
+function turned(bitmap: ImageBitmap, turns: number): ImageBitmap {
+  if (!turns) return bitmap;
+  const { width, height } = bitmap;
+  const canvas = turns % 2 ? new OffscreenCanvas(height, width) : new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  context.translate(canvas.width / 2, canvas.height / 2);
+  context.rotate((turns * Math.PI) / 2);
+  context.drawImage(bitmap, -width / 2, -height / 2);
+  bitmap.close();
+  return canvas.transferToImageBitmap();
 }
 
 const microseconds = (seconds: number) => Math.round(seconds * 1e6);

@@ -27,6 +27,8 @@ export interface RecordedFilm {
   /** As it is shown. */
   shown?: [width: number, height: number];
   args: string[];
+  /** Degrees anticlockwise by which players turn the stored pictures. */
+  angle?: number;
   /** The number on the picture that stands at each frame. */
   expected?: (frame: number) => number;
   /** Frames by which the file lets pictures and sound begin late. */
@@ -64,6 +66,17 @@ const small = { width: 320, height: 180 };
 
 export const RECORDED: [kind: string, film: RecordedFilm][] = [
   ['an ordinary film', { name: 'plain.mp4', ...small, args: x264 }],
+  ...[90, 180, 270].map((angle): [string, RecordedFilm] => {
+    const size = { width: 160, height: 320 };
+    const args = [
+      '-vf',
+      Array(angle / 90)
+        .fill('transpose=clock')
+        .join(),
+      ...x264,
+    ];
+    return [`a phone held at ${angle}°`, { name: `turned-${angle}.mp4`, ...size, args, angle }];
+  }),
   [
     'a phone that leaves pictures out',
     { name: 'gaps.mp4', ...small, args: [...gaps, ...x264], expected: held },

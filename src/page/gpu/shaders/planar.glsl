@@ -6,8 +6,12 @@ uniform sampler2D red;
 uniform vec3 black;
 uniform mat3 toColor;
 uniform float opacity;
+// Cosine and sine of the angle by which the planes are turned.
+uniform vec2 turn;
 
 void main() {
-  vec3 values = vec3(texture(brightness, uv).r, texture(blue, uv).r, texture(red, uv).r);
+  vec2 at = uv - 0.5;
+  at = vec2(dot(turn, at), dot(vec2(-turn.y, turn.x), at)) + 0.5;
+  vec3 values = vec3(texture(brightness, at).r, texture(blue, at).r, texture(red, at).r);
   color = vec4(clamp(toColor * (values - black), 0.0, 1.0), 1.0) * opacity;
 }

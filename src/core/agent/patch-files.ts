@@ -23,7 +23,8 @@ export function filesTaken(project: Project, operation: unknown, files: Files): 
   }
   const clip = project.layers.find(({ id }) => id === written);
   const isExchange = op === 'set' && isRecord(value) && typeof value.src === 'string';
-  if (!isExchange || !clip?.src || clip.text || value.src === clip.src) return () => [];
+  const isDrawn = clip?.text || clip?.shape || clip?.group;
+  if (!isExchange || !clip?.src || isDrawn || value.src === clip.src) return () => [];
   const old = clip.src;
   const sound = soundFor(project, clip);
   return () => {

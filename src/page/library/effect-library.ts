@@ -115,7 +115,7 @@ export function installEffectLibrary(host: EffectLibraryHost): { render(): void 
     root.replaceChildren(
       ...groupsOf(lights).map(([title, cards]) => {
         const section = page.createElement('section');
-        const heading = page.createElement('h3');
+        const heading = page.createElement('h2');
         heading.textContent = title;
         const grid = page.createElement('div');
         grid.className = 'effect-cards';

@@ -103,29 +103,35 @@ function describe(entry: AssetEntry, look: AssetView): View {
     'data-asset-id': asset.id,
     'data-media': assetKind(asset),
     'aria-label': t('에셋: ') + name,
+    'aria-description': [assetMeta(asset), useText(uses)].join(' · '),
     title: asset.name + hint,
   };
   const cells = isList ? rowCells(asset, name, found) : tileCells(asset, name, found, uses);
   return item(assetKey(asset.id), entry, props, cells, deleteButton(asset, uses));
 }
 
+/** A text beside the name. The styles write it: an entry's own text is what its label says. */
+function fact(className: string, text: string): View {
+  return view('span', { class: className, 'data-text': text });
+}
+
 function tileCells(asset: Asset, name: string, found: string, uses: number): ViewChild[] {
-  const use = view('span', { class: uses ? 'asset-use' : 'asset-use unused' }, useText(uses));
+  const use = fact(uses ? 'asset-use' : 'asset-use unused', useText(uses));
   const meta = [found, assetMeta(asset)].filter(Boolean).join(' · ');
   return [
     view('span', { class: 'thumb' }, thumbnail(asset), use),
     view('span', { class: 'name' }, name),
-    view('span', { class: 'meta' }, meta),
+    fact('meta', meta),
   ];
 }
 
 function rowCells(asset: Asset, name: string, found: string): ViewChild[] {
   return [
     view('span', { class: 'thumb' }, thumbnail(asset)),
-    view('span', { class: 'name' }, name, found && view('small', {}, found)),
-    view('span', { class: 'kind' }, kindName(asset)),
-    view('span', { class: 'length' }, asset.video ? clockTime(asset.video.duration) : '—'),
-    view('span', {}, formatBytes(assetSize(asset)) || '—'),
+    view('span', { class: 'name' }, name, found && view('small', { 'data-text': found })),
+    fact('kind', kindName(asset)),
+    fact('length', asset.video ? clockTime(asset.video.duration) : '—'),
+    fact('size', formatBytes(assetSize(asset)) || '—'),
   ];
 }
 
@@ -157,18 +163,13 @@ export function folderEntryView(
     'data-asset-folder': path,
     'data-folder-drop': path,
     'aria-label': t('폴더: ') + path,
+    'aria-description': content,
     title: `${path} · ${t('더블클릭해서 열기')}`,
   };
   const icon = view('span', { class: 'thumb' }, iconView('folder'));
   const name = view('span', { class: 'name' }, folderName(path));
   const cells = isList
-    ? [
-        icon,
-        name,
-        view('span', { class: 'kind' }, t('폴더')),
-        view('span', { class: 'length' }),
-        view('span', {}, content),
-      ]
-    : [icon, name, view('span', { class: 'meta' }, content)];
+    ? [icon, name, fact('kind', t('폴더')), fact('length', ''), fact('size', content)]
+    : [icon, name, fact('meta', content)];
   return item(folderKey(path), state, props, cells, null);
 }

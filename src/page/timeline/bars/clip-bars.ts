@@ -114,7 +114,8 @@ function mediaHolder(kind: ClipMediaKind): ViewChild {
 }
 
 function barText(clip: Layer, project: Project, seconds: number, stats: GroupStats | null): ViewChild[] {
-  return [clip.name, view('span', { class: 'bar-time' }, ' · ', ...barDetail(clip, project, seconds, stats))];
+  const detail = [' · ', ...barDetail(clip, project, seconds, stats)];
+  return [clip.name, view('span', { class: 'bar-time' }, ...detail)];
 }
 
 function barDetail(clip: Layer, project: Project, seconds: number, stats: GroupStats | null): ViewChild[] {

@@ -2,6 +2,7 @@
  * The rows of one track: its head with its clips, the rows inside its groups, and its effect lanes while they are open.
  */
 
+import { clipStart } from '#core/document/clips.ts';
 import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
 import type { Layer } from '#core/document/types.ts';
 import { clipsLabel } from '#core/language/editor-copy.ts';
@@ -83,9 +84,10 @@ function headLabel(track: TrackNode, state: TimelineState): View {
   const isOpen = state.openTracks.has(id);
   const isAudio = kind === 'audio';
   const expand = t('트랙 효과 펼침: ') + name;
+  const first = clips.toSorted((a, b) => clipStart(a) - clipStart(b))[0];
   return view(
     'div',
-    { class: 'timeline-label layer-label', 'data-media': clips[0] && shownKind(clips[0], state.project) },
+    { class: 'timeline-label layer-label', 'data-media': first && shownKind(first, state.project) },
     view(
       'button',
       {

@@ -104,6 +104,9 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   await page.click('[data-asset-tab="more"]');
   await page.click('#addText');
   await page.locator('.inline-text-edit:focus').waitFor();
+  // Over several lines at once, the last of them empty.
+  await page.keyboard.type('x\n');
+  await page.keyboard.press('Control+A');
   await compose(['ㅎ', '하', '한']);
   await compose(['ㄱ', '그', '글']);
   await page.keyboard.press('Enter');

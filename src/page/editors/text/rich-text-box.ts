@@ -108,6 +108,12 @@ export function createRichTextBox(
     readSelection();
     isComposing = true;
     text.compose();
+    const { start, end } = text.selection;
+    const { content } = text.words;
+    if (!content.slice(start, end).includes('\n')) return;
+    // Over several lines the browser would lose its place, and write every step beside the last.
+    text.composed(content.slice(0, start) + content.slice(end));
+    show();
   });
   element.addEventListener('input', () => {
     if (!isComposing) return;
@@ -179,8 +185,14 @@ function insertedText({ inputType, data, dataTransfer }: InputEvent): string {
 }
 
 /** What an edit replaces: the selection, or around a caret what the browser would delete. */
-function editedPlace(event: InputEvent, element: HTMLElement, { selection }: RichText): Selection {
-  if (selection.start !== selection.end) return selection;
+function editedPlace(event: InputEvent, element: HTMLElement, { selection, words }: RichText): Selection {
+  const { start, end } = selection;
+  if (start !== end) return selection;
+  // At the edge of a line the browser names a word of the next one too, but then only joins the two.
+  const { content } = words;
+  if (/^delete.*Backward$/.test(event.inputType) && content[start - 1] === '\n')
+    return { start: start - 1, end };
+  if (/^delete.*Forward$/.test(event.inputType) && content[end] === '\n') return { start, end: end + 1 };
   const [range] = event.getTargetRanges();
   return range ? rangeOffsets(element, range) : selection;
 }

@@ -132,11 +132,15 @@ export function checkTyping(selected: readonly string[]): void {
   else if (!overlay.isConnected) moveTyping(view, typing);
 }
 
-function moveTyping({ image }: StageView, { id, overlay, rich, live }: Typing): void {
+function moveTyping({ image }: StageView, moved: Typing): void {
+  const { id, overlay, rich } = moved;
   image.after(overlay);
   const { content, runs, paragraphAligns } = newestText(clipById(id)!);
   const words = { content, runs, paragraphAligns };
-  if (JSON.stringify(words) !== JSON.stringify(live)) rich.replace(words);
+  if (JSON.stringify(words) !== JSON.stringify(moved.live)) {
+    moved.live = words;
+    rich.replace(words);
+  }
   if (isAtWork(activeElement())) return;
   // A new box is hidden until it is drawn, and takes no focus before.
   draw();

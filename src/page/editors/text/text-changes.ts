@@ -90,7 +90,9 @@ function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
 
 /** Clips of texts are called by their words. */
 export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
-  return content.replace(/\s+/g, ' ').slice(0, 80);
+  const name = content.replace(/\s+/g, ' ').slice(0, 80);
+  // Half an emoji would show as a broken character.
+  return name.replace(/[\ud800-\udbff]$/, '');
 }
 
 /** The clip's text with all changes that aren't live yet. */

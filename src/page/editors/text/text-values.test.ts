@@ -3,6 +3,7 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import { subtitleBox, suggestedBox } from './box-fields.ts';
 import { numberInWords } from './motion-fields.ts';
 import { retimeCues, stackLanes } from './subtitles.ts';
+import { nameOfText } from './text-changes.ts';
 
 test('a text shows the box that it would have, and subtitles share one of two lines', () => {
   const text = normalizeText({ content: 'a' });
@@ -30,4 +31,8 @@ test('subtitles at the same time stand above each other, and stay on the canvas'
   const clips = [clip('a', 60), clip('b', 60), clip('a', 90), clip('b', 800)];
   stackLanes(clips, ['a', 'b'], 720);
   expect(clips.map(({ placement }) => placement.y)).toEqual([270, 270 - 98, 255, 40]);
+});
+
+test('a clip is called by the first of its words, in one line and with whole characters', () => {
+  expect(nameOfText({ content: `one\n  two ${'x'.repeat(71)}👍` })).toBe(`one two ${'x'.repeat(71)}`);
 });

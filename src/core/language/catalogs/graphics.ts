@@ -15,7 +15,7 @@ export const graphics: Texts = {
     'The text is too large. Split it or make it smaller.',
     'テキストが大きすぎます。文章を分けるか、文字サイズを小さくしてください。',
   ],
-  '텍스트 색상 오류': ['Invalid text colour', 'テキストの色のエラー'],
+  '텍스트 색상 오류': ['Invalid text color', 'テキストの色のエラー'],
   '누적 표시 시간을 확인하세요.': ['Check the reveal timing.', '累積表示の時間を確認してください。'],
   '텍스트 박스 설정을 확인하세요.': [
     'Check the text box settings.',
@@ -156,11 +156,11 @@ export const graphics: Texts = {
 
   // What texts of a track may share.
   글꼴: ['Font', 'フォント'],
-  '글자 색': ['Text colour', '文字色'],
+  '글자 색': ['Text color', '文字色'],
   '글자 크기': ['Text size', '文字サイズ'],
   굵게: ['Bold', '太字'],
   기울임: ['Italic', '斜体'],
-  '외곽선 색·두께': ['Outline colour and width', 'アウトラインの色・太さ'],
+  '외곽선 색·두께': ['Outline color and width', 'アウトラインの色・太さ'],
   '바깥 테두리': ['Outer outline', '外側の縁取り'],
   '3D 돌출': ['3D extrusion', '3D押し出し'],
   발광: ['Glow', '発光'],

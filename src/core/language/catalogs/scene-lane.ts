@@ -4,7 +4,7 @@ export const sceneLane: Texts = {
   '전역 보기': ['Global view', '全体表示'],
   '＋ 씬': ['+ Scene', '＋ シーン'],
   '씬 이름': ['Scene name', 'シーン名'],
-  '씬 색상': ['Scene colour', 'シーンの色'],
+  '씬 색상': ['Scene color', 'シーンの色'],
   '씬 시작': ['Scene start', 'シーンの開始'],
   '씬 끝': ['Scene end', 'シーンの終了'],
   '씬 크기 조절': ['Resize scene', 'シーンのサイズを変更'],

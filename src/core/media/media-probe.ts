@@ -1,5 +1,6 @@
 /** What FFmpeg's banner tells about a media file. Page and desktop read it here. */
 import type { LocalProbe, LocalVideoFacts } from '../desktop/project-service.ts';
+import { exactFrameRate } from './frame-rate.ts';
 
 const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
 /** Rates above this are those of a clock, not of pictures. */
@@ -13,7 +14,7 @@ export function parseMediaProbe(log: string): LocalProbe {
   const audioLine = lines.find((line) => /Stream #.*Audio: /.test(line));
   const video = videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt));
   return {
-    duration: duration(log),
+    duration: wholeFrames(duration(log), video?.fps ?? 0),
     video,
     audio: audioLine
       ? { codec: /Audio: (\w+)/.exec(audioLine)?.[1] ?? '', mono: /\bmono\b/.test(audioLine) }
@@ -25,6 +26,16 @@ export function parseMediaProbe(log: string): LocalProbe {
 function duration(log: string): number {
   const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):(\d+(?:\.\d+)?)/.exec(log) ?? [];
   return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : 0;
+}
+
+/**
+ * The banner rounds to hundredths of a second. Of a film that lasts 1.3333 s it would cost the last picture, for which the
+ * first would come back.
+ */
+function wholeFrames(seconds: number, fps: number): number {
+  const rate = exactFrameRate(fps);
+  const nearest = Math.round(seconds * rate) / rate;
+  return fps > 0 && Math.abs(nearest - seconds) < 0.0051 ? nearest : seconds;
 }
 
 /** What the banner says below a stream, up to the next one. */

@@ -33,7 +33,7 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 4;
+const DISPLAY = 5;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;

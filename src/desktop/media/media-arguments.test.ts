@@ -46,6 +46,12 @@ test.each([
   Stream #0:1: Video: mjpeg (Baseline), yuvj420p(pc), 600x600, 90k tbr (attached pic)`,
     { duration: 2, video: null, audio: { codec: 'mp3', mono: false }, alpha: false },
   ],
+  [
+    'a length that ends with a picture',
+    `  Duration: 00:00:01.33, start: 0.000000, bitrate: 9 kb/s
+  Stream #0:0: Video: h264, yuv420p, 320x180, 30 fps, 30 tbr`,
+    { duration: 40 / 30, audio: null },
+  ],
   ['no media at all', 'Invalid data found when processing input', { video: null, audio: null }],
 ])('reads the banner of %s', (_, log, facts) => {
   expect(parseMediaProbe(log)).toMatchObject(facts);

@@ -15,7 +15,7 @@ afterAll(() => forgetMedia([]));
 
 const frames = Array.from({ length: COUNT }, (_, frame) => frame);
 /** On the stage a few do, beside missing pictures and the ends of fragments. */
-const looks = [0, 14, 31, 59];
+const looks = [0, 11, 14, 39];
 
 test.each(RECORDED)('%s comes out as it went in', async (_, film) => {
   const { name, expected = (frame) => frame, shown = [film.width, film.height] } = film;

@@ -71,4 +71,23 @@ export function expectSamePlayback(edit: string, before: Project, after: Project
     expect(next.sound!.from).toBeCloseTo(old.sound.from, 4);
     if (rest) expect(rest.sound!.from, 'the sound goes on').toBeCloseTo(next.sound!.to, 4);
   }
+  if (edit === 'pasteClips') for (const copy of added) expectCopied(copy, before, after);
 }
+
+/** A pasted clip plays like one of those that it may come from. */
+function expectCopied(copy: Layer, before: Project, after: Project): void {
+  const pasted = playback(after, copy);
+  if (!pasted) return;
+  const settings = JSON.stringify(copy.video);
+  const sources = before.layers
+    .filter(({ src, video }) => src === copy.src && JSON.stringify(video) === settings)
+    .map((clip) => playback(before, clip));
+  if (sources.includes(null)) return;
+  expect(sources.map((source) => roughly(source!))).toContainEqual(roughly(pasted));
+}
+
+/** Times on the timeline may be off by what a sample lasts. */
+const roughly = ({ sound, ...rest }: Playback) => ({
+  ...rest,
+  sound: sound && [sound.samples / 10, sound.from * 1000, sound.to * 1000].map(Math.round),
+});

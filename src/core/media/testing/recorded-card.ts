@@ -1,13 +1,13 @@
 /**
- * For tests: a film of two seconds as recorders of all kinds write it. It shows colours above the number of each frame, and
+ * For tests: a short film as recorders of all kinds write it. It shows colours above the number of each frame, and
  * beeps twice.
  */
 import { SAMPLE_RATE } from '../../sound/sound-files.ts';
 
 export const RATE = 30;
-export const COUNT = 60;
+export const COUNT = 40;
 /** Seconds at which a beep sets in. */
-const BEEPS = [0.4, 1.3];
+const BEEPS = [0.4, 0.9];
 
 /** None is wholly dark: wide colours have few steps there. */
 const BARS = [
@@ -59,9 +59,9 @@ const hdr = (transfer: string) => [
 const x264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-pix_fmt', 'yuv420p'];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
-const gaps = ['-vf', "select='lt(n,15)+not(mod(n,4))+gt(n,44)'", '-fps_mode', 'vfr'];
+const gaps = ['-vf', "select='lt(n,10)+not(mod(n,4))+gt(n,28)'", '-fps_mode', 'vfr'];
 /** The frame that stands at each step where the recorder left some out. */
-const held = (frame: number) => (frame < 15 || frame > 44 ? frame : Math.max(14, frame - (frame % 4)));
+const held = (frame: number) => (frame < 10 || frame > 28 ? frame : Math.max(9, frame - (frame % 4)));
 const small = { width: 320, height: 180 };
 
 export const RECORDED: [kind: string, film: RecordedFilm][] = [

@@ -48,6 +48,8 @@ test('where a text is parted', () => {
     'It is late now.',
     'We should be going home.',
   ]);
+  expect(splitText('𠮷野家𠮷野家', 4)).toEqual(['𠮷野家', '𠮷野家']);
+  expect(splitText('野家野𠮷野家', 4)).toEqual(['野家野', '𠮷野家']);
 });
 
 test('a line without an end lasts five seconds, or as long as the sound', () => {

@@ -61,12 +61,16 @@ export function splitText(text: string, maxChars: number): string[] {
   let rest = text;
   while (rest.length > maxChars) {
     const target = rest.length / Math.ceil(rest.length / maxChars);
-    const cut = bestBreak(rest.slice(0, maxChars + 1), target) || maxChars;
+    const cut = bestBreak(rest.slice(0, maxChars + 1), target) || hardBreak(rest, maxChars);
     pieces.push(rest.slice(0, cut).trim());
     rest = rest.slice(cut).trim();
   }
   return rest ? [...pieces, rest] : pieces;
 }
+
+/** Rare characters have two halves, which stay together. */
+const hardBreak = (text: string, maxChars: number) =>
+  /[\ud800-\udbff]/.test(text.charAt(maxChars - 1)) ? maxChars - 1 : maxChars;
 
 /** 0 when the text has no pause. */
 function bestBreak(text: string, target: number): number {

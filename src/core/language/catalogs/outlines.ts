@@ -14,7 +14,7 @@ export const outlines: Texts = {
     'The picture is fully transparent. The source rectangle is used.',
     '絵がすべて透明なため、元の四角形を使います。',
   ],
-  '윤곽을 분석하는 중…': ['Analysing the outline…', '輪郭を分析中…'],
+  '윤곽을 분석하는 중…': ['Analyzing the outline…', '輪郭を分析中…'],
   '영상의 투명 영역을 프레임마다 따라갑니다. 색·투명도·선은 만든 도형에서 조절하고 위치·변형은 원본을 따릅니다.':
     [
       'Follows the visible area of the video in every frame. Set color, opacity and line on the new shape; its place and form follow the source.',
@@ -42,7 +42,7 @@ export const outlines: Texts = {
     'Creates a contour shape that follows a video with a transparent background frame by frame.',
     '背景が透明な動画の形をフレームごとに追う輪郭図形を作ります。',
   ],
-  '투명 영역을 분석하는 중…': ['Analysing transparency…', '透明領域を分析中…'],
+  '투명 영역을 분석하는 중…': ['Analyzing transparency…', '透明領域を分析中…'],
   '원본 픽셀과 배치는 유지됩니다.': [
     'Source pixels and placement stay unchanged.',
     '元のピクセルと配置は変わりません。',

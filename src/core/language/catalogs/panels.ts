@@ -17,12 +17,12 @@ export const panels: Texts = {
   '목록 폭 조절': ['Resize the list', 'リストの幅を調整'],
   '사진과 영상은 보이는 내용으로, 소리는 말과 소리로 찾습니다. EmbeddingGemma 2 모델(Apache 2.0)과 실행 파일을 앱 폴더에 한 번 내려받아 SHA-256으로 확인하며, 분석은 이 기기에서만 하고 밖으로 보내지 않습니다.':
     [
-      'Finds pictures and videos by what they show, and sounds by speech and sound. The EmbeddingGemma 2 model (Apache 2.0) and its runtime are downloaded once into the app folder and verified by SHA-256. Everything is analysed on this device and never sent.',
+      'Finds pictures and videos by what they show, and sounds by speech and sound. The EmbeddingGemma 2 model (Apache 2.0) and its runtime are downloaded once into the app folder and verified by SHA-256. Everything is analyzed on this device and never sent.',
       '写真と動画は写っている内容で、音は言葉と音で探します。EmbeddingGemma 2モデル（Apache 2.0）と実行ファイルを一度だけアプリのフォルダーにダウンロードし、SHA-256で確認します。分析はこのデバイスだけで行い、外には送りません。',
     ],
   '임베딩을 시작하면 아직 분석하지 않은 에셋과 앞으로 추가할 에셋을 분석합니다. 그 뒤 AI 검색 버튼이나 Enter로 찾습니다.':
     [
-      'Starting embedding analyses every asset not analysed yet, and each one you add later. Then search with the AI search button or Enter.',
+      'Starting embedding analyzes every asset not analyzed yet, and each one you add later. Then search with the AI search button or Enter.',
       '埋め込みを始めると、まだ分析していないアセットとこれから追加するアセットを分析します。その後、AI検索ボタンかEnterで探します。',
     ],
   'AI 검색 모드': ['AI search mode', 'AI検索モード'],
@@ -32,7 +32,7 @@ export const panels: Texts = {
       'オンにすると新しい写真・動画・音を裏で自動的に埋め込み、AI検索とシーン検索を使えます。オフにするとデバイスで埋め込みを行わず、資源を節約します。',
     ],
   '한 번에 분석할 사진·프레임 수': [
-    'Pictures and frames analysed at once',
+    'Pictures and frames analyzed at once',
     '一度に分析する写真・フレームの数',
   ],
   중지: ['Stop', '停止'],
@@ -99,7 +99,7 @@ export const panels: Texts = {
   '타임라인 AI 검색': ['Timeline AI search', 'タイムラインAI検索'],
   '화면에 보이는 요소와 장면을 찾습니다. 자동으로 분석하지 않으니 검색하기 전에 색인을 업데이트하세요. 말과 소리는 구간별로 찾아 들어 볼 수 있습니다.':
     [
-      'Finds visible elements and scenes. Nothing is analysed automatically, so update the index before you search. Voices and sounds are found by interval, and you can listen to them.',
+      'Finds visible elements and scenes. Nothing is analyzed automatically, so update the index before you search. Voices and sounds are found by interval, and you can listen to them.',
       '画面に見える要素とシーンを探します。自動では分析しないので、検索の前に索引を更新してください。言葉と音は区間ごとに探して聞くことができます。',
     ],
   '예: 노을 지는 바다 앞을 걷는 사람': [

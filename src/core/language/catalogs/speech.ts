@@ -17,7 +17,7 @@ export const speech: Texts = {
     'モデルを読み込み中…（WebGPUなし: CPUで実行するため遅くなります）',
   ],
   '저장된 모델을 불러오는 중…': ['Loading the saved model…', '保存済みのモデルを読み込み中…'],
-  '음성 인식 중… {0}%': ['Recognising speech… {0}%', '音声を認識中… {0}%'],
+  '음성 인식 중… {0}%': ['Recognizing speech… {0}%', '音声を認識中… {0}%'],
   '이 모델은 앱에 설치돼 있어 내려받지 않고 바로 시작합니다.': [
     'This model is installed in the app and starts without downloading.',
     'このモデルはアプリに入っているので、ダウンロードせずにすぐ始めます。',
@@ -84,7 +84,7 @@ export const speech: Texts = {
     '1つの字幕の最大文字数は8〜120で入力してください。',
   ],
   '자막 {0}개를 만들었습니다 ({1}초). 들어 보고 문구를 고친 뒤 “타임라인에 추가”를 누르세요.': [
-    'Created {0} subtitles ({1} s). Listen, correct the words, then press “Add to timeline”.',
+    'Subtitles created: {0} (in {1} s). Listen, correct the words, then press “Add to timeline”.',
     '字幕を{0}個作りました（{1}秒）。聞いて文を直したら「タイムラインに追加」を押してください。',
   ],
   '클립이 바뀌어 자막 시간이 맞지 않습니다. 다시 만드세요.': [
@@ -93,7 +93,7 @@ export const speech: Texts = {
   ],
   '추가할 자막이 없습니다.': ['There are no subtitles to add.', '追加する字幕がありません。'],
   '자동 자막 {0}개를 타임라인에 추가했습니다. 되돌리려면 ⌘/Ctrl+Z.': [
-    'Added {0} automatic subtitles to the timeline. Undo with ⌘/Ctrl+Z.',
+    'Automatic subtitles added to the timeline: {0}. Undo with ⌘/Ctrl+Z.',
     '自動字幕を{0}個タイムラインに追加しました。元に戻すには⌘/Ctrl+Z。',
   ],
 
@@ -142,11 +142,11 @@ export const speech: Texts = {
   '소리\u2060': ['sound', '音'],
   '화면과 소리': ['picture and sound', '画面と音'],
   '대본에서 {0}문장({1}초)의 {2}를 지우고 남은 부분을 앞으로 붙였습니다.': [
-    'Deleted the {2} of {0} sentences ({1} s) from the script and joined the rest.',
+    'Sentences deleted from the script: {0} ({1} s of {2}). The rest was joined.',
     '台本から{0}文（{1}秒）の{2}を消し、残りを前に詰めました。',
   ],
   '대본에서 {0}문장({1}초)의 {2}를 지웠습니다. 남은 부분은 원래 자리에 있습니다.': [
-    'Deleted the {2} of {0} sentences ({1} s) from the script. The rest stays in place.',
+    'Sentences deleted from the script: {0} ({1} s of {2}). The rest stays in place.',
     '台本から{0}文（{1}秒）の{2}を消しました。残りは元の位置にあります。',
   ],
   ' 되돌리려면 ⌘/Ctrl+Z.': [' Undo with ⌘/Ctrl+Z.', ' 元に戻すには⌘/Ctrl+Z。'],

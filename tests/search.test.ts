@@ -54,7 +54,8 @@ function makeMedia(folder: string): void {
   const colour = (name: string) => ['-f', 'lavfi', '-i', `color=${name}:s=160x90:r=30:d=3`];
   make('green.png', ...colour('green'), '-frames:v', '1');
   const joined = ['-filter_complex', '[0][1]concat', '-pix_fmt', 'yuv420p'];
-  make('film.mp4', ...colour('red'), ...colour('blue'), ...joined);
+  // Its sound ends before its pictures, as often.
+  make('film.mp4', ...colour('red'), ...colour('blue'), '-f', 'lavfi', '-i', 'sine=5000:d=4.9', ...joined);
   for (const [name, hertz] of Object.entries({ low: 200, high: 5000 })) {
     make(`${name}.wav`, '-f', 'lavfi', '-i', `sine=${hertz}:d=6`);
   }

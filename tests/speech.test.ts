@@ -27,7 +27,8 @@ beforeAll(async () => {
     '-i',
     `sine=${pitch}:r=48000:d=${seconds}`,
   ];
-  films.ffmpeg(...testPicture('30', 6), ...tone(200, 6), '-pix_fmt', 'yuv420p', 'talk.mp4');
+  // Films often end with pictures that have no sound.
+  films.ffmpeg(...testPicture('30', 6), ...tone(200, 5.9), '-pix_fmt', 'yuv420p', 'talk.mp4');
   films.ffmpeg(...tone(5000, 70), 'lecture.m4a');
   const clip = (id: string, src: string, start: number, duration: number) => {
     writeFileSync(join(folder, src), films.read(src));
@@ -118,7 +119,7 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
     ]);
   });
   expect(await inPage(`document.getElementById('autoSubtitleDialog').open`)).toBe(false);
-  expect(await text('status')).toMatch(/^Added 2 automatic subtitles/);
+  expect(await text('status')).toMatch(/^Automatic subtitles added to the timeline: 2/);
 });
 
 test('a clip is cut by deleting one of its lines, and its picture with it', async () => {
@@ -134,7 +135,9 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
     [1.6, 5.5],
   ];
   await eventually(() => expect(savedParts()).toEqual([sound[0], sound[0], sound[1], sound[1]]));
-  expect(await text('status')).toMatch(/^Deleted the picture and sound of 1 sentences \(1\.5 s\)/);
+  expect(await text('status')).toMatch(
+    /^Sentences deleted from the script: 1 \(1\.5 s of picture and sound\)/,
+  );
 
   // What was heard is known for the rest of the clip too.
   await press('scriptEdit');

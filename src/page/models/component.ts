@@ -10,31 +10,42 @@ export interface InstallProgress {
   total: number;
 }
 
+export interface InstallOptions {
+  onProgress?: ((progress: InstallProgress) => void) | undefined;
+  signal?: AbortSignal | undefined;
+}
+
 /** The component's status once the variant is installed. */
 export async function installedComponent(
   key: AiComponentKey,
   variant: string,
-  onProgress?: (progress: InstallProgress) => void,
+  { onProgress, signal }: InstallOptions = {},
 ): Promise<AiComponentStatus> {
   const requests = desktop?.aiModel;
   if (!requests) throw new ModelError('desktop');
   let status = await requests.status(key);
+  if (!Object.hasOwn(status.installed, variant)) throw new ModelError('outdated');
   if (status.installed[variant]) return status;
   const stopListening = desktop?.on?.('ai-model-progress', (news) => {
     if (news.component !== key || news.done || news.error !== undefined) return;
     onProgress?.({ stage: 'install', loaded: news.loaded, total: news.total });
   });
+  const stop = () => void requests.cancel(key);
+  signal?.addEventListener('abort', stop);
   onProgress?.({ stage: 'install', loaded: 0, total: 0 });
   try {
     // An install of another variant, which another window has started, answers first.
-    while (!status.installed[variant]) status = await requests.install(key, variant);
+    while (!status.installed[variant]) {
+      if (signal?.aborted) throw new ModelError('cancel');
+      status = await requests.install(key, variant);
+    }
     return status;
   } catch (error) {
+    if (error instanceof ModelError) throw error;
     const message = error instanceof Error ? error.message : String(error);
     throw new ModelError(/cancelled/i.test(message) ? 'cancel' : 'install', message);
   } finally {
     stopListening?.();
+    signal?.removeEventListener('abort', stop);
   }
 }
-
-export const cancelInstall = (key: AiComponentKey) => desktop?.aiModel?.cancel(key);

@@ -4,11 +4,15 @@ import { ModelError } from './model-error.ts';
 import { buffersIn, type ModelAnswer, type ModelFailure, type ModelRequest } from './protocol.ts';
 import { giveUpGpu, onCpu } from './runtime.ts';
 
+export interface AskOptions<Progress> {
+  onProgress?: ((progress: Progress) => void) | undefined;
+  /** Ends this request. If it is at work, the next one loads the model anew. */
+  signal?: AbortSignal | undefined;
+}
+
 export interface ModelWorker<Request extends ModelRequest, Progress, Answer extends ModelAnswer> {
   /** Requests wait for each other. One that fails or is cancelled stops no other. */
-  ask(request: Request, onProgress?: (progress: Progress) => void): Promise<Answer>;
-  /** Ends the request at work, if there is one; the next loads the model anew. `message` tells the person. */
-  cancel(message?: string): void;
+  ask(request: Request, options?: AskOptions<Progress>): Promise<Answer>;
 }
 
 interface Running {
@@ -22,7 +26,6 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
   address: string,
 ): ModelWorker<Request, Progress, Answer> {
   let running: Running | null = null;
-  let reject: ((error: unknown) => void) | null = null;
   const queue = createSerialQueue();
   let lastId = 0;
   /** A GPU that failed once isn't tried again with weights that the CPU runs too. */
@@ -40,11 +43,13 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
     return running;
   }
 
-  function send(request: Request, onProgress?: (progress: Progress) => void): Promise<Answer> {
+  function send(request: Request, { onProgress, signal }: AskOptions<Progress>): Promise<Answer> {
     const id = ++lastId;
     const own = workerFor(request);
+    let stop = () => {};
     return new Promise<Answer>((resolve, fail) => {
-      reject = fail;
+      stop = () => fail(new ModelError('cancel'));
+      signal?.addEventListener('abort', stop);
       own.worker.onmessage = ({
         data,
       }: MessageEvent<{ id: number } & (Answer | ModelFailure | Progress)>) => {
@@ -59,31 +64,28 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
         fail(new ModelError(own.hasAnswered ? 'run' : 'start', event.message ?? ''));
       };
       own.worker.postMessage({ id, request }, buffersIn(request));
-    }).finally(() => {
-      reject = null;
-    });
+    }).finally(() => signal?.removeEventListener('abort', stop));
   }
 
   /** After one failure the library's state is spoiled for good. */
-  const attempt = (request: Request, onProgress?: (progress: Progress) => void) =>
-    send(request, onProgress).catch((error) => {
+  const attempt = (request: Request, options: AskOptions<Progress>) =>
+    send(request, options).catch((error) => {
       end();
       throw error;
     });
 
-  async function run(request: Request, onProgress?: (progress: Progress) => void): Promise<Answer> {
+  async function run(request: Request, options: AskOptions<Progress>): Promise<Answer> {
+    if (options.signal?.aborted) throw new ModelError('cancel');
     const known = (isGpuBroken && onCpu(request.runtime)) || request.runtime;
     try {
-      return await attempt({ ...request, runtime: known }, onProgress).catch(
-        async (failure: ModelFailure) => {
-          const runtime = failure.request && onCpu(failure.request.runtime);
-          if (!runtime && failure.code === 'model' && known.webgpu) giveUpGpu();
-          if (!runtime) throw failure;
-          const answer = await attempt({ ...(failure.request as Request), runtime }, onProgress);
-          isGpuBroken = true;
-          return answer;
-        },
-      );
+      return await attempt({ ...request, runtime: known }, options).catch(async (failure: ModelFailure) => {
+        const runtime = failure.request && onCpu(failure.request.runtime);
+        if (!runtime && failure.code === 'model' && known.webgpu) giveUpGpu();
+        if (!runtime) throw failure;
+        const answer = await attempt({ ...(failure.request as Request), runtime }, options);
+        isGpuBroken = true;
+        return answer;
+      });
     } catch (error) {
       if (error instanceof Error) throw error;
       const failure = error as ModelFailure;
@@ -91,10 +93,5 @@ export function createModelWorker<Request extends ModelRequest, Progress, Answer
     }
   }
 
-  return {
-    ask: (request, onProgress) => queue.run(() => run(request, onProgress)),
-    cancel(message) {
-      reject?.(new ModelError('cancel', message));
-    },
-  };
+  return { ask: (request, options = {}) => queue.run(() => run(request, options)) };
 }

@@ -10,7 +10,10 @@ type Job<Op> = Omit<Extract<EmbeddingRequest, { op: Op }>, 'runtime'>;
 
 async function embed(job: Job<'text'> | Job<'images'> | Job<'audio'>) {
   const news: EmbeddingProgress[] = [];
-  const { vectors } = await embedding.ask({ ...job, runtime }, (progress) => news.push(progress));
+  const { vectors } = await embedding.ask(
+    { ...job, runtime },
+    { onProgress: (progress) => news.push(progress) },
+  );
   return { vectors, stages: [...new Set(news.map(({ stage }) => stage))] };
 }
 
@@ -52,6 +55,7 @@ const cpu = { encoder_model: 'q8', decoder_model_merged: 'q8' } as const;
 async function hear(
   audio: Float32Array<ArrayBuffer>,
   changes: Partial<Parameters<typeof modelRuntime>[1]> = {},
+  signal?: AbortSignal,
 ) {
   const news: SpeechProgress[] = [];
   const own = modelRuntime(AI_COMPONENTS['whisper-base'], { webgpu: false, dtype: cpu, ...changes });
@@ -61,7 +65,7 @@ async function hear(
     language: 'auto',
     audio,
   } as const;
-  const answer = await speech.ask(request, (progress) => news.push(progress));
+  const answer = await speech.ask(request, { onProgress: (progress) => news.push(progress), signal });
   return { ...answer, stages: news.map(({ stage }) => stage), news };
 }
 
@@ -102,9 +106,17 @@ test('a failure says what failed, and the next request begins anew', async () =>
   ).rejects.toMatchObject({
     code: 'model',
   });
-  const running = hear(tone(200, 600));
+});
+
+test('whoever is stopped stops nobody else', async () => {
+  const [atWork, waiting] = [new AbortController(), new AbortController()];
+  const running = hear(tone(200, 600), {}, atWork.signal);
+  const next = hear(tone(200, 600), {}, waiting.signal);
+  const last = hear(tone(200));
   await new Promise((later) => setTimeout(later, 500));
-  speech.cancel('stopped');
-  await expect(running).rejects.toMatchObject({ code: 'cancel', message: 'stopped' });
-  expect((await hear(tone(200))).chunks).toHaveLength(2);
+  waiting.abort();
+  atWork.abort();
+  await expect(running).rejects.toMatchObject({ code: 'cancel' });
+  await expect(next).rejects.toMatchObject({ code: 'cancel' });
+  expect((await last).chunks).toHaveLength(2);
 });

@@ -3,7 +3,7 @@ import { t } from '#core/language/i18n.ts';
 import { embeddingDtype, searchQuery } from '#core/search/embedding-model.ts';
 import { normalize, type Vector } from '#core/search/ranking.ts';
 import { desktop } from '../kit/desktop.ts';
-import { cancelInstall, type InstallProgress, installedComponent } from '../models/component.ts';
+import { type InstallProgress, installedComponent } from '../models/component.ts';
 import { embedding } from '../models/embedding.ts';
 import { ModelError } from '../models/model-error.ts';
 import type { EmbeddingPicture, EmbeddingProgress, EmbeddingRuntime } from '../models/protocol.ts';
@@ -13,7 +13,7 @@ export type ModelProgress = InstallProgress | EmbeddingProgress;
 
 export interface EmbedOptions {
   onProgress?: ((progress: ModelProgress) => void) | undefined;
-  /** Ends a download. A running model is ended by `cancelEmbedding`. */
+  /** Ends what is at work for this, be it the download or the model. */
   signal?: AbortSignal | undefined;
 }
 
@@ -37,10 +37,7 @@ export function setEmbeddingBatch(value = batch): number {
 }
 
 export const cancelled = () => new ModelError('cancel', t('AI 검색을 취소했습니다.'));
-
-export function cancelEmbedding(): void {
-  embedding.cancel(t('AI 검색을 취소했습니다.'));
-}
+const isCancelled = (error: unknown) => error instanceof ModelError && error.code === 'cancel';
 
 /** Installs what the model needs for pictures and texts, or for sounds too. */
 export async function prepareModel(
@@ -53,18 +50,15 @@ export async function prepareModel(
   const variant = hears ? `audio-${dtype}` : dtype;
   const known = installed.get(variant);
   if (known) return known;
-  const stop = () => void cancelInstall('search');
-  signal?.addEventListener('abort', stop, { once: true });
   try {
-    const runtime = modelRuntime(await installedComponent('search', variant, onProgress), { webgpu, dtype });
+    const runtime = modelRuntime(await installedComponent('search', variant, { onProgress, signal }), {
+      ...{ webgpu, dtype },
+    });
     runsOnGpu &&= webgpu;
     installed.set(variant, runtime);
     return runtime;
   } catch (error) {
-    if (signal?.aborted || (error instanceof ModelError && error.code === 'cancel')) throw cancelled();
-    throw error;
-  } finally {
-    signal?.removeEventListener('abort', stop);
+    throw isCancelled(error) ? cancelled() : error;
   }
 }
 
@@ -81,13 +75,14 @@ export async function removeBrokenModel(): Promise<void> {
 async function ask(input: Input, options: EmbedOptions = {}): Promise<Vector[]> {
   const runtime = await prepareModel(options, { hears: input.op === 'audio' });
   try {
-    const { vectors, webgpu } = await embedding.ask({ ...input, runtime }, options.onProgress);
+    const { vectors, webgpu } = await embedding.ask({ ...input, runtime }, options);
     runsOnGpu = webgpu;
     const units = vectors.map(normalize);
     // Stored, they would spoil every later search.
     if (units.every((vector) => vector.every(Number.isFinite))) return units;
     throw new ModelError('run', 'The model gave no usable vector');
   } catch (error) {
+    if (isCancelled(error)) throw cancelled();
     // Somebody may have removed the component.
     installed.clear();
     isBroken ||= error instanceof ModelError && error.code === 'model';

@@ -64,7 +64,7 @@ export function assetSounds(): AssetSounds {
 const hearing: Pick<SoundIndexHost, 'prepareModel' | 'decode' | 'embed'> = {
   prepareModel: (onProgress, signal) => prepareModel({ onProgress, signal }, { hears: true }),
   decode: decodeSearchSound,
-  embed: (samples, onProgress) => embedSound(samples, { onProgress }),
+  embed: (samples, onProgress, signal) => embedSound(samples, { onProgress, signal }),
 };
 
 async function decodeSearchSound(
@@ -111,7 +111,8 @@ function searchOf(b: Bridge): TimelineSearch {
     renderer: paintFrames,
     savePreview: writePreview,
     picture: searchPicture,
-    embed: async (picture, onProgress) => (await embedPictures([picture], { onProgress }))[0]!,
+    embed: async (picture, onProgress, signal) =>
+      (await embedPictures([picture], { onProgress, signal }))[0]!,
     query: embedQuery,
     load: client.timelineIndex,
     save: client.saveTimelineIndex,

@@ -19,6 +19,8 @@ export function searchErrorText(error: unknown): string {
       return t('AI 검색 중 오류가 났습니다.') + detail;
     case 'install':
       return t('AI 검색 구성요소를 내려받지 못했습니다. 인터넷 연결을 확인하고 다시 시도하세요.') + detail;
+    case 'outdated':
+      return t('음성 검색을 사용하려면 편집기를 다시 시작하세요.');
     case 'desktop':
       return t('AI 검색은 데스크톱 앱에서만 쓸 수 있습니다.');
     default:

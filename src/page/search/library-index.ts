@@ -7,7 +7,7 @@ import type { ModelErrorCode } from '../models/protocol.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import type { SoundItem } from './asset-sounds.ts';
-import { cancelEmbedding, prepareModel, removeBrokenModel } from './embed.ts';
+import { prepareModel, removeBrokenModel } from './embed.ts';
 import { assetSounds } from './engines.ts';
 import { searchErrorText } from './error-text.ts';
 import { fingerprintOf, mediumSource } from './fingerprints.ts';
@@ -162,7 +162,6 @@ export function createLibraryIndex(onChange: () => void) {
       isWanted = false;
       if (!state.running) return;
       controller.abort();
-      cancelEmbedding();
     },
     /** The library may have changed. */
     sync(): void {

@@ -49,9 +49,9 @@ export interface SoundIndexHost {
   /** The revision on the disk now; another text while the page has something else. */
   revision(): Promise<string>;
   prepareModel(report: Report, signal: AbortSignal): Promise<unknown>;
-  /** One channel of a clip's source at its own speed, with `AUDIO_RATE` samples a second. */
+  /** One channel of a clip's source at its own speed, with `AUDIO_RATE` samples a second. Nothing behind its end. */
   decode(clip: Layer, from: number, to: number, signal: AbortSignal): Promise<Float32Array<ArrayBuffer>>;
-  embed(samples: Float32Array<ArrayBuffer>, report: Report): Promise<Vector>;
+  embed(samples: Float32Array<ArrayBuffer>, report: Report, signal: AbortSignal): Promise<Vector>;
 }
 
 interface SoundWindow extends SourceSpan {
@@ -197,7 +197,9 @@ export function createSoundIndex(host: SoundIndexHost) {
     }
     let isReady = false;
     async function listen(samples: Float32Array<ArrayBuffer>, place: object): Promise<Vector> {
-      if (samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length < SILENCE) {
+      const energy = samples.reduce((sum, sample) => sum + sample * sample, 0);
+      // A film's sound may end before its pictures do.
+      if (!samples.length || energy / samples.length < SILENCE) {
         stats.silenceSkipped++;
         return new Float32Array(DIMENSIONS);
       }
@@ -206,7 +208,7 @@ export function createSoundIndex(host: SoundIndexHost) {
       isReady = true;
       const vector = await timed(
         'inferenceMs',
-        host.embed(samples, (news) => report({ ...news, ...place, stage: 'audio' })),
+        host.embed(samples, (news) => report({ ...news, ...place, stage: 'audio' }), signal),
       );
       stats.inferences++;
       return vector;
@@ -215,7 +217,7 @@ export function createSoundIndex(host: SoundIndexHost) {
     async function decode(clip: Layer, from: number, to: number): Promise<Float32Array<ArrayBuffer> | null> {
       try {
         const samples = await timed('decodeMs', host.decode(clip, from, to, signal));
-        if (!samples.length || !samples.every(Number.isFinite)) throw new Error('Invalid decoded audio');
+        if (!samples.every(Number.isFinite)) throw new Error('Invalid decoded audio');
         stats.decoded++;
         return samples;
       } catch (error) {

@@ -160,7 +160,7 @@ async function lookAtScenes(
         }
         signal.throwIfAborted();
         const began = performance.now();
-        const vector = await host.embed(picture, (model) => report({ ...place, model }));
+        const vector = await host.embed(picture, (model) => report({ ...place, model }), signal);
         stats.inferenceMs += performance.now() - began;
         stats.inferences++;
         await writer.add(key, vector);

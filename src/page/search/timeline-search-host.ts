@@ -25,7 +25,7 @@ export interface TimelineSearchHost {
   renderer(project: Project, request: RenderRequest): Promise<FramePainter>;
   savePreview(key: string, picture: EmbeddingPicture): Promise<unknown>;
   picture(canvas: HTMLCanvasElement | OffscreenCanvas, side: number): EmbeddingPicture;
-  embed(picture: EmbeddingPicture, report: Report): Promise<Vector>;
+  embed(picture: EmbeddingPicture, report: Report, signal: AbortSignal): Promise<Vector>;
   query(text: string): Promise<Vector>;
   load(): Promise<object | null>;
   save(index: object): Promise<unknown>;

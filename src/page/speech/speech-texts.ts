@@ -46,6 +46,8 @@ export function modelHint(status: { installed: boolean; size: number } | null): 
     : t('처음 쓰는 모델입니다. 시작하면 약 {0} MB를 한 번 내려받아 앱에 설치합니다.', millions(status.size));
 }
 
+const restartText = () => t('음성 인식 엔진을 불러오지 못했습니다. 앱을 다시 시작한 뒤 시도하세요.');
+
 const FAILURES: Readonly<Record<ModelErrorCode, () => string>> = {
   cancel: () => t('음성 인식을 취소했습니다.'),
   start: () =>
@@ -54,7 +56,8 @@ const FAILURES: Readonly<Record<ModelErrorCode, () => string>> = {
     ),
   desktop: () => t('자동 자막과 대본 편집은 데스크톱 앱에서만 쓸 수 있습니다.'),
   install: () => t('음성 인식 모델을 내려받지 못했습니다. 인터넷 연결을 확인하고 다시 시도하세요.'),
-  library: () => t('음성 인식 엔진을 불러오지 못했습니다. 앱을 다시 시작한 뒤 시도하세요.'),
+  library: restartText,
+  outdated: restartText,
   model: () => t('음성 인식 모델을 불러오지 못했습니다. 계속 실패하면 빠름 모델로 시도하세요.'),
   gpu: () => t('정확 모델은 WebGPU가 필요합니다. 빠름·균형 모델을 고르세요.'),
   run: () => t('음성 인식 중 오류가 났습니다.'),

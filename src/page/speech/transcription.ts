@@ -12,7 +12,7 @@ import {
   whisperVariant,
 } from '#core/speech/whisper-models.ts';
 import { desktop } from '../kit/desktop.ts';
-import { cancelInstall, type InstallProgress, installedComponent } from '../models/component.ts';
+import { type InstallProgress, installedComponent } from '../models/component.ts';
 import { ModelError } from '../models/model-error.ts';
 import type { SpeechProgress } from '../models/protocol.ts';
 import { findDevice, modelRuntime } from '../models/runtime.ts';
@@ -23,6 +23,8 @@ import { decodeAudioRange } from '../sound/audio-decoder.ts';
 export interface Transcript {
   from: number;
   to: number;
+  /** There is no sound behind `to`: that of a film often ends before its pictures. */
+  isSourceOver: boolean;
   envelope: LoudnessEnvelope;
   chunks: SpeechChunk[];
 }
@@ -45,6 +47,8 @@ export function playedRange(clip: Layer): { from: number; to: number } {
   return { from: start, to: Math.min(end, start + (clipEnd(clip) - clipStart(clip)) * speed) };
 }
 
+/** Times closer than this are the same, in seconds. */
+const SAME = 0.001;
 const MAX_KEPT = 8;
 const kept = new Map<string, Transcript>();
 const keyOf = ({ src }: Layer, { model, language }: SpeechChoice) => `${src}|${model}|${language}`;
@@ -53,7 +57,8 @@ const keyOf = ({ src }: Layer, { model, language }: SpeechChoice) => `${src}|${m
 export function knownTranscript(clip: Layer, choice: SpeechChoice): Transcript | null {
   const known = kept.get(keyOf(clip, choice));
   const { from, to } = playedRange(clip);
-  return known && known.from <= from + 0.001 && known.to >= to - 0.001 ? known : null;
+  const isCovered = known && known.from <= from + SAME && (known.isSourceOver || known.to >= to - SAME);
+  return isCovered ? known : null;
 }
 
 function keep(clip: Layer, choice: SpeechChoice, transcript: Transcript): void {
@@ -87,20 +92,16 @@ export async function transcribeClip(clip: Layer, options: ListeningOptions): Pr
   const { model, language, signal, onProgress } = options;
   const { key, variant, ...device } = await neededComponent(model);
   onProgress({ stage: 'read' });
-  const { from } = playedRange(clip);
+  const { from, to: end } = playedRange(clip);
   const audio = await speechAudio(clip, signal);
   const to = from + audio.length / WHISPER_RATE;
   // The samples are gone once the worker has them.
   const envelope = loudness(audio, { start: from });
-  const status = await cancellable(
-    signal,
-    () => installedComponent(key, variant, onProgress),
-    () => cancelInstall(key),
-  );
+  const status = await installedComponent(key, variant, { onProgress, signal });
   const request = { runtime: modelRuntime(status, device), model, language, audio };
-  const { chunks } = await cancellable(signal, () => speech.ask(request, onProgress), speech.cancel);
+  const { chunks } = await speech.ask(request, { onProgress, signal });
   const transcript: Transcript = {
-    ...{ from, to, envelope },
+    ...{ from, to, isSourceOver: to < end - SAME, envelope },
     chunks: chunks.map(({ text, timestamp: [start, end] }) => ({
       text,
       timestamp: [start + from, end === null ? null : end + from],
@@ -108,25 +109,6 @@ export async function transcribeClip(clip: Layer, options: ListeningOptions): Pr
   };
   keep(clip, options, transcript);
   return transcript;
-}
-
-async function cancellable<T>(
-  signal: AbortSignal,
-  work: () => Promise<T>,
-  cancel: () => unknown,
-): Promise<T> {
-  checkCancelled(signal);
-  const stop = () => void cancel();
-  signal.addEventListener('abort', stop, { once: true });
-  try {
-    return await work();
-  } finally {
-    signal.removeEventListener('abort', stop);
-  }
-}
-
-function checkCancelled(signal: AbortSignal): void {
-  if (signal.aborted) throw new ModelError('cancel');
 }
 
 /** The most seconds that the desktop decodes at once. */
@@ -141,7 +123,7 @@ async function speechAudio(clip: Layer, signal: AbortSignal): Promise<Float32Arr
   const samples = new Float32Array(Math.ceil((to - from) * WHISPER_RATE));
   let filled = 0;
   for (let at = from; at < to; at += PIECE) {
-    checkCancelled(signal);
+    if (signal.aborted) throw new ModelError('cancel');
     const length = Math.min(PIECE, to - at);
     const stereo = await decodeAudioRange(clip, {
       start: at,

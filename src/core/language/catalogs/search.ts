@@ -13,6 +13,10 @@ export const search: Texts = {
   ],
   'AI 검색 중 오류가 났습니다.': ['An error occurred during AI search.', 'AI検索中にエラーが発生しました。'],
   'AI 검색을 완료하지 못했습니다.': ['AI search could not be completed.', 'AI検索を完了できませんでした。'],
+  '음성 검색을 사용하려면 편집기를 다시 시작하세요.': [
+    'Restart the editor to enable audio search.',
+    '音声検索を使うには、エディタを再起動してください。',
+  ],
   'AI 검색은 데스크톱 앱에서만 쓸 수 있습니다.': [
     'AI search is available in the desktop app only.',
     'AI検索はデスクトップアプリでのみ使えます。',
@@ -48,15 +52,15 @@ export const search: Texts = {
   ],
   'AI 검색 결과 {0}개': ['{0} AI search result(s)', 'AI検索の結果{0}件'],
   '{0} ({1}) · 사진·영상·음성은 이 기기 안에서만 분석합니다': [
-    '{0} ({1}) · pictures, videos and audio are analysed only on this device',
+    '{0} ({1}) · pictures, videos and audio are analyzed only on this device',
     '{0} ({1}) · 写真・動画・音声はこのデバイス内だけで分析します',
   ],
   '꺼져 있습니다. 켜면 AI 검색과 장면 검색을 쓸 수 있고 새 에셋도 백그라운드에서 자동으로 분석합니다.': [
-    'Off. Turn it on to use AI search and scene search, with new assets analysed automatically in the background.',
+    'Off. Turn it on to use AI search and scene search, with new assets analyzed automatically in the background.',
     'オフです。オンにするとAI検索とシーン検索を使え、新しいアセットもバックグラウンドで自動的に分析します。',
   ],
   '꺼져 있습니다. 임베딩을 시작하면 AI 검색 구성요소(약 {0}–{1} MB)를 한 번 내려받고 에셋을 분석합니다.': [
-    'Off. Start embedding to download the AI search component once (about {0}–{1} MB) and analyse the assets.',
+    'Off. Start embedding to download the AI search component once (about {0}–{1} MB) and analyze the assets.',
     'オフです。埋め込みを始めると、AI検索コンポーネント（約{0}–{1} MB）を一度ダウンロードしてアセットを分析します。',
   ],
   '켜져 있습니다. 새로 추가하는 에셋도 바로 임베딩합니다.': [

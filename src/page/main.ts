@@ -31,7 +31,7 @@ import { startClock } from './session/clock.ts';
 import { followLanguage } from './session/follow-language.ts';
 import { panels } from './session/panels.ts';
 import { ready, startsWith } from './session/ready.ts';
-import { draw, rebuild } from './session/refresh.ts';
+import { draw, rebuild, syncControls } from './session/refresh.ts';
 import { installSound } from './sound/install.ts';
 import { installSpeech } from './speech/install.ts';
 import { installCanvasSettings } from './stage/canvas-settings.ts';
@@ -86,6 +86,7 @@ installPanes();
 installEditors();
 installSpeech();
 rebuild();
+syncControls();
 draw();
 
 installAppearance();

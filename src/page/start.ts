@@ -10,7 +10,7 @@ import { commit, markSaved } from './session/history/history.ts';
 import { emptyProject, sampleProject } from './session/initial-document.ts';
 import { panels } from './session/panels.ts';
 import { prepareLayer } from './session/prepare-clip.ts';
-import { draw, rebuild } from './session/refresh.ts';
+import { draw, rebuild, syncControls } from './session/refresh.ts';
 import { session } from './session/session.ts';
 import { showError, status } from './session/status.ts';
 
@@ -97,6 +97,7 @@ async function openSamples(): Promise<void> {
   }
   recordFirstStep();
   rebuild();
+  syncControls();
   draw();
 }
 

@@ -120,7 +120,8 @@ test('an odd canvas loses its last column and row, and H.264 its key frames come
 
 test('a transparent film keeps size, colours and alpha', async () => {
   const [width, height] = [193, 91];
-  const of = project([filmClip()], { width, height, durationInFrames: 12 });
+  // At half its speed, so that each picture stands for two frames.
+  const of = project([filmClip({ speed: 0.5 })], { width, height, durationInFrames: 12 });
   const film = await exported(of, { format: 'prores-mov' });
   const { code, log, outputs } = await runWithFiles({
     files: [{ name: 'film.mov', data: film }],
@@ -135,7 +136,7 @@ test('a transparent film keeps size, colours and alpha', async () => {
   const bytes = width * height * 4;
   expect(pixels.length).toBe(bytes * 12);
   const seventh = new ImageData(pixels.slice(7 * bytes, 8 * bytes), width, height);
-  expect(numberIn(await createImageBitmap(seventh), { width, height })).toBe(7);
+  expect(numberIn(await createImageBitmap(seventh), { width, height })).toBe(4);
   const alphaAt = (y: number) => seventh.data[(y * width + 5) * 4 + 3];
   expect([alphaAt(3), alphaAt(45), alphaAt(88)]).toEqual([0, 255, 0]);
 });
@@ -276,8 +277,8 @@ test('a film whose pictures are damaged fails the export by its name', async () 
   });
 });
 
-test('a graphics context lost in the middle costs no picture', async () => {
-  const of = project([filmClip()], { durationInFrames: 60 });
+test('a graphics context lost in the middle costs no picture, also where pictures repeat', async () => {
+  const of = project([filmClip({ speed: 0.5 })], { durationInFrames: 60 });
   let context: WebGL2RenderingContext | null = null;
   const getContext = OffscreenCanvas.prototype.getContext;
   vi.spyOn(OffscreenCanvas.prototype, 'getContext').mockImplementation(function (
@@ -294,7 +295,9 @@ test('a graphics context lost in the middle costs no picture', async () => {
     loss.loseContext();
     setTimeout(() => loss.restoreContext(), 50);
   };
-  expect(await numbersOf(await exported(of, { onProgress }))).toEqual(frames(60, (frame) => frame));
+  expect(await numbersOf(await exported(of, { onProgress }))).toEqual(
+    frames(60, (frame) => (frame + 1) >> 1),
+  );
 });
 
 test('where the GPU does not convert, the canvas itself is encoded', async () => {

@@ -5,7 +5,7 @@ import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
-import type { FrameElement } from '#page/gpu/frame-source.ts';
+import { type FrameElement, isPlanarFrame, type PlanarFrame } from '#page/gpu/frame-source.ts';
 import { seekVideo, videoFrameError } from '#page/media/video-lifecycle.ts';
 import type { ClipSources, VideoClip } from './clip-sources.ts';
 import { createTemporalSources, type TemporalSources } from './temporal-sources.ts';
@@ -68,9 +68,20 @@ export async function seekVideos(
 
 function show(id: string, clip: VideoClip, element: FrameElement, { pictures }: ClipSources): void {
   const before = pictures.get(id)?.element;
+  if (before && showsSame(before, element)) {
+    // The GPU has it already: a video may have fewer frames than the project, or be slowed down.
+    element.close();
+    return;
+  }
   if (before && before !== element && 'close' in before) before.close();
   const { original, player, address } = clip;
   pictures.set(id, { element, video: true, player, address, ...(original && { original }) });
+}
+
+/** Whether another copy of the same decoded frame is shown already. */
+function showsSame(before: FrameElement, element: FrameElement): element is PlanarFrame {
+  if (before === element || !isPlanarFrame(before) || !isPlanarFrame(element)) return false;
+  return element.decoded !== undefined && element.decoded === before.decoded;
 }
 
 async function leave(id: string, clip: VideoClip, { pictures }: ClipSources): Promise<void> {

@@ -15,6 +15,8 @@ export interface PlanarFrame extends Size {
   /** Quarter turns clockwise that make of the planes the picture whose size this is. */
   turns?: number;
   colorSpace: Pick<VideoColorSpace, 'matrix' | 'fullRange'>;
+  /** What the decoder gave: copies of one frame show the same. */
+  decoded?: object;
   /** As with a bitmap, the picture is gone afterwards: its memory serves a later frame. */
   close(): void;
 }

@@ -34,7 +34,10 @@ export interface Program {
 export const CORNER = 0;
 export const TEXCOORD = 1;
 
-/** Fragment stages share their inputs, their output and precision; `fragment` is the rest. */
+/**
+ * Fragment stages share their inputs, their output and precision; `fragment` is the rest. The GPU's driver compiles beside
+ * the page, which waits for a program only when the first draw needs it.
+ */
 export function createProgram(
   gl: WebGL2RenderingContext,
   fragment: string,
@@ -42,20 +45,28 @@ export function createProgram(
 ): Program {
   const program = gl.createProgram();
   const stages = [
-    compile(gl, gl.VERTEX_SHADER, vertex),
-    compile(gl, gl.FRAGMENT_SHADER, `${prelude}\n${fragment}`),
+    startCompiling(gl, gl.VERTEX_SHADER, vertex),
+    startCompiling(gl, gl.FRAGMENT_SHADER, `${prelude}\n${fragment}`),
   ];
   for (const stage of stages) gl.attachShader(program, stage);
   gl.bindAttribLocation(program, CORNER, 'corner');
   gl.bindAttribLocation(program, TEXCOORD, 'texcoord');
   gl.linkProgram(program);
-  for (const stage of stages) gl.deleteShader(stage);
-  if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost())
-    throw new Error(gl.getProgramInfoLog(program) ?? 'Program link failed');
+  let compiled: ProgramUniforms | null = null;
 
-  const { samplers, uniforms, length } = readUniforms(gl, program);
+  function finishCompiling(): ProgramUniforms {
+    if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost()) {
+      const log = [...stages.map((stage) => gl.getShaderInfoLog(stage)), gl.getProgramInfoLog(program)];
+      throw new Error(log.filter(Boolean).join('\n') || 'Shader compilation failed');
+    }
+    for (const stage of stages) gl.deleteShader(stage);
+    return readUniforms(gl, program);
+  }
+
   return {
     pack(values) {
+      compiled ??= finishCompiling();
+      const { length, uniforms, samplers } = compiled;
       const numbers = new Float32Array(length);
       for (const { name, offset } of uniforms) {
         const value = values[name];
@@ -70,6 +81,7 @@ export function createProgram(
       return { numbers, textures };
     },
     use({ numbers, textures }) {
+      const { uniforms, samplers } = compiled!;
       gl.useProgram(program);
       for (const { offset, set } of uniforms) set(numbers, offset);
       for (const [unit, { target }] of samplers.entries()) {
@@ -78,16 +90,17 @@ export function createProgram(
         gl.bindSampler(unit, textures[unit]!.sampler ?? null);
       }
     },
-    dispose: () => gl.deleteProgram(program),
+    dispose() {
+      for (const stage of stages) gl.deleteShader(stage);
+      gl.deleteProgram(program);
+    },
   };
 }
 
-function compile(gl: WebGL2RenderingContext, type: number, source: string): WebGLShader {
+function startCompiling(gl: WebGL2RenderingContext, type: number, source: string): WebGLShader {
   const shader = gl.createShader(type)!;
   gl.shaderSource(shader, source);
   gl.compileShader(shader);
-  if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS) && !gl.isContextLost())
-    throw new Error(gl.getShaderInfoLog(shader) ?? 'Shader compilation failed');
   return shader;
 }
 

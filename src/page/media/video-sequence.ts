@@ -276,6 +276,7 @@ async function copyOf(frame: VideoFrame, spare: Planes[], turns: number): Promis
     ...(turns % 2 ? { width: height, height: width } : { width, height }),
     ...{ planes, turns },
     colorSpace: { matrix, fullRange },
+    decoded: frame,
     close() {
       if (!isClosed) spare.push(planes);
       isClosed = true;

@@ -1,6 +1,7 @@
 /**
  * The clips' boxes on the canvas. Each holds the clip's media element, which the GPU preview reads.
- * After every change of structure all boxes are made anew, while films and sounds keep playing in their elements.
+ * After every change of structure each clip gets a view anew. Boxes stay where they still fit, and films and sounds keep
+ * playing in their elements.
  */
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
@@ -11,7 +12,7 @@ import { releaseVideo } from '../media/video-lifecycle.ts';
 import { editors } from '../session/editors.ts';
 import { isAwaitingShow, whenShown } from '../session/first-show.ts';
 import { panels } from '../session/panels.ts';
-import { draw, rebuild, schedulePreview, syncControls } from '../session/refresh.ts';
+import { draw, rebuild, schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { MediaElement, StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
@@ -36,14 +37,13 @@ export function rebuildViews(): void {
   }
   panels.sound?.detachAll();
 
-  const canvas = control('canvas');
-  canvas.replaceChildren(...(stagePreview() ? [] : [element('div', 'canvas-bg')]));
+  const boxes: Element[] = stagePreview() ? [] : [element('div', 'canvas-bg')];
   control('layers').replaceChildren();
   session.views = new Map();
   for (const clip of session.state.layers) {
     const view = createView(clip, before.get(clip.id));
-    if (!stagePreview()) canvas.append(filterHolder(view.filter));
-    canvas.append(view.box);
+    if (!stagePreview()) boxes.push(filterHolder(view.filter));
+    boxes.push(view.box);
     session.views.set(clip.id, view);
     attachProxy(view, clip);
   }
@@ -51,12 +51,22 @@ export function rebuildViews(): void {
     ...editors().flatMap(({ overlays }) => overlays ?? []),
     ...(panels.overlays?.elements() ?? []),
   ];
-  canvas.append(element('div', 'canvas-frame'), outsideNote(), ...above);
+  showChildren(control('canvas'), [...boxes, element('div', 'canvas-frame'), outsideNote(), ...above]);
   panels.library?.scheduleRefresh();
   if (isAwaitingShow()) void whenShown().then(loadPictures);
   else loadPictures();
-  syncControls();
   void queueProxies();
+}
+
+/** Moves only what isn't in its place: the browser lays out everything that moves. */
+function showChildren(parent: Element, children: readonly Element[]): void {
+  const wanted = new Set(children);
+  for (const child of [...parent.children]) if (!wanted.has(child)) child.remove();
+  let next = parent.firstElementChild;
+  for (const child of children) {
+    if (child === next) next = next.nextElementSibling;
+    else parent.insertBefore(child, next);
+  }
 }
 
 function loadPictures(): void {
@@ -102,17 +112,13 @@ function releaseMedia(media: MediaElement): void {
 
 function createView(clip: Layer, old: StageView | undefined): StageView {
   const mediaSrc = expectedSource(clip);
-  const image = old && isReusable(old, clip) ? old.image : document.createElement(mediaKind(clip));
+  const kept = old && isReusable(old, clip) ? old : null;
+  const image = kept?.image ?? createMedia(clip);
   const view: StageView = {
-    box: createBox(clip),
+    // The handles in a box bear the clip's name.
+    ...(kept?.image.ariaLabel === clip.name ? drawnParts(kept) : newParts(clip)),
     image,
     mediaSrc,
-    filter: warpFilter(clip.id),
-    boxStyle: 'none',
-    stages: [],
-    key: '',
-    regionKey: '',
-    shapeRasterKey: '',
     proxy: null,
     moved: 0,
     settle: 0,
@@ -124,30 +130,59 @@ function createView(clip: Layer, old: StageView | undefined): StageView {
     wasPlaying: false,
     ahead: 0,
   };
+  view.box.classList.toggle('focus-clip', Boolean(clip.focus));
+  view.box.classList.toggle('audio-layer', isAudioSource(clip.src));
   setUpMedia(view, clip);
-  view.box.append(image);
+  if (image.parentElement !== view.box) view.box.append(image);
   return view;
 }
 
-function createBox(clip: Layer): HTMLDivElement {
+type DrawnParts = Pick<
+  StageView,
+  'box' | 'filter' | 'boxStyle' | 'stages' | 'key' | 'regionKey' | 'shapeRasterKey'
+>;
+
+function drawnParts({
+  box,
+  filter,
+  boxStyle,
+  stages,
+  key,
+  regionKey,
+  shapeRasterKey,
+}: StageView): DrawnParts {
+  return { box, filter, boxStyle, stages, key, regionKey, shapeRasterKey };
+}
+
+function newParts({ id }: Layer): DrawnParts {
+  const drawn = { boxStyle: 'none', stages: [], key: '', regionKey: '', shapeRasterKey: '' };
+  return { box: createBox(id), filter: warpFilter(id), ...drawn };
+}
+
+function createBox(clipId: string): HTMLDivElement {
   const box = element('div', 'placement');
-  box.classList.toggle('focus-clip', Boolean(clip.focus));
-  box.classList.toggle('audio-layer', isAudioSource(clip.src));
-  box.dataset.layerId = clip.id;
+  box.dataset.layerId = clipId;
   // Until it is drawn, so that the browser lays out only those at the playhead.
   box.style.display = 'none';
   return box;
 }
 
+function createMedia(clip: Layer): MediaElement {
+  const media = document.createElement(mediaKind(clip));
+  media.crossOrigin = 'anonymous';
+  media.draggable = false;
+  return media;
+}
+
 /** Listeners are set as properties, so that a kept element answers to its new view only. */
 function setUpMedia(view: StageView, clip: Layer): void {
   const { image } = view;
-  image.crossOrigin = 'anonymous';
-  image.draggable = false;
-  image.ariaLabel = clip.name;
+  const isNamed = image.ariaLabel === clip.name;
+  // Whatever is written has the browser look at the element's styles, in each of thousands.
+  if (!isNamed) image.ariaLabel = clip.name;
   requestPitchedCopy(clip);
   if (!('play' in image)) {
-    image.alt = clip.name;
+    if (!isNamed) image.alt = clip.name;
     image.onload = schedulePreview;
     if (image.hasAttribute('src') && image.getAttribute('src') !== view.mediaSrc) image.src = view.mediaSrc;
     return;

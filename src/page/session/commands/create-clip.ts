@@ -7,7 +7,7 @@ import { seekTo, setPlaying } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { same, snapshot } from '../history/snapshot.ts';
 import { panels, type TabName } from '../panels.ts';
-import { draw, rebuild } from '../refresh.ts';
+import { draw, rebuild, syncControls } from '../refresh.ts';
 import { selectAlone } from '../selection.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
@@ -43,6 +43,7 @@ export function finishCreation(clip: Layer, tab: TabName): boolean {
   seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
   const stands = commit();
   rebuild();
+  syncControls();
   panels.inspector?.showTab(tab);
   draw();
   return stands;

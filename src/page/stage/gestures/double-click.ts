@@ -4,7 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { stageHolder } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
-import { draw, rebuild } from '../../session/refresh.ts';
+import { draw, rebuild, syncControls } from '../../session/refresh.ts';
 import { select } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
@@ -26,6 +26,7 @@ function openClip(event: MouseEvent): void {
     session.expandedGroups.add(clip.id);
     select(clip.id);
     rebuild();
+    syncControls();
     draw();
     status(
       t(

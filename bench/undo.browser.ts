@@ -1,0 +1,43 @@
+/** How long an undo and a redo take until they are drawn, among few clips and among thousands. */
+import { installInspector } from '#page/inspector/install.ts';
+import { finishEdit } from '#page/session/commands/commands.ts';
+import { stepHistory } from '#page/session/history/history.ts';
+import { clipById } from '#page/session/selection-sets.ts';
+import { installStage } from '#page/stage/install.ts';
+import { stagePreview } from '#page/stage/preview.ts';
+import { installTimeline } from '#page/timeline/install.ts';
+import { type Measurement, measureAsync, ratio } from './measure.ts';
+import { buildPage, openClips } from './support/whole-page.ts';
+
+await buildPage();
+installStage();
+installInspector();
+installTimeline();
+
+/** Until the GPU has drawn it. */
+async function drawn(): Promise<void> {
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  const { gl } = stagePreview()!.compositor;
+  gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
+}
+
+async function measureUndo(name: string, clips: number): Promise<Measurement> {
+  openClips(clips);
+  clipById('clip-5')!.placement.x = 50;
+  finishEdit();
+  await drawn();
+  let delta: 1 | -1 = 1;
+  return measureAsync(
+    name,
+    async () => {
+      delta = delta === 1 ? -1 : 1;
+      stepHistory(delta);
+      await drawn();
+    },
+    { times: 11 },
+  );
+}
+
+const few = await measureUndo('an undo among 10 clips', 10);
+const many = await measureUndo('an undo among 5,000 clips', 5000);
+ratio('five hundred times the clips', many, few);

@@ -1,10 +1,12 @@
 /** Projects that are hard to open, and what a reload or a second opening must leave as it is. */
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { HISTORY_FILE, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { picture, type Served } from '#desktop/service/testing/served-project.ts';
+import { listenOnLoopback } from '#desktop/system/listen-on-loopback.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 import { clipAt, clipOnDisk, grab, says, serveTwoClips } from './support/two-clips.ts';
@@ -44,6 +46,31 @@ async function rewrite(page: Page, service: Served, change: (document: StoredPro
   writeFileSync(join(service.root, PROJECT_FILE), JSON.stringify(change(onDisk(service))));
   await says(page, '외부 변경을 반영했습니다.');
 }
+
+test.each(['http:', ''])('no address of the form %s// in a folder is asked', async (scheme) => {
+  const requests: string[] = [];
+  const listener = createServer((request, response) => {
+    requests.push(`${request.url}`);
+    response.end();
+  });
+  const port = await listenOnLoopback(listener);
+  try {
+    const clip = { ...clipAt('b', 300), src: `${scheme}//127.0.0.1:${port}/b.png` };
+    const files = { [PROJECT_FILE]: { layers: [clip] }, 'media/b.png': picture('b') };
+    const service = await bench.open(files, `address-${scheme}`, origins());
+    const page = await openServed(editor, service);
+    await says(page, '인터넷 주소를 불러오려고 해서');
+    const write = (layers: object[]) =>
+      writeFileSync(join(service.root, PROJECT_FILE), JSON.stringify({ layers }));
+    write([clipAt('b', 300)]);
+    await says(page, '에 연결했습니다.');
+    write([clipAt('b', 300), { ...clip, id: 'late' }]);
+    await says(page, '인터넷 주소를 불러오려고 해서');
+    expect(requests).toEqual([]);
+  } finally {
+    listener.close();
+  }
+});
 
 const names = (items: StoredProject['assets']) => items?.map(({ name }) => name);
 

@@ -143,7 +143,8 @@ export function fitHistory<T extends SavedHistory<unknown>>(history: T, budget =
   };
 }
 
-export const isWebAddress = (source: string) => /^https?:/i.test(source);
+/** Also without a scheme, which browsers complete: `//host/a.png`. */
+export const isWebAddress = (source: string) => /^(?:https?:|[\\/]{2})/i.test(source);
 
 const hasRecords = (state: object) =>
   Object.entries(state).every(

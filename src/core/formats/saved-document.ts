@@ -27,14 +27,22 @@ export function parseSavedDocument(text: string, name: string): StoredProject {
   return value as StoredProject;
 }
 
-/** A package holds all its media. One that names web addresses would tell others who opens it, or reach into a network. */
-export function parsePackedDocument(text: string, name: string): StoredProject {
-  const document = parseSavedDocument(text, name);
+/**
+ * Packages and folders hold all their media. A document that names web addresses would tell others who opens it, or reach
+ * into a network.
+ */
+export function refuseWebAddresses(document: StoredProject): void {
   const address = sourcesOf(document).find(isWebAddress);
-  if (address === undefined) return document;
+  if (address === undefined) return;
   throw new Error(
     t('프로젝트 파일이 인터넷 주소를 불러오려고 해서 열지 않았습니다: ') + address.slice(0, 200),
   );
+}
+
+export function parsePackedDocument(text: string, name: string): StoredProject {
+  const document = parseSavedDocument(text, name);
+  refuseWebAddresses(document);
+  return document;
 }
 
 /** Beyond a few megabytes no text or medium packs so well: it is made to fill the memory of whoever opens it. */

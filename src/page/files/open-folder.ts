@@ -10,6 +10,7 @@ import {
   type StoredProject,
   soundHistory,
 } from '#core/formats/package.ts';
+import { refuseWebAddresses } from '#core/formats/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';
@@ -56,9 +57,11 @@ export async function openProjectFolder(file: File, handle: FileSystemFileHandle
 
 async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<void> {
   const { project } = await selectedProjectDocument(folder, file);
+  refuseWebAddresses(project);
   const media = createFolderMedia(folder);
-  const document = await media.bring(project);
-  const history = await readHistory(folder, media.bring);
+  for (const path of localSources(project)) await media.register(path);
+  const history = await readHistory(folder, media);
+  const document = media.bring(project);
   await openInstead(document as UncheckedDocument, history && uncheckedHistory(history));
   const name = typeof project.name === 'string' ? project.name.trim() : '';
   Object.assign(session, { projectDir: folder, fileHandle: null, linkedPaths: media.paths });
@@ -67,12 +70,15 @@ async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<
   markSaved();
 }
 
+type FolderMedia = ReturnType<typeof createFolderMedia>;
+
 /** Media of the folder as the page uses them: the files themselves, never copies. */
 function createFolderMedia(folder: FileSystemDirectoryHandle) {
   const sources = new Map<string, string>();
   const paths = new Map<string, string>();
 
   async function register(path: string): Promise<void> {
+    if (!path || sources.has(path) || !staysInside(path)) return;
     const file = await (await fileInFolder(folder, path)).getFile();
     const type = packedMediaType(path) ?? file.type;
     const source = registerMedia(file.type === type ? file : file.slice(0, file.size, type));
@@ -85,13 +91,11 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
   return {
     /** Where each source lies in the folder. */
     paths,
+    register,
+    has: (path: string) => sources.has(path),
     /** The document with its media as sources of the page. */
-    async bring(document: StoredProject): Promise<StoredProject> {
-      for (const path of localSources(document)) {
-        if (path && !sources.has(path) && staysInside(path)) await register(path);
-      }
-      return mapSources(document, (path) => sources.get(path) ?? path);
-    },
+    bring: (document: StoredProject): StoredProject =>
+      mapSources(document, (path) => sources.get(path) ?? path),
   };
 }
 
@@ -99,18 +103,17 @@ function staysInside(path: string): boolean {
   return !isForeignSource(path) && !path.startsWith('/') && !path.split(/[\\/]/).includes('..');
 }
 
-/** A history that can't be read, or whose media are gone, keeps nobody from their project. */
+/** A history that can't be read, or steps whose media are gone, keep nobody from their project. */
 async function readHistory(
   folder: FileSystemDirectoryHandle,
-  bring: (state: StoredProject) => Promise<StoredProject>,
+  media: FolderMedia,
 ): Promise<SavedHistory | null> {
   try {
     const file = await (await fileInFolder(folder, HISTORY_FILE)).getFile();
-    const history = soundHistory(JSON.parse(await file.text()));
-    if (!history) return null;
-    const entries: StoredProject[] = [];
-    for (const state of history.entries) entries.push(await bring(state));
-    return { ...history, entries };
+    const saved = soundHistory(JSON.parse(await file.text()));
+    for (const path of localSources({}, saved)) await media.register(path).catch(() => {});
+    const history = soundHistory(saved, (source) => isForeignSource(source) || media.has(source));
+    return history && { ...history, entries: history.entries.map(media.bring) };
   } catch {
     return null;
   }

@@ -50,6 +50,30 @@ test.each(['project.vimbrel', ...Object.keys(sizes)])('a damaged %s is refused',
   );
 });
 
+test('an undo step with a damaged medium is left out, the others stay', async () => {
+  const step = (...sources: string[]) => ({ layers: sources.map((src) => ({ src })) });
+  const history = {
+    index: 2,
+    meta: ['one', 'two', 'three'].map((label) => ({ label })),
+    entries: [step('a.png'), step('a.png', 'b.png'), step('a.png')],
+  };
+  const text = (value: object) => new TextEncoder().encode(JSON.stringify(value));
+  const files = {
+    ...{ 'project.vimbrel': text(step('a.png')), 'history.json': text(history) },
+    ...{ 'a.png': noise(500), 'b.png': noise(600) },
+  };
+  const entries = Object.entries(files).map(([name, data]) => ({
+    ...{ name, data },
+    crc: crc32(data) + Number(name === 'b.png'),
+  }));
+  const file = new Blob([craftZip(entries).slice()]);
+  const opened = await readVimbrelFile(file, { withHistory: true });
+  expect([opened.history?.index, opened.history?.meta.map(({ label }) => label)]).toEqual([
+    1,
+    ['one', 'three'],
+  ]);
+});
+
 test.each(['broken.png', 'broken.mp4'])(
   '%s, intact but unreadable, fails the check of media',
   async (name) => {

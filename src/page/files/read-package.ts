@@ -104,7 +104,10 @@ export async function readVimbrelFile(
   const packed = packedMedia(archive, new Set(states.flatMap(sourcesOf)));
   const clips = tryClips && Array.isArray(sourceProject.layers) ? sourceProject.layers : [];
   const toTry = new Set(clips.map((clip) => clip?.src));
-  const media = await loadMedia(archive, packed, toTry, copy ?? file);
+  const media = await loadMedia(archive, packed, {
+    ...{ toTry, needed: new Set(sourcesOf(sourceProject)) },
+    copy: copy ?? file,
+  });
   const live = (source: string) => media.get(source) ?? source;
   const {
     format: _format,
@@ -113,7 +116,8 @@ export async function readVimbrelFile(
     ...project
   } = mapSources(sourceProject, live);
   if (!withHistory) return project;
-  const history = saved && { ...saved, entries: saved.entries.map((state) => mapSources(state, live)) };
+  const whole = soundHistory(saved, (source) => isForeignSource(source) || media.has(source));
+  const history = whole && { ...whole, entries: whole.entries.map((state) => mapSources(state, live)) };
   return { project, history, ...(withSource && { sourceProject }) };
 }
 
@@ -192,12 +196,19 @@ async function tryMedium(
   return type.startsWith('image/') && tryPicture(await range(start, Math.min(size, BLOCK)), type);
 }
 
+interface LoadOptions {
+  /** What the document names. Of the others, which only undo steps need, damaged ones are left out. */
+  needed: ReadonlySet<string>;
+  toTry: ReadonlySet<unknown>;
+  /** The file that the media are to be pieces of. */
+  copy: Promise<Blob> | Blob;
+}
+
 /** The registered source of each medium, by its name in the package. */
 async function loadMedia(
   archive: Archive,
   packed: readonly PackedMedium[],
-  toTry: ReadonlySet<unknown>,
-  copy: Promise<Blob> | Blob,
+  { needed, toTry, copy }: LoadOptions,
 ): Promise<Map<string, string>> {
   const check = async (medium: PackedMedium) => {
     const [inflated, isReadable] = await Promise.all([
@@ -206,7 +217,13 @@ async function loadMedia(
     ]);
     return { ...medium, inflated, isReadable };
   };
-  const checked = await mapMedia(packed, check, { limit: READ_AT_ONCE });
+  const checkOrSkip = (medium: PackedMedium) =>
+    check(medium).catch((error) => {
+      if (needed.has(medium.name)) throw error;
+      return null;
+    });
+  const all = await mapMedia(packed, checkOrSkip, { limit: READ_AT_ONCE });
+  const checked = all.filter((medium) => medium !== null);
 
   const file = await copy;
 

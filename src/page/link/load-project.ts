@@ -10,6 +10,7 @@ import { localizeProjectNames } from '#core/document/names.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
+import { refuseWebAddresses } from '#core/formats/saved-document.ts';
 import { type MediaProject, mediaItems } from '#core/media/media-items.ts';
 import { fileSource, localMediaFor, registerLocalMedia } from '#core/media/media-store.ts';
 import { mapMedia } from '../media/media-tasks.ts';
@@ -44,6 +45,7 @@ type Needs = ReadonlyMap<StoredProject, readonly MediaRequest[]>;
 
 export async function loadProject(b: Bridge, options: LoadOptions): Promise<LoadedProject> {
   const { document, report } = options;
+  refuseWebAddresses(document);
   const needs = needsOf(options);
   const loaded = await loadMedia(b, needs, options);
   const resolve = (source: string) => loaded.get(source)?.src ?? source;

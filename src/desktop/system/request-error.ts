@@ -16,6 +16,9 @@ export function errorCode(error: unknown): string | undefined {
   return typeof code === 'string' ? code : undefined;
 }
 
+/** Whether the disk or the network failed, and not what was read from it. */
+export const isSystemError = (error: unknown) => /^E[A-Z0-9]+$/.test(errorCode(error) ?? '');
+
 export const isMissing = (error: unknown) => errorCode(error) === 'ENOENT';
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));

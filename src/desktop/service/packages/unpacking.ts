@@ -22,6 +22,7 @@ import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
 import type { MediaDigest } from '../../system/media-work.ts';
+import { isSystemError } from '../../system/request-error.ts';
 import { writeIndexOf } from '../media-index-file.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { parseHistory } from '../saved-history.ts';
@@ -59,14 +60,24 @@ export async function unpackPackage(
   const directory = await readPackage(file);
   const entries = projectZipEntries(directory);
   const document = await readDocument(file, entries);
-  const history = await readHistory(file, entries);
-  const wanted = wantedEntries(entries, document, history);
+  const saved = await readHistory(file, entries);
+  const needed = mediaEntries(entries, [document]);
+  const searchFiles = SEARCH_FILES.flatMap((name) => {
+    const entry = entries.get(name);
+    return entry ? [[name, entry] as const] : [];
+  });
+  const wanted = new Map([...searchFiles, ...needed, ...mediaEntries(entries, saved?.entries ?? [])]);
 
   const staging = `${folder}.${randomHex(6)}.tmp`;
   await mkdir(staging, { recursive: true });
   try {
     const root = await realpath(staging);
-    const extracted = await extractAll(file, root, wanted, { onProgress, signal });
+    const { extracted, lost } = await extractAll(file, root, wanted, {
+      ...{ onProgress, signal },
+      // Damaged vectors are made again, and an undo step with a damaged medium is left out.
+      mayLack: (name) => !needed.has(name),
+    });
+    const history = soundHistory(saved, (source) => !lost.has(zipEntryName(entries, source)));
     const name = document.name || packageTitle(file);
     await writeFile(join(root, PROJECT_FILE), `${JSON.stringify({ ...document, name }, null, 1)}\n`);
     if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
@@ -113,18 +124,10 @@ async function readHistory(file: string, entries: ZipEntries): Promise<SavedHist
   return soundHistory(parseHistory(bytes), isThere);
 }
 
-/** What the document and its history need; everything else stays in the package. */
-function wantedEntries(
-  entries: ZipEntries,
-  document: StoredProject,
-  history: SavedHistory | null,
-): Map<string, ZipEntry> {
+/** The media that documents need, by their names in the package. */
+function mediaEntries(entries: ZipEntries, documents: readonly StoredProject[]): Map<string, ZipEntry> {
   const wanted = new Map<string, ZipEntry>();
-  for (const name of SEARCH_FILES) {
-    const entry = entries.get(name);
-    if (entry) wanted.set(name, entry);
-  }
-  for (const source of new Set([document, ...(history?.entries ?? [])].flatMap(sourcesOf))) {
+  for (const source of new Set(documents.flatMap(sourcesOf))) {
     if (isForeignSource(source)) continue;
     const name = zipEntryName(entries, source);
     if (name === undefined) throw new Error(`Missing ZIP media: ${source}`);
@@ -139,12 +142,14 @@ async function extractAll(
   file: string,
   root: string,
   wanted: Map<string, ZipEntry>,
-  { onProgress, signal }: UnpackOptions,
-): Promise<[path: string, digest: MediaDigest][]> {
+  { onProgress, signal, mayLack }: UnpackOptions & { mayLack: (name: string) => boolean },
+): Promise<{ extracted: [path: string, digest: MediaDigest][]; lost: Set<string | undefined> }> {
   const bytesTotal = [...wanted.values()].reduce((sum, entry) => sum + entry.size, 0);
   let done = 0;
   let bytesDone = 0;
-  return mapMedia(wanted, async ([name, entry]) => {
+  const lost = new Set<string | undefined>();
+
+  async function extract([name, entry]: [string, ZipEntry]): Promise<[string, MediaDigest]> {
     signal?.throwIfAborted();
     checkInflation(entry, name);
     const target = await resolveProjectPath(root, name);
@@ -162,6 +167,18 @@ async function extractAll(
     });
     done += 1;
     report();
-    return [target, digest] as const as [string, MediaDigest];
-  });
+    return [target, digest];
+  }
+
+  const extracted = await mapMedia(wanted, (item) =>
+    extract(item).catch(async (error) => {
+      const [name] = item;
+      // A full disk is no damage.
+      if (signal?.aborted || !mayLack(name) || isSystemError(error)) throw error;
+      await rm(await resolveProjectPath(root, name), { force: true });
+      lost.add(name);
+      return null;
+    }),
+  );
+  return { extracted: extracted.filter((item) => item !== null), lost };
 }

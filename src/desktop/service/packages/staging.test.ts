@@ -8,6 +8,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   truncateSync,
   utimesSync,
   writeFileSync,
@@ -34,6 +35,8 @@ const files = {
   'photos/gone.png': picture('gone'),
   'photos/unused.png': picture('unused'),
 };
+
+const damaged = { data: picture('a'), crc: 1 };
 
 let count = 0;
 let folder: string;
@@ -179,7 +182,15 @@ describe('a single-file project', () => {
     await second.close();
     breakOff();
     writeFileSync(second.projectPath, JSON.stringify({ ...project, note: 'lost' }));
-    expect((await workshop.serve(archive)).putAside).toContain('.recovery-');
+    const third = await workshop.serve(archive);
+    const { putAside } = third;
+    expect(putAside).toContain('.recovery-');
+    // It takes no room for media that the present copy has, and goes once its work is in the project.
+    expect(statSync(firstMedium(putAside!)).ino).toBe(statSync(firstMedium(third.root)).ino);
+    const found = await third.read();
+    await third.save({ ...found.project, note: 'lost' }, found.revision);
+    await third.close();
+    expect([(await workshop.serve(archive)).putAside, existsSync(putAside!)]).toEqual([null, false]);
   });
 
   test('is unpacked anew when another program replaced it', async () => {
@@ -240,7 +251,6 @@ describe('packages of other tools', () => {
     name: 'project.vimbrel',
     data: text(JSON.stringify({ layers: [clip('a', src)] })),
   });
-  const damaged = { data: picture('a'), crc: 1 };
   test.each<[string, CraftedEntry[]]>([
     ['unsafe path ../../evil.png', [project('../../evil.png'), { name: '../../evil.png', ...damaged }]],
     ['symbolic link: media/a.png', [project('media/a.png'), { name: 'media/a.png', mode: 0o120777 }]],
@@ -261,6 +271,7 @@ describe('packages of other tools', () => {
 test.each<[string, object | string, number]>([
   ['one flipped byte', 'damaged', 0],
   ['a step whose medium is missing', { layers: [clip('gone', 'media/gone.png')] }, 1],
+  ['a step whose medium is damaged', { layers: [clip('broken', 'media/broken.png')] }, 1],
   ['a step with no clip where one belongs', { layers: [null] }, 1],
   ['a step with a web address', { layers: [clip('web', 'http://127.0.0.1:9/a.png')] }, 1],
   ['a step with a file that packages take none of', { layers: [clip('text', 'notes.txt')] }, 1],
@@ -271,6 +282,7 @@ test.each<[string, object | string, number]>([
     { name: 'project.vimbrel', data: text(JSON.stringify(state)) },
     { name: 'history.json', data: text(JSON.stringify(history)), ...(!left && { crc: 1 }) },
     { name: 'media/a.png', data: picture('a') },
+    { name: 'media/broken.png', ...damaged },
   ]);
   const file = join(folder, '..', 'Old.vbrv');
   writeFileSync(file, craftZip(content));

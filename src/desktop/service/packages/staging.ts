@@ -8,7 +8,6 @@ import { createReadStream } from 'node:fs';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { projectEqual } from '#core/document/project-merge.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
@@ -32,7 +31,7 @@ import { readHistory } from '../saved-history.ts';
 import { projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
 import { archiveIdentity } from './package-reader.ts';
-import { withClipAssets } from './packing.ts';
+import { placeAside, tidyPutAside } from './put-aside.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 
@@ -91,11 +90,8 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     await unpackPackage(file, folder, options);
     await manageStaged(folder);
     await writeMarker(folder, { signature, dirty: false });
-    if (putAside && (await holdsNothingNew(putAside, folder))) {
-      await rm(putAside, { recursive: true, force: true });
-      putAside = null;
-    }
   }
+  if (!options.work) putAside = await tidied(putAside, folder, options);
   const root = await realpath(folder);
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
@@ -116,26 +112,17 @@ async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOption
   }
 }
 
-/** Whether a copy whose save broke off has the same work as the one that was just made from the package. */
-async function holdsNothingNew(old: string, fresh: string): Promise<boolean> {
-  try {
-    const [before, now] = await Promise.all(
-      [old, fresh].map(async (folder) => {
-        const text = await readFile(join(folder, PROJECT_FILE), 'utf8');
-        const {
-          name: _,
-          savedAt: __,
-          format: ___,
-          formatVersion: ____,
-          ...work
-        } = withClipAssets(parseSavedDocument(text, PROJECT_FILE));
-        return { work, steps: (await readHistory(folder))?.entries };
-      }),
-    );
-    return projectEqual(before, now);
-  } catch {
-    return false;
-  }
+/** What is left of an earlier copy: null when the new one has all its work. */
+async function tidied(
+  putAside: string | null,
+  folder: string,
+  { log }: StagingOptions,
+): Promise<string | null> {
+  const kept = await tidyPutAside(folder).catch((error) => {
+    log(`earlier work copies: ${errorMessage(error)}`);
+    return null;
+  });
+  return !putAside || !kept || kept.includes(putAside) ? putAside : null;
 }
 
 /**
@@ -158,7 +145,7 @@ async function clearFolder(
     await rm(folder, { recursive: true, force: true });
     return null;
   }
-  const place = `${folder}.recovery-${Date.now()}`;
+  const place = placeAside(folder);
   await rename(folder, place);
   return place;
 }
@@ -208,6 +195,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     await writeMarker(folder, { signature, hash, document: began }, { durable: true });
     await syncFolder(dirname(folder));
   }
+  putAside = await tidied(putAside, folder, options);
   const root = await realpath(folder);
   const packageFile = target.package ? source : null;
   return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside };

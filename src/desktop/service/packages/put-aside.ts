@@ -1,0 +1,68 @@
+/** Earlier work copies that lie beside the present one, since they may hold edits that are nowhere else. */
+import { link, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { projectEqual } from '#core/document/project-merge.ts';
+import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
+import { randomHex } from '../../system/digest.ts';
+import { ifThere } from '../../system/stored-file.ts';
+import { readHistory } from '../saved-history.ts';
+import { contentHashOf, withClipAssets } from './packing.ts';
+
+const MARK = '.recovery-';
+
+export const placeAside = (folder: string) => `${folder}${MARK}${Date.now()}`;
+
+/**
+ * Drops the copies whose work the present one has. The others share its media, which take up most of their room. Resolves
+ * with those that stay.
+ */
+export async function tidyPutAside(folder: string): Promise<string[]> {
+  const names = await readdir(dirname(folder));
+  const copies = names.filter((name) => name.startsWith(`${basename(folder)}${MARK}`));
+  if (!copies.length) return [];
+  const states = await statesIn(folder);
+  const kept: string[] = [];
+  for (const name of copies) {
+    const copy = join(dirname(folder), name);
+    const [work] = await statesIn(copy).catch(() => []);
+    if (work && states.some((state) => projectEqual(state, work))) {
+      await rm(copy, { recursive: true, force: true });
+    } else {
+      kept.push(copy);
+      await shareMedia(copy, folder);
+    }
+  }
+  return kept;
+}
+
+/** What a copy's document holds, and then what each of its undo steps does. */
+async function statesIn(folder: string): Promise<object[]> {
+  const document = parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+  const history = await readHistory(folder);
+  return [document, ...(history?.entries ?? [])].map(workIn);
+}
+
+/** Without what every save writes anew, and what is only selected. */
+function workIn(state: StoredProject): object {
+  const work: Record<string, unknown> = { ...withClipAssets(state) };
+  for (const key of ['name', 'savedAt', 'format', 'formatVersion']) delete work[key];
+  for (const key of Object.keys(work)) if (key.startsWith('selected')) delete work[key];
+  return work;
+}
+
+/** Only files that are named by their content, which nobody writes into. */
+async function shareMedia(copy: string, folder: string): Promise<void> {
+  const size = (file: string) => ifThere(stat(file).then((info) => info.size));
+  for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? []) {
+    const medium = `media/${name}`;
+    if (!contentHashOf(medium)) continue;
+    const [old, present] = [join(copy, medium), join(folder, medium)];
+    if ((await size(old)) !== (await size(present))) continue;
+    const shared = `${old}.${randomHex(4)}.tmp`;
+    // Some disks have no links; there the copy keeps its own.
+    await link(present, shared)
+      .then(() => rename(shared, old))
+      .catch(() => {});
+  }
+}

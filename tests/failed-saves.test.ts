@@ -1,19 +1,27 @@
 /** Whatever keeps a project from being saved, the person ends with a file that holds the last edit. */
-import { renameSync, rmSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { packFolder } from '#desktop/service/packages/packing.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { createDesk, type Desk } from './support/application.ts';
-import { twoClips } from './support/two-clips.ts';
+import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { clipAt, twoClips } from './support/two-clips.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
 
+const FONT = '@fontsource/noto-sans-kr/files/noto-sans-kr-latin-400-normal.woff2';
+
 const workshop = createWorkshop();
+const films = filmFolder();
+afterAll(films.dispose);
 let desk: Desk;
+let started: StartedApplication;
 beforeAll(async () => {
   desk = await createDesk();
+  started = await desk.start();
 });
 afterAll(async () => {
   await desk.close();
@@ -41,7 +49,6 @@ test('a project whose file was replaced, renamed or deleted is saved as a copy',
   const source = workshop.write(twoClips, 'film');
   const file = join(desk.folder, 'Film.vbrv');
   await packFolder(source, file, { contentAddressed: true });
-  const started = await desk.start(file);
   const { projects } = started.application;
   const editor = await projects.open(file);
 
@@ -67,4 +74,46 @@ test('a project whose file was replaced, renamed or deleted is saved as a copy',
   expect(await projects.close(editor)).toBe(true);
   expect(started.questions).toHaveLength(1);
   expect(await placeIn(started.file)).toBe(200);
+});
+
+test('a project whose media are nowhere left is saved as a copy that opens', async () => {
+  films.ffmpeg(...testPicture('30', 3), ...testTone(3), '-pix_fmt', 'yuv420p', 'film.mp4');
+  films.ffmpeg(...testTone(2), 'tone.wav');
+  const fontFamily = 'userfont-lost';
+  const layers = [
+    { id: 'film', name: 'Beach', src: 'media/film.mp4', timing: { start: 0, end: 2 } },
+    { id: 'tone', name: 'Waves', src: 'media/tone.wav', timing: { start: 0, end: 2 } },
+    { id: 'text', text: { content: 'Sea', fontFamily }, timing: { start: 0, end: 2 } },
+    clipAt('b', 300),
+  ];
+  const fonts = [{ id: fontFamily, name: 'Letters', src: 'fonts/letters.woff2' }];
+  const font = readFileSync(createRequire(import.meta.url).resolve(FONT));
+  const source = workshop.write(
+    {
+      ...{ 'project.vimbrel': { layers, fonts }, 'fonts/letters.woff2': font },
+      ...{ 'media/film.mp4': films.read('film.mp4'), 'media/tone.wav': films.read('tone.wav') },
+      'media/b.png': twoClips['media/b.png'],
+    },
+    'lost',
+  );
+  const file = join(desk.folder, 'Lost.vbrv');
+  await packFolder(source, file, { contentAddressed: true });
+  const { projects } = started.application;
+  const { window, service } = await projects.open(file);
+  started.answer = 0;
+  rmSync(file);
+  rmSync(join(service.root, 'media'), { recursive: true });
+  await moveTo(window, 77);
+
+  const target = join(desk.folder, 'Found.vbrv');
+  const { projectId } = service;
+  const { value } = await started.control('POST', '/export-project', { projectId, target });
+  expect(value).toMatchObject({ lostMedia: expect.arrayContaining(['Beach', 'Waves', 'Letters', 'B']) });
+  const copy = await projects.open(target);
+  const { document } = (await copy.service.request('state', { wholeDocument: true })).result as {
+    document: string;
+  };
+  const clips = JSON.parse(document).layers as { id: string; timing: object; placement: { x: number } }[];
+  expect(clips.map(({ id }) => id)).toEqual(expect.arrayContaining(['film', 'tone', 'text', 'b']));
+  expect(clips.find(({ id }) => id === 'b')!.placement.x).toBe(77);
 });

@@ -82,7 +82,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 
   /** Opens a project that has moved. Its old window stays when that fails, and needs the file back. */
   async function openMoved({ service }: Editor, file: string, undo: () => Promise<void>): Promise<Editor> {
-    await service.copyActivityTo(file).catch((error) => log(`activity: ${errorMessage(error)}`));
+    await service.copyRecordsTo(file).catch((error) => log(`activity: ${errorMessage(error)}`));
     return projects.open(file).catch(async (error) => {
       await undo();
       throw error;
@@ -136,16 +136,18 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     const unsaved = await projects.unsavedWork(editor);
     const written = await editor.service.exportFile(file, { ...options, unsaved });
     const { lost } = unsaved ?? {};
-    if (lost) {
-      await host.dialogs.ask({
-        kind: 'warning',
-        message: t('사본에 마지막 변경 {0}개를 넣지 못했습니다.', lost.steps),
-        detail: lost.reason,
-        buttons: [t('확인')],
-        main: 0,
-        cancel: 0,
+    const { lostMedia } = written;
+    const warn = (message: string, detail: string) =>
+      host.dialogs.ask({
+        ...{ kind: 'warning', message, detail, buttons: [t('확인')], main: 0, cancel: 0 },
         owner: editor.window,
       });
+    if (lost) await warn(t('사본에 마지막 변경 {0}개를 넣지 못했습니다.', lost.steps), lost.reason);
+    if (lostMedia) {
+      await warn(
+        t('사본에 넣을 미디어를 찾지 못했습니다: {0}', lostMedia.join(', ')),
+        t('컬러 바와 무음이 대신 들어갔습니다. 클립의 시간과 효과는 그대로입니다.'),
+      );
     }
     return { written, isWhole: !lost };
   }

@@ -279,6 +279,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
     frame,
     frames,
     cacheFile,
+    /** The FFmpeg that makes all this. */
+    program: () => jobs.program(new AbortController().signal),
     cancel,
     close: cancel,
   };

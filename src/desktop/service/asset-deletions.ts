@@ -1,11 +1,12 @@
 /** Requests to delete library assets. Filing one deletes nothing: only the person decides. */
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import type { DeletionRequest, DeletionStatus } from '#core/desktop/project-service.ts';
 import type { Asset } from '#core/document/types.ts';
 import { RequestError } from '../system/request-error.ts';
 import { readJson, writeAtomic } from '../system/stored-file.ts';
+import { deletionsFile } from './project-records.ts';
 
 /** The fingerprint binds a decision to the asset's record and bytes as the person saw them. */
 export type FiledRequest = DeletionRequest & { fingerprint: string };
@@ -24,7 +25,7 @@ function publicForm({ fingerprint: _fingerprint, ...request }: FiledRequest): De
 }
 
 export function createAssetDeletionRequests({ root, projectId, onChange }: DeletionOptions) {
-  const file = join(root, 'asset-deletion-requests', `${projectId}.json`);
+  const file = deletionsFile(root, projectId);
   let requests: FiledRequest[] = [];
   let loading: Promise<void> | null = null;
 

@@ -10,6 +10,7 @@ import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { parseSavedDocument } from '#core/formats/saved-document.ts';
+import { usedProject } from '#core/media/asset-usage.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -19,7 +20,7 @@ import { errorMessage } from '../system/request-error.ts';
 import { ensurePrivateFolder } from '../system/secrets.ts';
 import { openLine } from '../system/shell-words.ts';
 import { ifThere, writeAtomic } from '../system/stored-file.ts';
-import { copyAgentLog, createAgentLog, dropAgentLog } from './agent/agent-log.ts';
+import { createAgentLog } from './agent/agent-log.ts';
 import { createAgentSession } from './agent/agent-session.ts';
 import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
@@ -35,8 +36,10 @@ import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { dropLeftovers, dropWorkCopy, type Storage, stageProject } from './packages/staging.ts';
+import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
+import { copyRecords, dropRecords } from './project-records.ts';
 import { createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
 import { parseHistory } from './saved-history.ts';
@@ -99,6 +102,13 @@ export interface ExportOptions {
   unsaved?: UnsavedWork | null;
 }
 
+export interface ExportedFile {
+  file: string;
+  usedOnly: boolean;
+  /** What people call the media that are nowhere left, and for which others stand in the copy. */
+  lostMedia?: string[];
+}
+
 export interface ProjectService {
   /** The address that every route follows. */
   base: string;
@@ -118,10 +128,10 @@ export interface ProjectService {
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
-  exportFile(target: string, options?: ExportOptions): Promise<{ file: string; usedOnly: boolean }>;
+  exportFile(target: string, options?: ExportOptions): Promise<ExportedFile>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
-  /** The package gets another path: what agents did is told there too. */
-  copyActivityTo(file: string): Promise<void>;
+  /** The package gets another path: what agents did and asked for is told there too. */
+  copyRecordsTo(file: string): Promise<void>;
   close(): Promise<void>;
   /** After closing, once the package has another path: removes what was kept for the former one. */
   forget(): Promise<void>;
@@ -258,11 +268,11 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
-    copyActivityTo: async (file) => copyAgentLog(cache, projectId, sha(await realpath(file))),
+    copyRecordsTo: async (file) => copyRecords(cache, projectId, sha(await realpath(file))),
     async forget() {
       if (!archive || (await ifThere(stat(archive.file)))) return;
       await dropWorkCopy(root, cache);
-      await dropAgentLog(cache, projectId);
+      await dropRecords(cache, projectId);
     },
     close() {
       closing ??= close();
@@ -275,37 +285,39 @@ async function exportFile(
   service: Service,
   target: string,
   { usedOnly = false, includeHistory = false, unsaved }: ExportOptions,
-): Promise<{ file: string; usedOnly: boolean }> {
+): Promise<ExportedFile> {
   if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
-  const { root, store } = service;
-  if (unsaved) {
-    const { document, history } = unsaved;
-    if (store.archive) {
-      await restoreMedia(root, store.archive.file).catch((error) =>
-        service.log(`work copy: ${errorMessage(error)}`),
-      );
-    }
-    await packFolder(root, target, {
-      project: parseSavedDocument(document, basename(target)),
-      history: includeHistory && history ? parseHistory(Buffer.from(history)) : null,
-      dropLostSteps: true,
-      usedOnly,
-      contentAddressed: true,
-    });
-    return { file: target, usedOnly };
-  }
+  const { root, store, media } = service;
   const bytes = await store.readProject();
-  await packFolder(root, target, {
-    project: parseDocument(bytes),
-    history: includeHistory ? await savedHistory(service) : null,
-    usedOnly,
-    contentAddressed: true,
-    async beforeCommit() {
-      if ((await store.revision()) !== sha(bytes)) throw new Error('Project changed while exporting');
-    },
-  });
-  return { file: target, usedOnly };
+  const given = unsaved ? parseSavedDocument(unsaved.document, basename(target)) : parseDocument(bytes);
+  const saved = unsaved
+    ? parseHistory(unsaved.history ? Buffer.from(unsaved.history) : null)
+    : await savedHistory(service);
+  if (store.archive) {
+    // The package still has what programs have cleaned out of the work copy.
+    await restoreMedia(root, store.archive.file).catch((error) =>
+      service.log(`work copy: ${errorMessage(error)}`),
+    );
+  }
+  const standIns = await makeStandIns(root, usedOnly ? usedProject(given) : given, media.program);
+  try {
+    await packFolder(root, target, {
+      project: standIns.project,
+      standIns: standIns.files,
+      history: includeHistory ? saved : null,
+      ...{ usedOnly, dropLostSteps: true, contentAddressed: true },
+      async beforeCommit() {
+        if (!unsaved && (await store.revision()) !== sha(bytes)) {
+          throw new Error('Project changed while exporting');
+        }
+      },
+    });
+  } finally {
+    await standIns.drop();
+  }
+  const { lost } = standIns;
+  return { file: target, usedOnly, ...(lost.length > 0 && { lostMedia: lost }) };
 }
 
 /** Writes new vectors into the single-file project once no more have come for a while. */

@@ -34,6 +34,14 @@ export const desktop: Texts = {
     'コピーに最後の変更 {0}件を含められませんでした。',
   ],
   '사본 저장…': ['Save a copy…', 'コピーを保存…'],
+  '사본에 넣을 미디어를 찾지 못했습니다: {0}': [
+    'Media missing from the copy: {0}',
+    'コピーに入れるメディアが見つかりませんでした: {0}',
+  ],
+  '컬러 바와 무음이 대신 들어갔습니다. 클립의 시간과 효과는 그대로입니다.': [
+    'Color bars and silence take its place. Your clips keep their timing and effects.',
+    '代わりにカラーバーと無音が入っています。クリップの時間とエフェクトはそのままです。',
+  ],
   '사본을 저장하지 못했습니다: ': ['The copy was not saved: ', 'コピーを保存できませんでした: '],
   '편집기가 응답하지 않습니다.': ['The editor does not answer.', 'エディターが応答しません。'],
   '사용한 에셋만 내보내기': ['Export used assets only', '使用したアセットのみ書き出す'],

@@ -1,14 +1,15 @@
 /** What agents did in a project, kept in the user's cache: entries in one file, the pictures they name beside it. */
-import { appendFile, cp, mkdir, rename, rm } from 'node:fs/promises';
+import { appendFile, mkdir, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { AgentLogEntry } from '#core/desktop/project-service.ts';
 import { randomHex } from '../../system/digest.ts';
 import { RequestError } from '../../system/request-error.ts';
 import { withoutTokens } from '../../system/secrets.ts';
-import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
+import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
 import { receiveFile } from '../http/http.ts';
 import { createMutationQueue } from '../mutation-queue.ts';
+import { logFolder } from '../project-records.ts';
 
 const IMAGE = /^[0-9a-f]{32}\.(?:png|jpg)$/;
 const MAX_TEXT = 4000;
@@ -25,17 +26,6 @@ function clean(entry: Record<string, unknown>): AgentLogEntry {
     ...(typeof seek === 'number' && Number.isFinite(seek) && seek >= 0 && { seek }),
   };
 }
-
-const logFolder = (root: string, projectId: string) => join(root, 'agent-log', projectId);
-
-/** A project that moves is known by another id, under which its activity goes on. */
-export async function copyAgentLog(root: string, from: string, to: string): Promise<void> {
-  await dropAgentLog(root, to);
-  await ifThere(cp(logFolder(root, from), logFolder(root, to), { recursive: true }));
-}
-
-export const dropAgentLog = (root: string, projectId: string) =>
-  rm(logFolder(root, projectId), { recursive: true, force: true });
 
 export function createAgentLog({
   root,

@@ -41,6 +41,8 @@ export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeComm
   dropLostSteps?: boolean;
   /** Name media by their content, and give every clip's medium a place in the library. */
   contentAddressed?: boolean;
+  /** Files that take the places of lost media, by the source that the document names. */
+  standIns?: ReadonlyMap<string, string>;
 }
 
 interface PackedMedium {
@@ -63,6 +65,7 @@ export async function packFolder(
     usedOnly = false,
     contentAddressed = false,
     dropLostSteps = false,
+    standIns,
     append,
     beforeCommit,
     onTakenBack,
@@ -75,16 +78,16 @@ export async function packFolder(
   const saved = given.history === undefined ? await readHistory(folder) : given.history;
   let history = soundHistory(saved, isPackableFile);
   if (dropLostSteps && history) {
-    const there = new Set<string>();
-    await mapMedia(localSources({}, history), async (source) => {
-      const found = await locateMedium(folder, source, contentAddressed).catch(() => null);
-      if (found) there.add(source);
-    });
+    const there = await mediaThere(folder, localSources({}, history));
     history = soundHistory(history, (source) => there.has(source));
   }
 
   const sources = new Set([project, ...(history?.entries ?? [])].flatMap(sourcesOf));
-  const media = await mapMedia(sources, (source) => locateMedium(folder, source, contentAddressed));
+  const media = await mapMedia(sources, async (source) => {
+    const file = standIns?.get(source);
+    if (!file) return locateMedium(folder, source, contentAddressed);
+    return { source, file, fingerprint: contentAddressed ? await fingerprintFile(file) : null };
+  });
   const { names, files } = nameMedia(media, project);
   const rename = (source: string) => names.get(source) ?? source;
   const isVbrv = /\.vbrv$/i.test(target);
@@ -165,6 +168,16 @@ export function libraryEntry(id: string, src: string, item: Partial<Layer | Asse
 const isLocal = (source: string) => !isForeignSource(source) && !source.startsWith('/');
 const isPackableFile = (source: string) => isLocal(source) && isPackable(extensionOf(source));
 
+/** Those of the sources whose files can be packed. */
+export async function mediaThere(folder: string, sources: Iterable<string>): Promise<Set<string>> {
+  const there = new Set<string>();
+  await mapMedia(sources, async (source) => {
+    const found = await locateMedium(folder, source, true).catch(() => null);
+    if (found) there.add(source);
+  });
+  return there;
+}
+
 async function locateMedium(
   folder: string,
   source: string,
@@ -204,7 +217,7 @@ function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
     const { source } = medium;
     const hash = medium.fingerprint?.hash;
     const scenePath = scenes.get(source);
-    const extension = extensionOf(source).replace(/^jpeg$/, 'jpg');
+    const extension = extensionOf(medium.file).replace(/^jpeg$/, 'jpg');
     let name: string;
     if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
     else if (hash) name = `media/${hash}.${extension}`;

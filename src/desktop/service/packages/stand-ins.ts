@@ -1,0 +1,69 @@
+/**
+ * Lets a copy be made of a project whose media are nowhere left. Colour bars and silence take their places, and a common
+ * font that of a lost one: every clip keeps its time, its words and its effects.
+ */
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { extensionOf, isPackable, localSources, type StoredProject } from '#core/formats/package.ts';
+import { itemSources } from '#core/graphics/graphic-paint.ts';
+import { mediaTypeOf } from '#core/media/media-index.ts';
+import { mediaItems } from '#core/media/media-items.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import { makeStandIn } from '../../media/stand-in.ts';
+import { mediaThere } from './packing.ts';
+
+export interface StandIns {
+  project: StoredProject;
+  /** The files to pack, by the source that each stands for. */
+  files: ReadonlyMap<string, string>;
+  /** What people call the media that are lost. */
+  lost: string[];
+  drop(): Promise<void>;
+}
+
+export async function makeStandIns(
+  folder: string,
+  given: StoredProject,
+  ffmpeg: () => Promise<string>,
+): Promise<StandIns> {
+  const sources = [...localSources(given)].filter((source) => isPackable(extensionOf(source)));
+  const there = await mediaThere(folder, sources);
+  const missing = sources.filter((source) => !there.has(source));
+  const lost = new Set<string>();
+  const files = new Map<string, string>();
+  let project = given;
+  const place = missing.length ? await mkdtemp(join(tmpdir(), 'vimbrel-')) : null;
+  const drop = async () => {
+    if (place) await rm(place, { recursive: true, force: true });
+  };
+  try {
+    for (const source of missing) {
+      const font = given.fonts?.find(({ src }) => src === source);
+      const users = [...mediaItems(given)].filter((item) =>
+        itemSources(item).map(fileSource).includes(source),
+      );
+      const owner: (typeof users)[number] & { name?: string } =
+        users.find(({ src }) => src === source) ?? users[0] ?? {};
+      lost.add(owner.name || basename(source));
+      if (font) {
+        project = withoutFont(project, font.id);
+        continue;
+      }
+      const target = join(place!, `${files.size}`);
+      const look = { size: owner.dimensions, duration: owner.video?.duration };
+      files.set(source, await makeStandIn(await ffmpeg(), target, { type: mediaTypeOf(source), ...look }));
+    }
+  } catch (error) {
+    await drop();
+    throw error;
+  }
+  return { project, files, lost: [...lost], drop };
+}
+
+/** Texts, their runs and saved styles name a font by its id, which nothing else resembles. */
+function withoutFont(project: StoredProject, id: string): StoredProject {
+  const fonts = project.fonts?.filter((font) => font.id !== id);
+  const text = JSON.stringify({ ...project, fonts });
+  return JSON.parse(text.replaceAll(JSON.stringify(id), '"sans-serif"')) as StoredProject;
+}

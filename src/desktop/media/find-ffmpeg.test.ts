@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -130,4 +130,17 @@ describe('a configured program', () => {
 
 test('a platform without a build asks for an installed program', async () => {
   await expect(resolveFfmpeg({ ...options, arch: 'other' })).rejects.toThrow('Set VIMBREL_FFMPEG');
+});
+
+// The last one: what does is remembered by its name.
+test('an installed program that lacks a filter only is used where no other can be had', async () => {
+  const installed = join(folder, 'bin');
+  mkdirSync(installed);
+  const text = program('libx264 libvpx aac libopus', '-fps_mode', 'scale');
+  writeFileSync(join(installed, 'ffmpeg'), text, { mode: 0o755 });
+  vi.stubEnv('PATH', installed);
+  expect(await resolveFfmpeg(options)).toBe(join(tools(), 'ffmpeg'));
+  rmSync(tools(), { recursive: true });
+  files = {};
+  expect(await resolveFfmpeg(options)).toBe('ffmpeg');
 });

@@ -88,13 +88,24 @@ const expected = (sha256: string): ExpectedFile => ({
 
 /** The path, or the bare name, of the FFmpeg to use. */
 export async function resolveFfmpeg(options: FindOptions = {}): Promise<string> {
-  const { cache = mediaCacheRoot(), ffmpeg = process.env.VIMBREL_FFMPEG, signal } = options;
-  const { platform = process.platform, arch = process.arch, downloads = FFMPEG_DOWNLOADS } = options;
+  const { ffmpeg = process.env.VIMBREL_FFMPEG, signal } = options;
   const installed = ffmpeg || 'ffmpeg';
   if (await qualifies(installed)) return installed;
   if (ffmpeg) {
     throw new Error('The configured ffmpeg is unavailable or lacks libx264, libvpx, Opus, AAC or zscale');
   }
+  try {
+    return await downloadedFfmpeg(options);
+  } catch (error) {
+    // Without a network, an installed one that fails with HDR films only is better than none.
+    if (!signal?.aborted && (await qualifies(installed, ANY))) return installed;
+    throw error;
+  }
+}
+
+async function downloadedFfmpeg(options: FindOptions): Promise<string> {
+  const { cache = mediaCacheRoot(), downloads = FFMPEG_DOWNLOADS, signal } = options;
+  const { platform = process.platform, arch = process.arch } = options;
   const key = `${platform}-${arch}`;
   if (!Object.hasOwn(downloads.platforms, key)) {
     throw new Error(

@@ -186,7 +186,9 @@ export function createResultList(root: HTMLElement, { seek, listen }: ResultActi
       showIn(root, []);
       return;
     }
-    const { elements, scenes, audioMatches, pending } = found;
+    const { elements, scenes, audioMatches, pending, next } = found;
+    // Before the first index, that nothing fits would be no answer.
+    const isSearched = !next || !pending.length;
     showIn(root, [
       pending.length > 0 &&
         keyed(
@@ -197,8 +199,8 @@ export function createResultList(root: HTMLElement, { seek, listen }: ResultActi
             t('아직 처리하지 않은 대상 {0}개가 있습니다. 색인을 업데이트하세요.', pending.length),
           ),
         ),
-      section(t('요소 일치'), 'elements', elements),
-      section(t('장면 일치'), 'scenes', scenes),
+      isSearched && section(t('요소 일치'), 'elements', elements),
+      isSearched && section(t('장면 일치'), 'scenes', scenes),
       audioMatches.length > 0 && section(t('음성 일치'), 'sounds', audioMatches),
     ]);
   }

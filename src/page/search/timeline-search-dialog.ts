@@ -103,6 +103,8 @@ export function installTimelineSearchDialog(): void {
       checkShown(search);
       await search.seek({ kind, id, time: localTime, revision });
       dialog.close();
+      // The space bar plays what was found, in place of opening the dialog again.
+      opener.blur();
     });
   }
 
@@ -128,7 +130,6 @@ export function installTimelineSearchDialog(): void {
   dialog.addEventListener('close', () => {
     clearTimeout(timer);
     clear();
-    opener.focus();
   });
   dialog.addEventListener('keydown', (event) => event.stopPropagation());
   // An input method takes Enter for itself while it composes.

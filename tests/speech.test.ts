@@ -58,10 +58,10 @@ const texts = (selector: string) =>
     `[...document.querySelectorAll('${selector}')].map((part) => part.value || part.innerText)`,
   );
 const bars = '.timeline-bar[data-range-id="display"]';
-/** Selects the sound clip of this name. */
-const select = (name: string) =>
+/** Selects the sound clip of this name, or the first one, which is the film. */
+const select = (name: string, place = -1) =>
   inPage(
-    `[...document.querySelectorAll('${bars}')].findLast((bar) => bar.innerText.includes('${name}')).click()`,
+    `[...document.querySelectorAll('${bars}')].filter((bar) => bar.innerText.includes('${name}')).at(${place}).click()`,
   );
 const enabled = (id: string) =>
   eventually(async () => expect(await inPage(`document.getElementById('${id}').disabled`)).toBe(false));
@@ -79,9 +79,13 @@ test('models may run in several threads', async () => {
 });
 
 test('subtitles of a clip: the model is installed, what is said is shown first, and waits for a yes', async () => {
-  await select('Talk');
+  await select('Talk', 0);
+  expect(await inPage(`document.getElementById('autoSubtitleRow').hidden`)).toBe(false);
   await press('autoSubtitle');
   await eventually(async () => expect(await text('autoSubtitleCache')).toContain('not been used yet'));
+  const language = `document.getElementById('autoSubtitleLanguage')`;
+  expect(await inPage(`${language}.value`)).toBe('en');
+  await inPage(`${language}.value = 'ko'`);
   const lost = [...served.files].find(
     ([path]) => path.includes('whisper-small') && path.includes('decoder'),
   )!;

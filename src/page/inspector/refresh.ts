@@ -7,6 +7,7 @@ import { showControls, showOptions } from '../kit/control-states.ts';
 import { control, qsa } from '../kit/elements.ts';
 import { effectIcon, setIcon } from '../kit/icons.ts';
 import { playheadBounds } from '../session/clock.ts';
+import { spokenClip } from '../session/commands/clip-parts.ts';
 import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
 import { editors } from '../session/editors.ts';
 import {
@@ -77,7 +78,7 @@ function syncWhole(): void {
   if (inspected?.video) {
     showControls(videoStates(inspected, state));
     // Only the desktop application recognises speech.
-    if (!panels.autoSubtitles) control('autoSubtitleRow').hidden = true;
+    control('autoSubtitleRow').hidden = !panels.autoSubtitles || !spokenClip(inspected);
     placeSoundSection(inspected);
     showControls(curveStates(inspected));
   }

@@ -17,6 +17,7 @@ import {
   rippleDelete,
   splitAtPlayhead,
 } from '../session/commands/clip-commands.ts';
+import { spokenClip } from '../session/commands/clip-parts.ts';
 import {
   clipboardKind,
   copySelection,
@@ -107,18 +108,18 @@ function effectEntries(clip: Layer, { at }: MenuPlace): MenuEntry[] {
 }
 
 function speechEntries(clip: Layer): MenuEntry[] {
-  const { video } = clip;
-  if (!video?.hasAudio || video.reverse || video.freeze !== undefined) return [];
+  const spoken = spokenClip(clip);
+  if (!spoken) return [];
   const entries = [
     ...when(panels.autoSubtitles, {
       label: t('자동 자막…'),
       description: t('말소리를 알아듣고 자막 클립으로 만듭니다'),
-      run: () => panels.autoSubtitles?.open(clip),
+      run: () => panels.autoSubtitles?.open(spoken),
     }),
     ...when(panels.scriptEditor, {
       label: t('대본으로 편집…'),
       description: t('대본에서 문장을 지워 그 구간을 자릅니다'),
-      run: () => panels.scriptEditor?.open(clip),
+      run: () => panels.scriptEditor?.open(spoken),
     }),
   ];
   return [...entries, ...when(entries.length && !isAudioSource(clip.src), '-')];

@@ -73,6 +73,8 @@ export function installAutoSubtitles(): ClipDialog {
     remove.onclick = () => {
       review?.cues.splice(index, 1);
       render();
+      const others = control('autoSubtitleCues').querySelectorAll<HTMLElement>('.cue-remove');
+      (others[index] ?? others[index - 1] ?? start).focus();
     };
     row.append(time, text, remove);
     return row;

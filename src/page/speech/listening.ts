@@ -2,7 +2,7 @@
 import { isRecord } from '#core/base/checks.ts';
 import { normalizeVideo } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
-import { t } from '#core/language/i18n.ts';
+import { locale, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 import { createRangePlayer, type RangePlayer } from '../media/range-player.ts';
@@ -23,12 +23,14 @@ const PREFERENCE = 'vimbrel.autoSubtitles';
 
 export type SpeechPreferences = Partial<Record<keyof SpeechChoice | 'maxChars', unknown>>;
 
+/** At first, what is said is taken for the person's own language. */
 export function speechPreferences(): SpeechPreferences {
+  const preferences: SpeechPreferences = { language: locale };
   try {
     const stored: unknown = JSON.parse(readPreference(PREFERENCE) ?? '{}');
-    return isRecord(stored) ? stored : {};
+    return isRecord(stored) ? { ...preferences, ...stored } : preferences;
   } catch {
-    return {};
+    return preferences;
   }
 }
 

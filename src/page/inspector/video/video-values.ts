@@ -47,7 +47,6 @@ export function videoStates(clip: Layer, project: Project): ControlStates {
     videoFadeOut: { value: fadeOut },
     clipLoudnessInfo: { text: '' },
     silenceRow: { hidden: !isSound },
-    autoSubtitleRow: { hidden: !hasAudio || reverse || isHeld },
     videoPitchField: { hidden: !isSound },
     videoPitch: { value: pitch },
   };

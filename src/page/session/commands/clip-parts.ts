@@ -21,10 +21,27 @@ export interface SoundPartners {
   others: number;
 }
 
+const isSameFile = (a: string, b: string) => fileSource(a) === fileSource(b);
+
+/**
+ * The clip to listen to for what is said in one: itself, or the sound that was split off from a film. None where nothing can be
+ * understood, since it plays backwards or stands still.
+ */
+export function spokenClip(clip: Layer | undefined): Layer | undefined {
+  if (!clip?.video) return undefined;
+  const { layers } = session.state;
+  const isSound = ({ src }: Layer) => isAudioSource(src) && isSameFile(src, clip.src);
+  const spoken = clip.video.hasAudio
+    ? clip
+    : layers.find((other) => isSound(other) && pictureFor(layers, other, isSameFile).includes(clip));
+  const { hasAudio, reverse, freeze } = spoken?.video ?? {};
+  return hasAudio && !reverse && freeze === undefined ? spoken : undefined;
+}
+
 export function soundPartners(clip: Layer): SoundPartners {
   const { layers } = session.state;
   const video = !isAudioSource(clip.src);
-  const pictures = video ? [] : pictureFor(layers, clip, (a, b) => fileSource(a) === fileSource(b));
+  const pictures = video ? [] : pictureFor(layers, clip, isSameFile);
   return {
     picture: pictures.length === 1 ? pictures[0]! : null,
     ambiguous: pictures.length > 1,

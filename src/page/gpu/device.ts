@@ -31,6 +31,8 @@ export interface Device {
   createTexture(filter?: 'linear' | 'trilinear'): Texture;
   /** Changes a texture's picture: `upload` finds it bound. There is no other way, so `content` always tells. */
   write(texture: Texture, upload: () => void): void;
+  /** White without any transparency, as far as anybody looks. */
+  readonly white: Texture;
   /** The same picture for draws at less than half its size. It gets mipmaps, which are made once. */
   minified(texture: Texture): Texture;
   /** A number for a picture that nothing else has. */
@@ -99,6 +101,7 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
   /** Each gone as soon as its texture shows something else. */
   const minified = new WeakMap<Texture, Texture>();
   const discarded: Texture[] = [];
+  let white: Texture | null = null;
   let contents = 0;
 
   function blend(blending: Blending): void {
@@ -154,6 +157,16 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
       gl.bindTexture(gl.TEXTURE_2D, texture.handle);
       upload();
     },
+    get white() {
+      if (white) return white;
+      const made = device.createTexture();
+      const pixel = new Uint8Array(4).fill(255);
+      device.write(made, () =>
+        gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, pixel),
+      );
+      white = made;
+      return made;
+    },
     minified(texture) {
       const known = minified.get(texture);
       if (known) return known;
@@ -170,6 +183,7 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
       for (const { handle } of discarded.splice(0)) gl.deleteTexture(handle);
     },
     dispose() {
+      if (white) device.discard(white);
       device.sweep();
       gl.deleteSampler(trilinear);
       for (const buffer of [corners, meshVertices]) gl.deleteBuffer(buffer);

@@ -58,6 +58,10 @@ export function createLightPass(
 
       const unlit = targets.create(w, h, { antialiased: true });
       silhouettes.capture(picture, output, edges, unlit);
+      const outline = targets.create(w, h, { antialiased: true });
+      silhouettes.captureOutline(picture, output, edges, outline);
+      // Only an outline that stands still is worth a draw of its own: what is made of it is kept.
+      const covered = picture.isOpaque && targets.isRepeated(outline) ? outline : unlit;
 
       /** The unlit clip's coverage, blurred; never that of a light's result. */
       const soft = (sigma: number): Target => {
@@ -65,7 +69,7 @@ export function createLightPass(
         const bw = Math.max(1, Math.ceil(width * reduce));
         const bh = Math.max(1, Math.ceil(height * reduce));
         const size = { width: bw, height: bh };
-        return alphaBlur.apply(unlit, size, (sigma * bw) / width, (sigma * bh) / height);
+        return alphaBlur.apply(covered, size, (sigma * bw) / width, (sigma * bh) / height);
       };
 
       const [p0, p1, p2, p3] = points as [Point, Point, Point, Point];

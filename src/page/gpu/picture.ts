@@ -27,6 +27,8 @@ export interface Picture {
   matrix: Matrix;
   /** The corner pin, in box pixels. */
   homography?: Homography;
+  /** Nothing in the texture is transparent. */
+  isOpaque?: boolean;
   /** Shows the picture's coverage in this one colour. */
   flat?: Rgb;
 }

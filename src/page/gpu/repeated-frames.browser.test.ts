@@ -3,6 +3,7 @@ import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { PNG, randomSource } from '#core/document/testing.ts';
 import type { Project } from '#core/document/types.ts';
+import { lightStyle, normalizeLight } from '#core/effects/looks/light.ts';
 import type { Rgb } from '#core/effects/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
@@ -13,7 +14,7 @@ import { loadTextFonts } from '#page/draw/fonts.ts';
 import { createCompositor } from './compositor.ts';
 import type { FrameSource } from './frame-source.ts';
 import { clip, readFrame, solid } from './test-frames.ts';
-import { FRAMES, picturesOf, randomProject } from './test-projects.ts';
+import { decoded, FRAMES, picturesOf, randomProject } from './test-projects.ts';
 
 function createRenderer(scale = 1) {
   const canvas = new OffscreenCanvas(1, 1);
@@ -117,6 +118,24 @@ test('what stands still over a moving picture goes through its passes once', () 
   // The film, the shadow and the clip itself.
   expect(counts.slice(2)).toEqual([3, 3, 3, 3]);
   expect(counts[0]).toBeGreaterThan(8);
+});
+
+test('the outline of an opaque video is blurred once, for its shadow and its lights', () => {
+  const size = { width: 16, height: 16 };
+  const { compositor } = createRenderer();
+  Object.assign(compositor.canvas, size);
+  const draws = vi.spyOn(compositor.gl, 'drawArrays');
+  const light = lightStyle(normalizeLight({ rim: 1, relief: 0 })!)!;
+  const shadow = { rgb: [0, 0, 0] as Rgb, opacity: 1, blur: 4, x: 2, y: 2, size: 1 };
+  const film = clip('film', { width: 10, height: 10 }, { shadow, lights: [light] });
+  const counts = Array.from({ length: 6 }, (_, frame) => {
+    const pictures = new Map([['film', { element: decoded(size, frame), video: true }]]);
+    draws.mockClear();
+    compositor.render({ ...size, layers: [film] }, pictures);
+    return draws.mock.calls.length;
+  });
+  // The frame as a picture, its shadow, the picture in its box, and that one lit.
+  expect(counts.slice(4)).toEqual([4, 4]);
 });
 
 describe('a frame that follows others equals the same frame drawn alone, byte for byte', () => {

@@ -154,6 +154,8 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       clip: node.uv !== undefined,
       matrix: node.matrix,
       homography: node.homography,
+      // Decoders' planes know no transparency, but keys and masks make some.
+      isOpaque: planes !== undefined && !node.key && !node.mask && !node.brushMask,
       flat: node.fill && contourColor(node.fill.rgb, node.grade),
     };
     const isGraded = (node.grade && !contour) || node.key || node.mask || node.brushMask;
@@ -176,7 +178,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       const painted = contourPaints.apply(node, picture, output);
       const { grade: correction } = node;
       const texture = correction ? grades.apply(painted, painted, { grade: correction }) : painted;
-      picture = { ...picture, texture, flat: undefined };
+      picture = { ...picture, texture, flat: undefined, isOpaque: false };
     }
     if (isWarped) picture = warps.apply(node, picture, density);
     for (const pass of blurPasses) picture = blurs.apply(picture, output.scale, pass);

@@ -49,7 +49,7 @@ export function createShadowPass(
     const width = side(box.x1 - box.x0);
     const height = side(box.y1 - box.y0);
     const outline = targets.create(width, height);
-    silhouettes.capture(picture, output, box, outline);
+    silhouettes.captureOutline(picture, output, box, outline);
     const sigmaX = (sigma * width) / (box.x1 - box.x0);
     const sigmaY = (sigma * height) / (box.y1 - box.y0);
     const soft = alphaBlur.apply(outline, outline, sigmaX, sigmaY);

@@ -17,6 +17,8 @@ import type { Target, Targets } from './targets.ts';
 export interface Silhouettes {
   /** The picture, drawn into a box of output pixels. */
   capture(picture: Picture, output: Output, box: Edges, target: Target): void;
+  /** The same for its coverage alone, which doesn't change with each frame of a video. */
+  captureOutline(picture: Picture, output: Output, box: Edges, target: Target): void;
   /** Lays a colour onto the output wherever `texture`, stretched over a box of output pixels, covers. */
   tint(texture: Texture, output: Output, box: Edges, rgb: Rgb, opacity: number): void;
   dispose(): void;
@@ -24,7 +26,11 @@ export interface Silhouettes {
 
 export function createSilhouettes(device: Device, targets: Targets, drawing: PictureDrawing): Silhouettes {
   const program = createProgram(device.gl, tintShader);
-  return {
+  const silhouettes: Silhouettes = {
+    captureOutline(picture, output, box, target) {
+      const texture = picture.isOpaque ? device.white : picture.texture;
+      silhouettes.capture({ ...picture, texture }, output, box, target);
+    },
     capture(picture, output, box, target) {
       const matrix = multiply(intoBox(box, target), outputMatrix(picture, output));
       const toClip = clipMatrix(matrix, target.width, target.height, false);
@@ -42,4 +48,5 @@ export function createSilhouettes(device: Device, targets: Targets, drawing: Pic
     },
     dispose: () => program.dispose(),
   };
+  return silhouettes;
 }

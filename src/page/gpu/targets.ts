@@ -29,6 +29,8 @@ export interface Targets {
   create(width: number, height: number, options?: TargetOptions): Target;
   /** Draws onto a picture, or onto the canvas. */
   draw(target: Target | null, draw: Draw): void;
+  /** Whether an earlier frame had the same picture. It can't be drawn into any more, and costs nothing while no draw shows it. */
+  isRepeated(target: Target): boolean;
   /** Lets the GPU draw the frame. With `onlyChanges` a canvas that shows it already is left alone, which gives false. */
   finish(onlyChanges: boolean): boolean;
   dispose(): void;
@@ -352,6 +354,7 @@ export function createTargets(device: Device): Targets {
       onto.hash = mixedHash(mixedHash(onto.hash, contents), bitsOf(numbers));
       if (draw.vertices) onto.hash = mixedHash(onto.hash, bitsOf(draw.vertices));
     },
+    isRepeated: (target) => settled(target as Planned).isRepeated,
     finish(onlyChanges) {
       if (onlyChanges && shown && sameValues(shown.background, background)) {
         if (samePicture(shown.canvas, canvas)) return false;

@@ -6,7 +6,7 @@ import type { Project, Size } from '#core/document/types.ts';
 import { isAudioPreset, presets } from '#core/effects/effects.ts';
 import { BLEND_MODES } from '#core/effects/looks/blend-mode.ts';
 import { rememberContour } from '#core/graphics/alpha-geometry.ts';
-import type { FrameSource } from './frame-source.ts';
+import type { FrameSource, PlanarFrame } from './frame-source.ts';
 import { picture } from './test-frames.ts';
 
 const STAGE = { width: 320, height: 180 };
@@ -107,18 +107,31 @@ function striped(size: Size, hue: number) {
   });
 }
 
+/** A decoder's frame with edges in its brightness. */
+export function decoded(size: Size, step: number): PlanarFrame {
+  const { width, height } = size;
+  const planes = new Uint8Array((width * height * 3) / 2).fill(128);
+  for (let at = 0; at < width * height; at++) planes[at] = 40 + ((at + step * 8) % width) * 3;
+  return { ...size, planes, colorSpace: { matrix: 'bt709', fullRange: false }, close() {} };
+}
+
 const outline = [[0, 0], [64, 0], [64, 48], [0, 48]]; // biome-ignore format: one line
 rememberContour(SRC, 8, 0, { ...PICTURE, paths: [outline] } as never);
 
 /** What the clips of a project show at a frame. Videos show each of their frames twice. */
 export function picturesOf({ layers }: Project): (frame: number) => Map<string, FrameSource> {
   const stills = layers.map((_, index) => striped(PICTURE, index / 7));
-  const films = Array.from({ length: FRAMES / 2 }, (_, index) => striped(PICTURE, index / 5));
+  const films = Array.from({ length: FRAMES / 2 }, (_, index) => ({
+    pixels: striped(PICTURE, index / 5),
+    planes: decoded(PICTURE, index),
+  }));
   return (frame) =>
     new Map(
       layers.map(({ id, video }, index) => [
         id,
-        video ? { element: films[frame >> 1]!, video: true } : { element: stills[index]! },
+        video
+          ? { element: films[frame >> 1]![index % 2 ? 'pixels' : 'planes'], video: true }
+          : { element: stills[index]! },
       ]),
     );
 }

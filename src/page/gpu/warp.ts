@@ -81,7 +81,7 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
         rect.width / region.width,
         rect.height / region.height,
       ];
-      return { ...picture, texture: current, rect, uv, clip: false };
+      return { ...picture, texture: current, rect, uv, clip: false, isOpaque: false };
     },
     dispose() {
       meshProgram.dispose();

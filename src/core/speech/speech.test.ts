@@ -77,6 +77,11 @@ test('subtitles lie where the clip plays its speech, in whole frames, and lose n
     { start: 5, end: 6, content: 'cut short' },
     { start: 7, end: 8, content: 'one two' },
   ]);
+  expect(subtitleCues(chunks, { start: -10, fps: 10 }).map((cue) => [cue.start, cue.content])).toEqual([
+    [0, 'cut short'],
+    [4, 'one two'],
+    [30, 'behind'],
+  ]);
 });
 
 test('a cut takes the pause between neighbours along and moves to the quietest moment', () => {

@@ -28,7 +28,8 @@ export function subtitleCues(
   const frameAt = (time: number) => Math.round((start + time) * fps);
   const spoken: { first: number; last: number; content: string }[] = [];
   for (const { from, to, text } of transcriptLines(chunks, options)) {
-    const begin = Math.max(0, (from - offset) / speed);
+    // In a group a clip can start before the timeline does.
+    const begin = Math.max(0, -start, (from - offset) / speed);
     const end = Math.min(length, (to - offset) / speed);
     if (end <= begin) continue;
     const line = { first: frameAt(begin), last: frameAt(end), content: text };

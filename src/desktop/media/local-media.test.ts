@@ -197,6 +197,7 @@ describe('sound', () => {
     expect((await samples(media.audio('short.mp4', { start: 0.5, length: 1 }))).length).toBeGreaterThan(
       40_000,
     );
+    expect(statuses).not.toContainEqual(expect.objectContaining({ phase: 'audio-recovered' }));
   });
 
   test('is decoded whole where a range of it cannot be', async () => {

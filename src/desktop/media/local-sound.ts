@@ -12,6 +12,8 @@ const WAVEFORM_RATE = 8000;
 const MAX_PITCH = 12;
 const NORMALIZED = { op: 'audio-normalized', version: 1 };
 const WAVE_HEAD = 65_536;
+/** Seconds before a silent stretch in which a sound may have ended. */
+const ENDING = 5;
 
 interface SoundTools {
   jobs: MediaJobs;
@@ -63,7 +65,8 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
 
     const decode = (normalized: boolean) => {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
-      const isSound = (file: string) => isPcm(file, normalized || atSourceEnd(start, info.duration));
+      let isOver = normalized || atSourceEnd(start, info.duration);
+      const isSound = (file: string) => isPcm(file, isOver);
       return jobs.task(relative, { op: 'audio', version: 3, normalized, ...range }, (job) =>
         resultFile(
           job,
@@ -76,6 +79,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
               ...['-vn', '-af', filters, '-t', decimal(length), '-ac', '2', '-f', 's16le', temporary],
             ]);
             job.signal.throwIfAborted();
+            if (code === 0 && !(await isSound(temporary))) isOver = await isHeardBefore(job, start);
             if (code !== 0 || !(await isSound(temporary))) {
               throw new Error('Audio decode failed or returned invalid PCM');
             }
@@ -119,6 +123,20 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
   }
 
   return { waveform, audio, pitched };
+}
+
+/** Where a film's sound ends is heard in the seconds before; recovering the whole of a long film would take minutes. */
+async function isHeardBefore({ file, run }: JobContext, time: number): Promise<boolean> {
+  const from = Math.max(0, time - ENDING);
+  const output = ['-vn', '-t', decimal(time - from), '-ac', '1', '-ar', '8000', '-f', 's16le', 'pipe:1'];
+  const { code, data } = await run([
+    '-hide_banner',
+    '-ss',
+    decimal(from),
+    ...mediaInputArgs(file),
+    ...output,
+  ]);
+  return code === 0 && data.length > 0;
 }
 
 async function shiftPitch({ file, run }: JobContext, pitch: number, output: string): Promise<void> {

@@ -32,7 +32,7 @@ const project = {
   ...{ format: 'vimbrel', formatVersion: 1, name: 'Search', version: 2, width: 1280, height: 720, fps: 30 },
   durationInFrames: 300,
   layers: [
-    clip('green', 'green.png', 0, 4, { sceneId: 'opening' }),
+    clip('green', 'green.svg', 0, 4, { sceneId: 'opening' }),
     {
       id: 'title',
       name: 'Title',
@@ -52,7 +52,9 @@ function makeMedia(folder: string): void {
   const make = (name: string, ...input: string[]) =>
     execFileSync('ffmpeg', ['-v', 'error', ...input, join(folder, name)]);
   const colour = (name: string) => ['-f', 'lavfi', '-i', `color=${name}:s=160x90:r=30:d=3`];
-  make('green.png', ...colour('green'), '-frames:v', '1');
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 9"><path fill="green" d="M0 0h16v9H0z"/></svg>';
+  writeFileSync(join(folder, 'green.svg'), drawing);
   const joined = ['-filter_complex', '[0][1]concat', '-pix_fmt', 'yuv420p'];
   // Its sound ends before its pictures, as often.
   make('film.mp4', ...colour('red'), ...colour('blue'), '-f', 'lavfi', '-i', 'sine=5000:d=4.9', ...joined);

@@ -6,6 +6,7 @@ import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 import type { RasterContext } from '../draw/canvas.ts';
 import { bridge } from '../link/bridge.ts';
+import { decodedImage } from '../media/decoded-image.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
@@ -120,7 +121,10 @@ async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise
   const { name: title, src, video } = asset;
   const size = `${entry.width}×${entry.height}`;
   const unused = entry.usedBy.length ? '' : ' · unused';
-  if (!video) return [{ title, detail: `image ${size}${unused}`, picture: await loadPicture(src) }];
+  if (!video) {
+    const picture = decodedImage(mediaUrl(fileSource(src)));
+    return [{ title, detail: `image ${size}${unused}`, picture: await picture.catch(() => null) }];
+  }
   const { duration } = video;
   const times = Array.from({ length: stills }, (_, index) =>
     stills === 1 ? duration / 3 : (duration * index) / (stills - 1),
@@ -130,16 +134,6 @@ async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise
     const when = stills === 1 ? `${length}${unused}` : `${times[index]!.toFixed(2)}s / ${length}`;
     return { title, detail: `video ${size} · ${when}`, picture };
   });
-}
-
-async function loadPicture(source: string): Promise<HTMLImageElement | null> {
-  const image = new Image();
-  image.crossOrigin = 'anonymous';
-  image.src = mediaUrl(fileSource(source));
-  return image.decode().then(
-    () => image,
-    () => null,
-  );
 }
 
 interface SheetFacts {

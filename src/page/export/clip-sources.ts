@@ -14,6 +14,7 @@ import { drawTextCanvas } from '#page/draw/text-canvas.ts';
 import type { FrameElement } from '#page/gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
 import { readAlphaSource } from '#page/media/alpha-analysis.ts';
+import { decodedImage } from '#page/media/decoded-image.ts';
 import { createVideo, releaseVideo, videoFrameError, waitVideo } from '#page/media/video-lifecycle.ts';
 import type { TrailSources } from './temporal-sources.ts';
 
@@ -107,15 +108,11 @@ async function textPicture({ text }: Layer, { width }: Project): Promise<HTMLCan
 }
 
 async function picture({ src, name }: Layer, mediaUrl: MediaUrl): Promise<HTMLImageElement> {
-  const image = new Image();
-  image.crossOrigin = 'anonymous';
-  image.src = mediaUrl(src);
   try {
-    await image.decode();
+    return await decodedImage(mediaUrl(src));
   } catch (cause) {
     throw new Error(t`“${name}” 클립의 이미지를 읽지 못했습니다.`, { cause });
   }
-  return image;
 }
 
 /** Contour clips and pins need the outline of the picture when their frames are built. */

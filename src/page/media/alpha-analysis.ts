@@ -11,6 +11,7 @@ import {
 import { t } from '#core/language/i18n.ts';
 import type { TraceAnswer, TraceRequest } from './alpha-worker.ts';
 import workerAddress from './alpha-worker.ts?worker&url';
+import { decodedImage } from './decoded-image.ts';
 
 const MAX_PIXELS = 32 * 1024 * 1024;
 const DEFAULT_THRESHOLD = 8;
@@ -142,7 +143,7 @@ async function analyzePicture(
       return askWorker(target, { bitmap, threshold, tolerance }, bitmap);
     }
   }
-  const picture = decoded ?? (await loadPicture(src));
+  const picture = decoded ?? (await decodedImage(src));
   const { width, height } =
     'naturalWidth' in picture
       ? { width: picture.naturalWidth, height: picture.naturalHeight }
@@ -169,12 +170,4 @@ async function loadBitmap(src: string): Promise<ImageBitmap | null> {
   } catch {
     return null;
   }
-}
-
-async function loadPicture(src: string): Promise<HTMLImageElement> {
-  const picture = new Image();
-  picture.crossOrigin = 'anonymous';
-  picture.src = src;
-  await picture.decode();
-  return picture;
 }

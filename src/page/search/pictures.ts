@@ -6,6 +6,8 @@ import { sourceBlob } from '#core/media/media-store.ts';
 import { EMBED_SIDE } from '#core/search/embedding-model.ts';
 import { fitSize } from '#core/search/stills.ts';
 import { videoStills } from '../agent/video-stills.ts';
+import { decodedImage } from '../media/decoded-image.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import type { EmbeddingPicture } from '../models/protocol.ts';
 
 /** A picture fitted into a square, on white where it is transparent. A bitmap is given free. */
@@ -34,5 +36,13 @@ export async function stillsOf({ src }: Pick<Layer, 'src'>, times: readonly (num
       src,
       times.map((time) => time ?? 0),
     );
-  return [await createImageBitmap(await sourceBlob(src))];
+  const bitmap = await createImageBitmap(await sourceBlob(src)).catch(() => drawing(src));
+  return [bitmap];
+}
+
+/** Drawings (SVG) have the size that their element has. */
+async function drawing(src: string): Promise<ImageBitmap> {
+  const image = await decodedImage(mediaUrl(src));
+  const { naturalWidth: resizeWidth, naturalHeight: resizeHeight } = image;
+  return createImageBitmap(image, { resizeWidth, resizeHeight });
 }

@@ -4,6 +4,7 @@ import type { Layer, Size } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { blankCanvas, contextOf } from '../../draw/canvas.ts';
 import { withVideo } from '../../media/decode.ts';
+import { decodedImage } from '../../media/decoded-image.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { seekVideo } from '../../media/video-lifecycle.ts';
 
@@ -14,8 +15,7 @@ const LAST = 0.05;
 /** Of a film the frame with which the clip begins. */
 export async function sourcePicture({ src, video }: Layer): Promise<HTMLCanvasElement> {
   if (!isVideoSource(src)) {
-    const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: mediaUrl(src) });
-    await image.decode();
+    const image = await decodedImage(mediaUrl(src));
     return drawn(image, { width: image.naturalWidth, height: image.naturalHeight });
   }
   const read = async (element: HTMLVideoElement) => {

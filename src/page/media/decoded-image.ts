@@ -1,0 +1,8 @@
+/** A picture as an element that can be drawn at once. Unlike bitmaps, elements also show drawings (SVG). */
+export async function decodedImage(address: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.crossOrigin = 'anonymous';
+  image.src = address;
+  await image.decode();
+  return image;
+}

@@ -15,6 +15,9 @@ export interface InstallOptions {
   signal?: AbortSignal | undefined;
 }
 
+/** A virus scanner that takes the files away must not have them downloaded for ever. */
+const MOST_INSTALLS = 3;
+
 /** The component's status once the variant is installed. */
 export async function installedComponent(
   key: AiComponentKey,
@@ -35,8 +38,10 @@ export async function installedComponent(
   onProgress?.({ stage: 'install', loaded: 0, total: 0 });
   try {
     // An install of another variant, which another window has started, answers first.
-    while (!status.installed[variant]) {
+    for (let installs = 0; !status.installed[variant]; installs++) {
       if (signal?.aborted) throw new ModelError('cancel');
+      if (installs === MOST_INSTALLS)
+        throw new ModelError('install', 'The files are gone after their download');
       status = await requests.install(key, variant);
     }
     return status;

@@ -1,4 +1,5 @@
 /** Several writers change one project at random. `WRITER_STEPS` asks for more changes from each of them. */
+import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -10,7 +11,7 @@ import { registerMedia } from '#core/media/media-store.ts';
 import { sha } from '../system/digest.ts';
 import { packFolder } from './packages/packing.ts';
 import { createProjectStore } from './project-store.ts';
-import { createWorkshop, picture, type Served } from './testing/served-project.ts';
+import { createWorkshop, type Served } from './testing/served-project.ts';
 
 const STEPS = Number(process.env.WRITER_STEPS ?? 15);
 const PATIENCE_MS = 20_000;
@@ -21,6 +22,8 @@ interface Clip {
   trackId: string;
   placement: { x: number; y: number; scale: number };
   timing: { start: number; end: number };
+  /** The part of the film that it plays. */
+  video: { duration: number; start: number; end: number; speed: number };
   effects?: object[];
 }
 interface Range {
@@ -39,11 +42,21 @@ const workshop = createWorkshop();
 afterAll(workshop.close);
 
 type Random = ReturnType<typeof randomSource>;
+const DURATION = 20;
 const newClip = (id: string, trackId: string): Clip => ({
-  ...{ id, trackId, src: 'media/a.png' },
+  ...{ id, trackId, src: 'media/a.mp4' },
   placement: { x: 0, y: 0, scale: 1 },
   timing: { start: 0, end: 5 },
+  video: { duration: DURATION, start: 0, end: 5, speed: 1 },
 });
+const lengthOf = ({ start, end }: { start: number; end: number }) => end - start;
+
+function film(): Buffer {
+  const file = join(workshop.folder, 'film.mp4');
+  const input = ['-f', 'lavfi', '-i', `color=red:s=32x32:r=5:d=${DURATION}`];
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...input, '-pix_fmt', 'yuv420p', file]);
+  return readFileSync(file);
+}
 
 function edit(film: Film, random: Random): void {
   const clip = film.layers.length ? random.pick(film.layers) : undefined;
@@ -53,8 +66,11 @@ function edit(film: Film, random: Random): void {
   else if (kind === 2) film.layers.reverse();
   else if (kind === 3) film.tracks.push({ id: random.id('track'), name: 'new' });
   else if (kind === 4) film.tracks[0]!.name = random.id('name');
-  else if (kind === 5) clip.timing = { start: random.integer(5), end: 5 + random.integer(5) };
-  else if (kind === 6)
+  else if (kind === 5) {
+    const [start, from, length] = [random.integer(5), random.integer(5), 5 + random.integer(5)];
+    clip.timing = { start, end: start + length };
+    clip.video = { ...clip.video, start: from, end: from + length };
+  } else if (kind === 6)
     film.markers = [...(film.markers ?? []), { id: random.id('marker'), time: random.integer(9) }];
   else if (kind >= 9) {
     // Others may delete, trim or move the clip at the same moment.
@@ -93,6 +109,9 @@ const rangesOn = ({ tracks }: Film, clip: string): string[] =>
     .flatMap(({ effectTracks = [] }) => effectTracks.flatMap((lane) => lane.effects))
     .flatMap(({ id, clipId }) => (clipId === clip ? [id] : []));
 
+const timesIn = ({ timing, video }: Clip) =>
+  [timing.start, timing.end, video.start, video.end, video.speed].join();
+
 /** The values of all clips, by path. */
 function valuesOf(film: Film): Map<string, unknown> {
   const values = new Map<string, unknown>();
@@ -111,7 +130,7 @@ test.each(['folder', 'archive'])(
     const random = randomSource(STEPS);
     const tracks = [{ id: 'back', name: 'back' }];
     const first: Film = { layers: ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => newClip(id, 'back')), tracks };
-    const root = workshop.write({ 'project.vimbrel': first, 'media/a.png': picture('a') }, `${storage}/film`);
+    const root = workshop.write({ 'project.vimbrel': first, 'media/a.mp4': film() }, `${storage}/film`);
     const commits: { revision: string; film: Film }[] = [];
     const record = (path: string) => {
       const text = readFileSync(path, 'utf8');
@@ -189,8 +208,9 @@ test.each(['folder', 'archive'])(
     function checkClips(sides: readonly Film[], merged: Film, named: readonly string[]): void {
       for (const clip of merged.layers) {
         const versions = sides.map(({ layers }) => layers.find(({ id }) => id === clip.id));
-        const times = versions.flatMap((version) => (version ? [JSON.stringify(version.timing)] : []));
-        expect(times).toContain(JSON.stringify(clip.timing));
+        const times = versions.flatMap((version) => (version ? [timesIn(version)] : []));
+        expect(times).toContain(timesIn(clip));
+        expect(lengthOf(clip.timing)).toBe(lengthOf(clip.video));
         const [before, mine, theirs] = versions;
         if (!before || !mine === !theirs) continue;
         const kept = rangesOn(merged, clip.id);
@@ -207,8 +227,9 @@ test.each(['folder', 'archive'])(
     // What is read afterwards is the last of all commits, and each of them can be opened.
     const { project } = await service.read();
     expect(projectEqual(project, commits.at(-1)!.film)).toBe(true);
-    const src = registerMedia(new Blob(['png'], { type: 'image/png' }));
-    const media = new Map([[medium, { src, dimensions: { width: 10, height: 10 } }]]);
+    const src = registerMedia(new Blob(['mp4'], { type: 'video/mp4' }));
+    const video = { ...newClip('', '').video, end: DURATION };
+    const media = new Map([[medium, { src, dimensions: { width: 32, height: 32 }, video }]]);
     for (const { film } of commits) normalizeProject(expandAgentProject(film, { media }));
   },
   30_000 + STEPS * 1500,

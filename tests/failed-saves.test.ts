@@ -1,7 +1,7 @@
 /** Whatever keeps a project from being saved, the person ends with a file that holds the last edit. */
-import { readFileSync, renameSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { packFolder } from '#desktop/service/packages/packing.ts';
@@ -116,4 +116,36 @@ test('a project whose media are nowhere left is saved as a copy that opens', asy
   const clips = JSON.parse(document).layers as { id: string; timing: object; placement: { x: number } }[];
   expect(clips.map(({ id }) => id)).toEqual(expect.arrayContaining(['film', 'tone', 'text', 'b']));
   expect(clips.find(({ id }) => id === 'b')!.placement.x).toBe(77);
+});
+
+test('edits that a broken-off save has left behind can be opened, and are offered until they are thrown away', async () => {
+  const source = workshop.write(twoClips, 'aside');
+  const file = join(desk.folder, 'Aside.vbrv');
+  await packFolder(source, file, { contentAddressed: true });
+  const { projects } = started.application;
+  const first = await projects.open(file);
+  const { projectPath, root } = first.service;
+  await projects.close(first);
+  await projects.drain();
+  const project = JSON.parse(readFileSync(projectPath, 'utf8'));
+  project.layers[1].placement.x = 55;
+  writeFileSync(projectPath, JSON.stringify(project));
+  writeFileSync(join(root, '.vimbrel-source.json'), '{"dirty":true}');
+
+  const aside = () => readdirSync(dirname(root)).filter((name) => name.startsWith(`${basename(root)}.`));
+  const offers = () => started.questions.filter(({ buttons }) => buttons.length === 3).length;
+  const before = offers();
+  started.answer = 2;
+  const again = await projects.open(file);
+  const opened = await vi.waitUntil(
+    () => [...projects.editors.values()].find((editor) => editor.root.endsWith(aside()[0]!) && editor.loaded),
+    { timeout: 60_000 },
+  );
+  expect(JSON.parse(readFileSync(opened.service.projectPath, 'utf8')).layers[1].placement.x).toBe(55);
+  for (const editor of [opened, again]) await projects.close(editor);
+
+  started.answer = 0;
+  await projects.open(file);
+  await vi.waitFor(() => expect(aside()).toEqual([]));
+  expect(offers()).toBe(before + 2);
 });

@@ -1,5 +1,5 @@
 /** Every project in a window of its own: the road from a path to an editor that shows, and back to a saved project. */
-import { readFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { UnsavedWork } from '#core/agent/types.ts';
@@ -199,7 +199,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       loading.finish();
       remember(editor);
       options.onOpened();
-      void tellPutAside(editor).catch((error) => log(`recovery: ${errorMessage(error)}`));
+      void askAboutPutAside(editor).catch((error) => log(`recovery: ${errorMessage(error)}`));
       return editor;
     } catch (error) {
       if (editor) {
@@ -218,18 +218,21 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     }
   }
 
-  /** Edits that don't show any more would be taken for lost. */
-  async function tellPutAside({ window, service }: Editor): Promise<void> {
-    if (!service.putAside) return;
-    await host.dialogs.ask({
+  /** Edits that don't show any more would be taken for lost. Asks again with each opening, until they are thrown away. */
+  async function askAboutPutAside({ window, service }: Editor): Promise<void> {
+    const { putAside } = service;
+    if (!putAside) return;
+    const answer = await host.dialogs.ask({
       kind: 'warning',
       message: t('이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.'),
-      detail: t('그 편집을 보려면 이 폴더를 여세요: {0}', service.putAside),
-      buttons: [t('확인')],
-      main: 0,
-      cancel: 0,
+      detail: t('새 창에서 열어 확인하고, 필요하면 VBRV로 저장하세요.'),
+      buttons: [t('버리기'), t('나중에'), t('이전 편집 열기')],
+      main: 2,
+      cancel: 1,
       owner: window,
     });
+    if (answer === 0) await rm(putAside, { recursive: true, force: true });
+    else if (answer === 2) await open(putAside);
   }
 
   /** The window is there, still out of sight. */

@@ -25,10 +25,12 @@ export const desktop: Texts = {
     'An earlier working copy of this project has edits that its file lacks. It was kept separately.',
     'このプロジェクトの以前の作業コピーには元のファイルにない編集があるため、別に保管しました。',
   ],
-  '그 편집을 보려면 이 폴더를 여세요: {0}': [
-    'To see those edits, open this folder: {0}',
-    'その編集を見るには、このフォルダーを開いてください: {0}',
+  '새 창에서 열어 확인하고, 필요하면 VBRV로 저장하세요.': [
+    'Look at them in a new window, and save them as VBRV if you need them.',
+    '新しいウィンドウで確認し、必要なら VBRV として保存してください。',
   ],
+  버리기: ['Discard', '破棄'],
+  '이전 편집 열기': ['Open earlier edits', '以前の編集を開く'],
   '사본에 마지막 변경 {0}개를 넣지 못했습니다.': [
     'The copy lacks the latest changes: {0}',
     'コピーに最後の変更 {0}件を含められませんでした。',

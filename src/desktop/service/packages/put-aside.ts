@@ -15,11 +15,11 @@ export const placeAside = (folder: string) => `${folder}${MARK}${Date.now()}`;
 
 /**
  * Drops the copies whose work the present one has. The others share its media, which take up most of their room. Resolves
- * with those that stay.
+ * with those that can be opened, the newest last.
  */
 export async function tidyPutAside(folder: string): Promise<string[]> {
   const names = await readdir(dirname(folder));
-  const copies = names.filter((name) => name.startsWith(`${basename(folder)}${MARK}`));
+  const copies = names.filter((name) => name.startsWith(`${basename(folder)}${MARK}`)).sort();
   if (!copies.length) return [];
   const states = await statesIn(folder);
   const kept: string[] = [];
@@ -28,10 +28,10 @@ export async function tidyPutAside(folder: string): Promise<string[]> {
     const [work] = await statesIn(copy).catch(() => []);
     if (work && states.some((state) => projectEqual(state, work))) {
       await rm(copy, { recursive: true, force: true });
-    } else {
-      kept.push(copy);
-      await shareMedia(copy, folder);
+      continue;
     }
+    await shareMedia(copy, folder);
+    if (work) kept.push(copy);
   }
   return kept;
 }

@@ -47,7 +47,7 @@ export interface StagedProject {
   packageFile: string | null;
   /** What the person opened: the package, else the document. Null means the served document itself. */
   sourceFile: string | null;
-  /** An earlier work copy that was put aside, since it holds edits that are nowhere else. */
+  /** An earlier work copy that was put aside and holds edits that are nowhere else. */
   putAside?: string | null;
 }
 
@@ -91,7 +91,7 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     await manageStaged(folder);
     await writeMarker(folder, { signature, dirty: false });
   }
-  if (!options.work) putAside = await tidied(putAside, folder, options);
+  if (!options.work) putAside = await withLostEdits(folder, options);
   const root = await realpath(folder);
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
@@ -112,17 +112,14 @@ async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOption
   }
 }
 
-/** What is left of an earlier copy: null when the new one has all its work. */
-async function tidied(
-  putAside: string | null,
-  folder: string,
-  { log }: StagingOptions,
-): Promise<string | null> {
-  const kept = await tidyPutAside(folder).catch((error) => {
+/** The newest of the earlier copies that have edits which this one lacks. */
+async function withLostEdits(folder: string, { log }: StagingOptions): Promise<string | null> {
+  try {
+    return (await tidyPutAside(folder)).at(-1) ?? null;
+  } catch (error) {
     log(`earlier work copies: ${errorMessage(error)}`);
     return null;
-  });
-  return !putAside || !kept || kept.includes(putAside) ? putAside : null;
+  }
 }
 
 /**
@@ -180,12 +177,11 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const marker = await readMarker(folder);
   const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
   const isSame = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
-  let putAside: string | null = null;
   if (isSame && marker?.signature !== signature)
     await writeMarker(folder, { ...marker, signature }, { durable: true });
   if (!isSame) {
     const isEdited = marker !== undefined && marker?.document !== (await documentHash(folder));
-    putAside = await clearFolder(folder, { keep: isEdited, owned: true });
+    await clearFolder(folder, { keep: isEdited, owned: true });
     if (target.package) await unpackPackage(source, folder, options);
     else await copyProject(source, folder);
     await manageStaged(folder);
@@ -195,7 +191,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     await writeMarker(folder, { signature, hash, document: began }, { durable: true });
     await syncFolder(dirname(folder));
   }
-  putAside = await tidied(putAside, folder, options);
+  const putAside = await withLostEdits(folder, options);
   const root = await realpath(folder);
   const packageFile = target.package ? source : null;
   return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside };

@@ -150,7 +150,7 @@ test('saves that are slow, refused or never answered lose nothing and bring noth
     route.fulfill({ status: 500, body: 'ENOSPC', headers: { 'Access-Control-Allow-Origin': '*' } }),
   );
   await nudge(page);
-  await says(page, 'ENOSPC');
+  await says(page, '디스크에 남은 공간이 없습니다.');
   await isSavedAt(service, 303);
   await says(page, '저장됨');
   expect(await conflictsOf(service)).toEqual([]);

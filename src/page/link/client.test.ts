@@ -90,7 +90,7 @@ test('a save names what it is based on, and takes the undo history along or leav
 test('what a person reads when the service refuses, is gone, or has a newer document', async () => {
   const { client } = connect(
     new Response('no room', { status: 507 }),
-    new Response('ENOSPC: no space left on device, write', { status: 500 }),
+    new Response('Project save failed: ENOSPC: no space left on device, write', { status: 500 }),
     new TypeError('fetch failed'),
     new Response('', { status: 412 }),
     new Response('', { status: 404 }),

@@ -1,8 +1,11 @@
 /** The service gives its reasons in words for programs. Here stands what a person reads of those that they can meet. */
 import { localized, t } from '#core/language/i18n.ts';
 
-const REASONS = localized(
-  (): Record<string, string> => ({
+const REASONS = localized((): Record<string, string> => {
+  const isChanging = t('저장하는 동안 다른 프로그램이 프로젝트를 바꿨습니다.');
+  const lacksMedium = t('프로젝트에서 쓰는 미디어 파일이 없거나 손상되었습니다.');
+  const isProtected = t('프로젝트 파일을 쓸 권한이 없습니다.');
+  return {
     'A file with that name exists': t('같은 이름의 파일이 이미 있습니다'),
     'A folder cannot move inside itself': t('폴더를 그 폴더 안으로 옮길 수 없습니다.'),
     'Folder is not empty': t('폴더가 비어 있지 않습니다.'),
@@ -14,12 +17,23 @@ const REASONS = localized(
     'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),
     'Download failed': t('변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.'),
     'Too large': t('파일이 너무 큽니다.'),
+    'The .vimbrel file changed outside the app; reopen it before saving': t(
+      '다른 프로그램이 프로젝트 파일을 바꾸거나 옮겼습니다.',
+    ),
+    'The project changed during save': isChanging,
+    'Package changed during save': isChanging,
+    'Package changed during append': isChanging,
+    'Media changed during save': lacksMedium,
+    'Missing media for the package': lacksMedium,
+    EACCES: isProtected,
+    EPERM: isProtected,
+    EROFS: isProtected,
     ENOSPC: t('디스크에 남은 공간이 없습니다.'),
-  }),
-);
+  };
+});
 
 /** Null for a reason that no person should meet. Some go on with details behind a colon. */
 export function reasonForPeople(reason: string): string | null {
-  const known = reason.split(':', 1)[0]!;
+  const known = reason.replace(/^Project save failed: /, '').split(':', 1)[0]!;
   return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
 }

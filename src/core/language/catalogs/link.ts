@@ -41,6 +41,22 @@ export const link: Texts = {
     '変換エンジンをダウンロードできませんでした。インターネット接続を確認してください。',
   ],
   '파일이 너무 큽니다.': ['The file is too large.', 'ファイルが大きすぎます。'],
+  '다른 프로그램이 프로젝트 파일을 바꾸거나 옮겼습니다.': [
+    'Another program has changed or moved the project file.',
+    '別のアプリがプロジェクトファイルを変更または移動しました。',
+  ],
+  '저장하는 동안 다른 프로그램이 프로젝트를 바꿨습니다.': [
+    'Another program changed the project while it was being saved.',
+    '保存中に別のアプリがプロジェクトを変更しました。',
+  ],
+  '프로젝트에서 쓰는 미디어 파일이 없거나 손상되었습니다.': [
+    'A media file of this project is missing or damaged.',
+    'このプロジェクトのメディアファイルが見つからないか、壊れています。',
+  ],
+  '프로젝트 파일을 쓸 권한이 없습니다.': [
+    'The project file is write-protected.',
+    'プロジェクトファイルに書き込む権限がありません。',
+  ],
   '디스크에 남은 공간이 없습니다.': ['The disk is full.', 'ディスクの空き容量がありません。'],
   '저장한 뒤 폴더의 프로젝트가 바뀌었습니다.': [
     'The project in the folder has changed since it was saved.',

@@ -26,6 +26,9 @@ test('every text says the same with the same values and blanks in each language'
       if (!text && !particles.has(key)) found.push(`no ${language}`);
       if (hangul.test(text)) found.push(`Korean in the ${language}`);
       if (placeholders(text) !== placeholders(key)) found.push(`other placeholders in the ${language}`);
+      if (text.replace(/\{\d+(?:\|[^{}|]+\|[^{}|]+)?\}/g, '').match(/[{}|]/)) {
+        found.push(`broken placeholder in the ${language}`);
+      }
       if (/\s$/.test(key) && !/\s$/.test(text) && !endsAlone.has(key)) {
         found.push(`lost blank at the end of the ${language}`);
       }
@@ -37,6 +40,19 @@ test('every text says the same with the same values and blanks in each language'
     return found.map((fault) => `${area}: "${key}": ${fault}`);
   });
   expect(faults).toEqual([]);
+});
+
+test('a control that a text names in quotes has that name', () => {
+  const startsWith = (text: string, name: string) =>
+    text.startsWith(name) && !/^[\p{L}\p{N}]/u.test(text.slice(name.length));
+  const lost = (['en', 'ja'] as const).flatMap((language) =>
+    entries.flatMap((entry) =>
+      Array.from(entry[language].matchAll(/[“「]([^“”「」{}]+)[”」]/g), ([, name = '']) => name)
+        .filter((name) => !entries.some((other) => startsWith(other[language], name)))
+        .map((name) => `${entry.area}: no “${name}” for "${entry[language]}"`),
+    ),
+  );
+  expect(lost).toEqual([]);
 });
 
 test('no two areas translate one text differently', () => {

@@ -14,15 +14,15 @@ const en: ReadonlyMap<string, string> = new Map([
   ],
   [
     'effect.add',
-    '<p class="hint">To add an effect, <b>pick a clip, then click an effect card</b>; it lands on an effect lane at the playhead. Copy effects between clips with <kbd>⌘/Ctrl+C</kbd> and <kbd>⌘/Ctrl+V</kbd>. Entrances and exits stay at the clip’s start and end, and effects on one lane never overlap.</p>',
+    '<p class="hint">To add an effect, <b>pick a clip, then click an effect card</b>; it lands on an effect track at the playhead. Copy effects between clips with <kbd>⌘/Ctrl+C</kbd> and <kbd>⌘/Ctrl+V</kbd>. Entrances and exits stay at the clip’s start and end, and effects on one effect track never overlap.</p>',
   ],
   [
     'frame-zoom.hint',
-    '<p class="hint"><b>Drag</b> the preview to move the picture inside the frame; zoom with the <b>wheel</b> or the corner handle. What lies outside the frame shows dimmed. It snaps to edges and centre: <kbd>Alt</kbd> turns that off, <kbd>Shift</kbd> keeps one direction. The view changes as soon as the range starts; with the animation on it moves slowly from the start view to the end view. While this effect is selected, the preview edits nothing else.</p>',
+    '<p class="hint"><b>Drag</b> the preview to move the picture inside the frame; zoom with the <b>wheel</b> or the corner handle. What lies outside the frame shows dimmed. It snaps to edges and center: <kbd>Alt</kbd> turns that off, <kbd>Shift</kbd> keeps one direction. The view changes as soon as the range starts; with the animation on it moves slowly from the start view to the end view. While this effect is selected, the preview edits nothing else.</p>',
   ],
   [
     'rotation.pivot',
-    '<p class="hint">Drag the <b>pivot</b> in the preview to put it anywhere. It snaps to the centre and the corners; hold <kbd>Alt</kbd> to move it freely.</p>',
+    '<p class="hint">Drag the <b>pivot</b> in the preview to put it anywhere. It snaps to the center and the corners; hold <kbd>Alt</kbd> to move it freely.</p>',
   ],
 ]);
 

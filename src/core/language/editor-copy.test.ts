@@ -19,8 +19,8 @@ test('a rotation is told with the right particle, number and ending', () => {
     '이미지 밖의 점을 중심으로 시계 방향 1바퀴(360°)를 2.00초 동안 돕니다. 다 돈 뒤 그 각도로 멈춰 있어요.',
   );
   expect(rotationSummary({ ...turn, pivot: '이미지 가운데', hold: true }, 'ko')).toContain('가운데를 중심');
-  expect(rotationSummary({ ...turn, pivot: 'Image centre', hold: false }, 'en')).toBe(
-    'Rotate 1 turn clockwise (360°) around the image centre over 2.00 s. Return to the previous angle when the effect ends.',
+  expect(rotationSummary({ ...turn, pivot: 'Image center', hold: false }, 'en')).toBe(
+    'Rotate 1 turn clockwise (360°) around the image center over 2.00 s. Return to the previous angle when the effect ends.',
   );
 });
 

@@ -2,7 +2,7 @@
  * Sentences whose grammar differs so much between languages that a catalog with placeholders can't hold them. A
  * language without sentences of its own gets the English ones.
  */
-import { locale } from './i18n.ts';
+import { locale, translate } from './i18n.ts';
 import { fallbackLocale } from './locales.ts';
 
 export interface RotationText {
@@ -31,7 +31,6 @@ interface Sentences {
   transition(motion: string, entering: boolean): string;
   rotation(options: RotationText): string;
   movement(options: MovementText): string;
-  clips(count: number): string;
 }
 
 /** Where a sliding picture comes from or goes to, for each language in the order of `LANGUAGES`. */
@@ -74,7 +73,6 @@ const ko: Sentences = {
     const after = hold ? '끝난 뒤에도 그 자리에 머물러요.' : '끝나면 원래 자리로 돌아가요.';
     return `${direction} 방향(${angle}°)으로 ${distance}px를 ${duration}초 동안 움직입니다. ${after}`;
   },
-  clips: (count) => `${count}클립`,
 };
 
 const en: Sentences = {
@@ -97,7 +95,6 @@ const en: Sentences = {
       : 'Return to the previous position when the effect ends.';
     return `Move ${distance} px to the ${direction.toLowerCase()} (${angle}°) over ${duration} s. ${after}`;
   },
-  clips: (count) => `${count} ${count === 1 ? 'clip' : 'clips'}`,
 };
 
 const ja: Sentences = {
@@ -119,7 +116,6 @@ const ja: Sentences = {
       : 'エフェクトが終わると元の位置に戻ります。';
     return `${direction}方向（${angle}°）へ${distance}pxを${duration}秒かけて移動します。${after}`;
   },
-  clips: (count) => `${count}クリップ`,
 };
 
 const languages: ReadonlyMap<string, Sentences> = new Map(Object.entries({ ko, en, ja }));
@@ -145,5 +141,5 @@ export function movementSummary(options: MovementText, language: string = locale
 
 /** "3클립": how many clips a track holds. */
 export function clipsLabel(count: number, language: string = locale): string {
-  return sentences(language).clips(count);
+  return translate('{0}클립', [count], language);
 }

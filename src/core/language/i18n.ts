@@ -1,4 +1,7 @@
-/** Texts for people: looked up by their Korean wording, with `{0}`, `{1}`, … in place of values. */
+/**
+ * Texts for people: looked up by their Korean wording, with `{0}`, `{1}`, … in place of values. Where a language has a
+ * word for one thing and another for several, `{0|clip|clips}` chooses by the value.
+ */
 import { catalogs } from './catalogs/index.ts';
 import { defaultLocale, isLanguage, type LanguageCode, localeInfo, normalizeLocale } from './locales.ts';
 
@@ -8,6 +11,9 @@ export { catalogs };
 export let locale: LanguageCode = languageAtLoad();
 /** The locale in which times, dates and numbers are written for people. */
 export let dateLocale: string = localeInfo(locale).date;
+
+/** `{0}`, or `{0|one|several}`. */
+export const placeholders = /\{(\d+)(?:\|([^{}|]*)\|([^{}|]*))?\}/g;
 
 type Listener = (next: LanguageCode, previous: LanguageCode) => void;
 
@@ -38,9 +44,11 @@ export function translate(key: string, values: readonly unknown[] = [], language
   const source =
     language === defaultLocale ? key : (catalogFor(language)?.get(key) ?? catalogs.en.get(key) ?? key);
   if (!values.length) return source;
-  return source.replace(/\{(\d+)\}/g, (placeholder, digits: string) =>
-    Number(digits) < values.length ? String(values[Number(digits)]) : placeholder,
-  );
+  return source.replace(placeholders, (placeholder, digits: string, one?: string, several?: string) => {
+    const value = values[Number(digits)];
+    if (Number(digits) >= values.length) return placeholder;
+    return String(one === undefined ? value : Number(value) === 1 ? one : several);
+  });
 }
 
 /** `t('키', value)` or, as a template tag, t`키 ${value}`, which looks up "키 {0}". */

@@ -15,6 +15,11 @@ test('finds texts again whose values are texts themselves, and leaves names alon
   expect(said('저장 취소', 'ko', 'en')).toBe('Save Cancel');
   for (const name of ['24fps', 'Holidays', '우리 집 고양이', 'x']) expect(recognise(name, 'en')).toBeNull();
   expect(said('2.5s', 'en', 'ko')).toBe('2.5초');
+  expect(['1 clip', '3 clips', 'My clips'].map((text) => said(text, 'en', 'ja'))).toEqual([
+    '1クリップ',
+    '3クリップ',
+    null,
+  ]);
 });
 
 test('every text without values comes back from each language', () => {

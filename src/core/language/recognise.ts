@@ -1,5 +1,5 @@
 /** Finds the keys behind a text that is shown, so that it can be said in another language. */
-import { catalogFor, catalogs, translate } from './i18n.ts';
+import { catalogFor, catalogs, placeholders, translate } from './i18n.ts';
 import { defaultLocale } from './locales.ts';
 
 /** A piece of a text: words that stay as they are, or a key with what stands in its placeholders. */
@@ -27,6 +27,8 @@ interface Tables {
 
 const MAX_DEPTH = 3;
 const PLACEHOLDER = /\{\d+\}/;
+const ANYTHING = '([^]+?)';
+const NUMBER = '([\\d.,:\\-−–]+?)';
 /** Templates with fewer letters of their own, such as "{0}s", would match half the page. They take numbers only. */
 const FEWEST_LETTERS = 3;
 
@@ -128,7 +130,7 @@ function buildTables(language: string): Tables {
   for (const [key, english] of catalogs.en) {
     for (const text of new Set([key, own?.get(key) ?? english])) {
       if (PLACEHOLDER.test(text)) {
-        const template = templateOf(key, text);
+        const template = templateOf(key, text, countsIn(english));
         if (template) templates.push(template);
         continue;
       }
@@ -139,17 +141,29 @@ function buildTables(language: string): Tables {
   return { exact, templates, suffixes };
 }
 
-/** Null for a text that has no words of its own. */
-function templateOf(key: string, text: string): Template | null {
-  const pieces = text.split(/\{\d+\}/);
+/** The placeholders on whose value a word depends. */
+function countsIn(text: string): ReadonlySet<string> {
+  return new Set(Array.from(text.matchAll(/\{(\d+)\|/g), ([, digits]) => digits!));
+}
+
+/** Null for a text that has no words of its own. `counts` are the placeholders that take nothing but numbers. */
+function templateOf(key: string, text: string, counts: ReadonlySet<string>): Template | null {
+  const pieces = text.split(/\{[^{}]*\}/);
   const letters = pieces.join('').replace(/[\s\p{P}\p{S}]/gu, '');
-  if (!letters) return null;
-  const isShort = letters.length < (/^[\p{Script=Latin}\d]+$/u.test(letters) ? FEWEST_LETTERS : 2);
-  const value = isShort ? '([\\d.,:\\-−–]+?)' : '([^]+?)';
+  if (!letters && !text.includes('|')) return null;
+  const isShort = letters.length < (/^[\p{Script=Latin}\d]*$/u.test(letters) ? FEWEST_LETTERS : 2);
+  const numbers: number[] = [];
+  const between = Array.from(text.matchAll(placeholders), ([, digits = '', one, several = '']) => {
+    if (one !== undefined) return `(?:${escapePattern(one)}|${escapePattern(several)})`;
+    numbers.push(Number(digits));
+    return isShort || counts.has(digits) ? NUMBER : ANYTHING;
+  });
   return {
     key,
-    pattern: new RegExp(`^${pieces.map(escapePattern).join(value)}$`),
-    numbers: (text.match(/\{\d+\}/g) ?? []).map((placeholder) => Number(placeholder.slice(1, -1))),
+    pattern: new RegExp(
+      `^${pieces.map((piece, at) => escapePattern(piece) + (between[at] ?? '')).join('')}$`,
+    ),
+    numbers,
     words: pieces.reduce((longest, piece) => (piece.length > longest.length ? piece : longest)),
   };
 }

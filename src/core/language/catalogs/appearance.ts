@@ -19,7 +19,7 @@ export const appearance: Texts = {
   '채우기 유형': ['Fill type', '塗りの種類'],
   단색: ['Solid', '単色'],
   보통: ['Normal', '標準'],
-  일반: ['Normal', '通常'],
+  일반: ['Normal', '標準'],
   '간격(px)': ['Gap (px)', '間隔（px）'],
   '연결된 이미지': ['Linked image', 'リンクされた画像'],
   '이미지 에셋을 먼저 가져오세요.': [
@@ -50,7 +50,7 @@ export const appearance: Texts = {
   '스타일 삭제': ['Delete style', 'スタイルを削除'],
   '저장한 스타일은 최대 24개입니다.': ['You can save up to 24 styles.', '保存できるスタイルは24個までです。'],
   '스타일을 저장하지 못했습니다. 브라우저 저장 공간을 확인하세요.': [
-    'The style was not saved. Check the browser’s storage.',
+    'Could not save the style. Check the browser’s storage.',
     'スタイルを保存できませんでした。ブラウザーの保存容量を確認してください。',
   ],
 };

@@ -10,7 +10,7 @@ export const audio: Texts = {
     'AAC音声のエンコードに失敗しました。',
   ],
   '영상 재생을 시작하려면 재생 버튼을 눌러 주세요.': [
-    'Press Play to start video playback.',
-    '動画を再生するには再生ボタンを押してください。',
+    'Press “Play” to start the video.',
+    '動画を再生するには「再生」を押してください。',
   ],
 };

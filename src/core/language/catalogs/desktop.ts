@@ -10,13 +10,13 @@ export const desktop: Texts = {
   '전체 화면': ['Full screen', '全画面表示'],
 
   'VIMBREL 프로젝트': ['VIMBREL project', 'VIMBREL プロジェクト'],
-  '프로젝트를 열지 못했습니다': ['The project did not open', 'プロジェクトを開けませんでした'],
+  '프로젝트를 열지 못했습니다': ['Could not open the project', 'プロジェクトを開けませんでした'],
   '프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.': [
     'The project took too long to load. Open it again.',
     'プロジェクトの準備に時間がかかりすぎました。もう一度開いてください。',
   ],
   '마지막 변경을 저장하지 못했습니다.': [
-    'The latest changes were not saved.',
+    'Could not save the latest changes.',
     '最後の変更を保存できませんでした。',
   ],
   '그래도 창을 닫을까요?': ['Close the window anyway?', 'それでもウィンドウを閉じますか？'],
@@ -32,8 +32,8 @@ export const desktop: Texts = {
   버리기: ['Discard', '破棄'],
   '이전 편집 열기': ['Open earlier edits', '以前の編集を開く'],
   '사본에 마지막 변경 {0}개를 넣지 못했습니다.': [
-    'The copy lacks the latest changes: {0}',
-    'コピーに最後の変更 {0}件を含められませんでした。',
+    'The copy lacks {0} of the latest changes.',
+    'コピーに最後の変更{0}件を含められませんでした。',
   ],
   '사본 저장…': ['Save a copy…', 'コピーを保存…'],
   '사본에 넣을 미디어를 찾지 못했습니다: {0}': [
@@ -44,13 +44,13 @@ export const desktop: Texts = {
     'Color bars and silence take its place. Your clips keep their timing and effects.',
     '代わりにカラーバーと無音が入っています。クリップの時間とエフェクトはそのままです。',
   ],
-  '사본을 저장하지 못했습니다: ': ['The copy was not saved: ', 'コピーを保存できませんでした: '],
-  '편집기가 응답하지 않습니다.': ['The editor does not answer.', 'エディターが応答しません。'],
+  '사본을 저장하지 못했습니다: ': ['Could not save the copy: ', 'コピーを保存できませんでした: '],
+  '편집기가 응답하지 않습니다.': ['The editor is not responding.', 'エディターが応答しません。'],
   '사용한 에셋만 내보내기': ['Export used assets only', '使用したアセットのみ書き出す'],
   'VBRV 사본 저장': ['Save VBRV copy', 'VBRV のコピーを保存'],
   '먼저 파일 메뉴에서 VBRV로 변환하세요.': [
-    'Convert this project to VBRV first, from the File menu.',
-    'まずファイルメニューから VBRV に変換してください。',
+    'First convert this project to VBRV in the “File” menu.',
+    'まず「ファイル」メニューからVBRVに変換してください。',
   ],
   '프로젝트 이름을 입력하세요': ['Enter a project name', 'プロジェクト名を入力してください'],
   '같은 이름의 폴더에 이미 파일이 있습니다': [
@@ -72,8 +72,8 @@ export const desktop: Texts = {
   ],
   '프로젝트 폴더를 선택하면 같은 위치에 새 폴더를 만들고 VBRV를 그 안으로 옮깁니다. 현재 폴더를 선택하면 파일 위치를 유지합니다. 기존 안내 파일은 보존합니다.':
     [
-      'A project folder is created beside the VBRV file, which moves into it. With the current folder the file stays where it is. Existing instruction files are kept.',
-      'フォルダーを作成すると、同じ場所の新しいフォルダーへ VBRV を移動します。現在のフォルダーを選ぶと、ファイルの場所は変わりません。既存の案内ファイルは残します。',
+      '“Create project folder” makes a folder beside the VBRV file and moves the file into it. “Use current folder” leaves the file where it is. Existing instruction files are kept.',
+      '「フォルダーを作成」を選ぶと、同じ場所の新しいフォルダーへVBRVを移動します。「現在のフォルダー」を選ぶと、ファイルの場所は変わりません。既存の案内ファイルは残します。',
     ],
   '프로젝트 폴더 만들기': ['Create project folder', 'フォルダーを作成'],
   '현재 폴더 사용': ['Use current folder', '現在のフォルダー'],

@@ -4,7 +4,7 @@ export const document: Texts = {
   // The canvas and the document as a whole.
   '캔버스 가로·세로는 64~4096 정수 픽셀이어야 합니다': [
     'Canvas width and height must be whole pixels from 64 to 4096',
-    'キャンバスの幅と高さは64〜4096の整数ピクセルで指定してください',
+    'キャンバスの幅と高さは64～4096の整数ピクセルで指定してください',
   ],
   '프레임 속도는 1 이상의 정수로 입력하세요': [
     'Enter the frame rate as a whole number of at least 1',
@@ -19,11 +19,11 @@ export const document: Texts = {
 
   // Clips.
   'PNG · JPG · WebP, 지원하는 영상 또는 음성이 포함된 프로젝트가 필요합니다': [
-    'The project must contain PNG, JPG or WebP pictures, or supported video or audio',
+    'The project must contain PNG, JPG or WebP images, or supported video or audio',
     'PNG・JPG・WebP、または対応する動画・音声を含むプロジェクトが必要です',
   ],
   '이미지 레이어 ID 오류': ['Invalid clip ID', 'クリップIDが正しくありません'],
-  '이미지 크기 정보 오류': ['Invalid picture size', '画像サイズの情報が正しくありません'],
+  '이미지 크기 정보 오류': ['Invalid image size', '画像サイズの情報が正しくありません'],
   '이미지 표시 설정 오류': ['Invalid clip visibility', 'クリップの表示設定が正しくありません'],
   '이미지 배치 설정 오류': ['Invalid placement', '配置設定が正しくありません'],
   '이미지 배치 범위 오류: ': ['Placement out of range: ', '配置が範囲外です: '],
@@ -32,11 +32,11 @@ export const document: Texts = {
   '그룹 ID 오류': ['Invalid group ID', 'グループIDが正しくありません'],
   '원본 미디어 정보 오류': ['Invalid original media', '元のメディアの情報が正しくありません'],
   '스프라이트는 정지 이미지 클립에만 쓸 수 있습니다.': [
-    'Sprite sheets only work on still picture clips.',
+    'Sprite sheets only work on still image clips.',
     'スプライトは静止画クリップでのみ使えます。',
   ],
   '퍼펫 핀은 정적 PNG에 적용할 수 있습니다.': [
-    'Puppet pins only work on still PNG pictures.',
+    'Puppet pins only work on still PNG images.',
     'パペットピンは静止PNGに適用できます。',
   ],
 
@@ -58,7 +58,7 @@ export const document: Texts = {
   '음높이 곡선 오류': ['Invalid pitch curve', 'ピッチカーブが正しくありません'],
   '덕킹 설정 오류': ['Invalid ducking settings', 'ダッキング設定が正しくありません'],
   '좌우 위치(팬) 오류': ['Invalid pan', 'パンの設定が正しくありません'],
-  '음높이는 -12~12 반음입니다': ['Pitch must be from -12 to 12 semitones', 'ピッチは-12〜12半音です'],
+  '음높이는 -12~12 반음입니다': ['Pitch must be from -12 to 12 semitones', 'ピッチは-12～12半音です'],
 
   // Cutting, moving and pasting clips. The range and lane messages are those of effects.
   '클립을 놓을 시간 범위를 초과했습니다.': [
@@ -67,8 +67,8 @@ export const document: Texts = {
   ],
   '클립을 놓을 공간이 없습니다.': ['No space to place the clip.', 'クリップを置く空きがありません。'],
   '반복을 끈 뒤 영상 구간 안에서 분할하세요.': [
-    'Turn off looping and split within the video range.',
-    'ループをオフにして、動画の範囲内で分割してください。',
+    'Turn off “Loop playback” and split within the video range.',
+    '「ループ再生」をオフにして、動画の範囲内で分割してください。',
   ],
   '클립 안에 재생 위치를 놓고 분할하세요.': [
     'Place the playhead inside a clip to split it.',
@@ -79,11 +79,11 @@ export const document: Texts = {
     '実際に動画が再生される範囲で分割してください。',
   ],
   '배속·자르기를 적용하면 트랙이 지원하는 시간 범위를 넘습니다.': [
-    "The speed or trim change exceeds the track's supported time range.",
+    'The speed or trim change exceeds the track’s supported time range.',
     '速度・トリミングを適用すると、トラックが対応する時間の範囲を超えます。',
   ],
   '클립의 트랙을 찾을 수 없습니다.': [
-    "Could not find the clip's track.",
+    'Could not find the clip’s track.',
     'クリップのトラックが見つかりません。',
   ],
   '클립에 효과를 넣을 빈 구간이 없습니다.': [
@@ -101,11 +101,11 @@ export const document: Texts = {
     '画像・動画はメディアトラックにのみ置けます。',
   ],
   '같은 그룹 안에서만 클립을 옮길 수 있습니다.': [
-    'Move clips within the same group level.',
+    'Clips can only move within their own group.',
     'クリップは同じグループの中でのみ移動できます。',
   ],
   '옮길 트랙의 같은 시간에 다른 클립이 있습니다.': [
-    'Another clip occupies this time on the destination track.',
+    'Another clip is already there at that time on the other track.',
     '移動先のトラックの同じ時間に別のクリップがあります。',
   ],
   '옮길 효과 트랙의 빈 공간이 부족합니다.': [
@@ -158,13 +158,13 @@ export const document: Texts = {
   '효과 설정·구간 편집': ['Edit effect settings or range', 'エフェクトの設定・範囲を編集'],
   '도형 편집': ['Edit shape', '図形を編集'],
   '텍스트 박스 편집': ['Edit text box', 'テキストボックスを編集'],
-  '장면 길이 변경': ['Change scene duration', 'シーンの長さを変更'],
+  '장면 길이 변경': ['Change total length', '全体の長さを変更'],
   '클립 배치·속성 편집': ['Edit clip placement or properties', 'クリップの配置・プロパティを編集'],
   '트랙 순서·이름 편집': ['Edit track order or names', 'トラックの順序・名前を編集'],
 
   // Moving scenes.
   '씬 밖으로 돌출된 클립이 다른 클립과 겹칩니다.': [
-    'Protruding scene clips overlap another clip.',
+    'Clips that extend beyond the scene overlap another clip.',
     'シーンからはみ出したクリップが他のクリップと重なります。',
   ],
   '같은 트랙에 씬을 옮길 공간이 부족합니다.': [
@@ -177,6 +177,6 @@ export const document: Texts = {
   ],
   '씬 안에 남길 수 있는 클립 구간이 없습니다.': [
     'No part of the clip can remain inside the scene.',
-    'シーン内に残せるクリップの区間がありません。',
+    'シーン内に残せる部分がクリップにありません。',
   ],
 };

@@ -10,7 +10,7 @@ export const draw: Texts = {
     'TTF・OTF・WOFF・WOFF2のフォントファイルを選択してください。',
   ],
   '글꼴 파일은 50MB 이하만 사용할 수 있습니다.': [
-    'Font files can be at most 50 MB.',
+    'Font files can be at most 50MB.',
     '使用できるフォントファイルは50MBまでです。',
   ],
   '글꼴 파일을 읽지 못했습니다. 다른 파일을 선택하세요.': [

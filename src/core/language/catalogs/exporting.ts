@@ -1,20 +1,20 @@
 import type { Texts } from './texts.ts';
 
 export const exporting: Texts = {
-  '영상 출력 결과': ['Export result', '動画の出力結果'],
-  '출력 준비': ['Preparing export', '出力の準備'],
-  '출력 결과 닫기': ['Close export result', '出力結果を閉じる'],
-  '출력 취소': ['Cancel export', '出力をキャンセル'],
-  '파일 받기': ['Download file', 'ファイルを受け取る'],
+  '영상 출력 결과': ['Export result', '書き出しの結果'],
+  '출력 준비': ['Preparing export', '書き出しの準備'],
+  '출력 결과 닫기': ['Close export result', '書き出しの結果を閉じる'],
+  '출력 취소': ['Cancel export', '書き出しをキャンセル'],
+  '파일 받기': ['Download file', 'ファイルをダウンロード'],
   '검증 기록': ['Receipt', '検証記録'],
-  'PNG 받기': ['Download PNG', 'PNGを受け取る'],
-  '투명 MOV 받기': ['Download transparent MOV', '透過MOVを受け取る'],
+  'PNG 받기': ['Download PNG', 'PNGをダウンロード'],
+  '투명 MOV 받기': ['Download transparent MOV', '透過MOVをダウンロード'],
   'MP4 미리보기': ['MP4 preview', 'MP4プレビュー'],
   형식: ['Format', '形式'],
   '투명 MOV (ProRes 4444)': ['Transparent MOV (ProRes 4444)', '透過MOV (ProRes 4444)'],
   '다빈치 리졸브·프리미어·파이널컷 표준 · 투명 배경 그대로 ·': [
     'Standard in DaVinci Resolve, Premiere and Final Cut · keeps transparency ·',
-    'DaVinci Resolve・Premiere・Final Cutの標準 · 透過背景のまま ·',
+    'DaVinci Resolve・Premiere・Final Cutの標準 · 背景は透明のまま ·',
   ],
   'MP4 (배경 포함)': ['MP4 (with background)', 'MP4（背景付き）'],
   '완성 영상·공유용 · 투명 배경은 아래 색으로 채워집니다': [
@@ -28,7 +28,7 @@ export const exporting: Texts = {
   배경색: ['Background color', '背景色'],
   '소리만 WAV': ['Sound only, WAV', '音だけ WAV'],
   '출력 구간의 소리를 그대로(무손실) · 길이 제한 없음': [
-    "The output range's sound as it is (lossless) · any length",
+    'The sound of the output range as it is (lossless) · any length',
     '出力範囲の音をそのまま（無劣化）· 長さの制限なし',
   ],
   '소리만 MP3': ['Sound only, MP3', '音だけ MP3'],
@@ -42,8 +42,8 @@ export const exporting: Texts = {
     '今見ているフレームを透過PNG 1枚に',
   ],
   '브라우저 안에서 미리보기와 같은 화면으로 만들고, 파일은 이 컴퓨터를 떠나지 않습니다.': [
-    'Made in the browser exactly as the preview shows; your files never leave this computer.',
-    'ブラウザーの中でプレビューと同じ画面を作ります。ファイルがこのコンピューターを離れることはありません。',
+    'Made in the browser, exactly as the preview shows it. Your files never leave this computer.',
+    'ブラウザーの中で、プレビューと同じ画面を作ります。ファイルがこのコンピューターを離れることはありません。',
   ],
   ' 만드는 중…': [' – exporting…', ' を作成中…'],
   '“{0}” 클립의 이미지를 읽지 못했습니다.': [
@@ -74,20 +74,20 @@ export const exporting: Texts = {
     '{0}に保存しました。すべてこのコンピューターの中で処理しました。',
   ],
   '{0}×{1} · {2}fps · 출력 구간 {3}~{4} ({5}프레임)': [
-    '{0}×{1} · {2} fps · output range {3} to {4} ({5} frames)',
-    '{0}×{1} · {2}fps · 出力範囲 {3}〜{4}（{5}フレーム）',
+    '{0}×{1} · {2}fps · output range {3}–{4} ({5} {5|frame|frames})',
+    '{0}×{1} · {2}fps · 出力範囲 {3}～{4}（{5}フレーム）',
   ],
   '{0}번 프레임을 투명 PNG로 저장했어요.': [
     'Saved frame {0} as a transparent PNG.',
     'フレーム{0}を透過PNGで保存しました。',
   ],
-  '알 수 없는 출력 형식': ['Unknown export format', '不明な出力形式です'],
+  '알 수 없는 출력 형식': ['Unknown export format', '不明な形式です'],
   '엔진 준비됨 · 바로 만듭니다': ['Engine ready · starts right away', 'エンジン準備済み · すぐに作成します'],
   '예상 약 {0} · {1} Mbps · 실제 크기는 영상 내용에 따라 달라집니다.': [
-    'About {0} · {1} Mbps · the real size depends on the content.',
+    'About {0} · {1} Mbps · the actual size depends on the content.',
     '予想 約{0} · {1} Mbps · 実際のサイズは内容によって変わります。',
   ],
-  '완료 · {0}초 걸림': ['Done · took {0} s', '完了 · {0}秒かかりました'],
+  '완료 · {0}초 걸림': ['Done · took {0}s', '完了 · {0}秒かかりました'],
   '원본 영상 프레임을 읽지 못했습니다.': [
     'Could not read the frames of the original video.',
     '元の動画のフレームを読み込めませんでした。',
@@ -98,27 +98,27 @@ export const exporting: Texts = {
     'このブラウザーはMP4のエンコード（WebCodecs）に対応していません。最新のChromeまたはEdgeを使用してください。',
   ],
   '지금 보고 있는 {0}번 프레임 · {1}×{2} · 투명 배경': [
-    'The frame you see now, {0} · {1}×{2} · transparent background',
-    '今見ているフレーム{0} · {1}×{2} · 透過背景',
+    'The frame you see now ({0}) · {1}×{2} · transparent background',
+    '今見ているフレーム{0} · {1}×{2} · 透明な背景',
   ],
   '처음 한 번 인코딩 엔진(약 30MB)을 내려받아 브라우저에 저장합니다': [
-    'Downloads the encoding engine (about 30 MB) once and keeps it in the browser',
+    'Downloads the encoding engine (about 30MB) once and keeps it in the browser',
     '初回のみエンコードエンジン（約30MB）をダウンロードし、ブラウザーに保存します',
   ],
   '출력 구간에 들리는 소리가 없습니다.': [
     'Nothing can be heard in the output range.',
-    '出力範囲に聞こえる音がありません。',
+    '出力範囲に音がありません。',
   ],
-  '출력 실패': ['Export failed', '出力に失敗しました'],
-  '출력을 취소했습니다.': ['The export was canceled.', '出力をキャンセルしました。'],
-  '출력을 취소했어요': ['Export canceled', '出力をキャンセルしました'],
+  '출력 실패': ['Export failed', '書き出しに失敗しました'],
+  '출력을 취소했습니다.': ['Export canceled.', '書き出しをキャンセルしました。'],
+  '출력을 취소했어요': ['Export canceled', '書き出しをキャンセルしました'],
   '출력이 끝났어요. 파일을 받아 주세요.': [
     'The export is done. Download your file.',
-    '出力が終わりました。ファイルを受け取ってください。',
+    '書き出しが終わりました。ファイルをダウンロードしてください。',
   ],
   '투명 MOV': ['Transparent MOV', '透過MOV'],
   '현재 기기에서는 이 해상도와 프레임 속도의 MP4(H.264) 출력을 지원하지 않습니다.': [
     'This device cannot export MP4 (H.264) at this size and frame rate.',
-    'この端末では、この解像度とフレームレートのMP4（H.264）出力に対応していません。',
+    'この端末では、この解像度とフレームレートのMP4（H.264）を書き出せません。',
   ],
 };

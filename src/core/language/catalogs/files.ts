@@ -2,7 +2,7 @@ import type { Texts } from './texts.ts';
 
 export const files: Texts = {
   '지금 내용 그대로 다른 파일에 사본을 저장할까요?': [
-    'Save a copy of the work as it is now in another file?',
+    'Save a copy of your work as it is now in another file?',
     '現在の内容のまま、別のファイルにコピーを保存しますか？',
   ],
   ' 사본': [' copy', ' のコピー'],
@@ -12,14 +12,14 @@ export const files: Texts = {
   ],
   '더 새 버전의 편집기에서 저장한 파일입니다.': [
     'This file was saved by a newer version of the editor.',
-    '新しいバージョンのエディタで保存されたファイルです。',
+    '新しいバージョンのエディターで保存されたファイルです。',
   ],
-  '빔브렐 프로젝트': ['Vimbrel project', 'Vimbrelプロジェクト'],
+  '빔브렐 프로젝트': ['VIMBREL project', 'VIMBREL プロジェクト'],
   '이 파일은 폴더 프로젝트입니다. 미디어가 있는 폴더를 열어 주세요.': [
     'This file belongs to a project folder. Open the folder that holds its media.',
     'このファイルはフォルダープロジェクトです。メディアのあるフォルダーを開いてください。',
   ],
-  '저장을 취소했습니다.': ['Saving was canceled.', '保存をキャンセルしました。'],
+  '저장을 취소했습니다.': ['Saving canceled.', '保存をキャンセルしました。'],
   '저장할 수 없는 미디어 형식: ': ['This type of media cannot be saved: ', '保存できないメディア形式: '],
   '지원하지 않는 저장 방식입니다.': ['This way of saving is not supported.', '対応していない保存方法です。'],
   '지원하지 않는 프로젝트 미디어 형식입니다.': [
@@ -39,10 +39,10 @@ export const files: Texts = {
   '저장 중…': ['Saving…', '保存中…'],
   '저장 대기': ['Unsaved', '保存待ち'],
   '임시 저장됨': ['Saved temporarily', '一時保存済み'],
-  '저장 실패 · 다시 시도': ['Not saved · Try again', '保存失敗・再試行'],
+  '저장 실패 · 다시 시도': ['Not saved · Try again', '保存失敗 · 再試行'],
   '저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 자동 백업됨)': [
     'There are unsaved changes (⌘/Ctrl+S saves them · the browser keeps a backup)',
-    '保存していない変更があります（⌘/Ctrl+Sで保存・ブラウザには自動バックアップ済み）',
+    '保存していない変更があります（⌘/Ctrl+Sで保存 · ブラウザーには自動バックアップ済み）',
   ],
   '곧 작업 폴더에 자동 저장됩니다': [
     'Will be saved to the work folder in a moment',
@@ -50,7 +50,7 @@ export const files: Texts = {
   ],
   '작업 폴더에 자동 저장됨': ['Saved to the work folder', '作業フォルダーに自動保存済み'],
   '편집 내용은 작업 폴더에 자동 저장됩니다 (⌘/Ctrl+S로 바로 저장)': [
-    'Edits are saved to the work folder by themselves (⌘/Ctrl+S saves at once)',
+    'Edits are saved to the work folder automatically (⌘/Ctrl+S saves at once)',
     '編集内容は作業フォルダーに自動保存されます（⌘/Ctrl+Sですぐに保存）',
   ],
   '작업 폴더에 저장하지 못했습니다: ': [
@@ -69,7 +69,7 @@ export const files: Texts = {
 
   // Installed in the browser.
   '앱으로 설치했습니다. .vbrv 파일을 더블클릭하면 이 앱에서 열립니다.': [
-    'App installed. Double-click an .vbrv file to open it here.',
+    'Installed as an app. Double-click a .vbrv file to open it here.',
     'アプリとしてインストールしました。.vbrvファイルをダブルクリックすると、このアプリで開きます。',
   ],
 
@@ -78,7 +78,7 @@ export const files: Texts = {
   'VBRV로 변환…': ['Convert to VBRV…', 'VBRVに変換…'],
   '다른 이름으로 저장…': ['Save as…', '名前を付けて保存…'],
   '새 파일로 저장하고 이어서 편집': [
-    'Save to a new file and go on editing there',
+    'Save to a new file and keep editing there',
     '新しいファイルに保存して編集を続ける',
   ],
   '사본 저장…': ['Save a copy…', 'コピーを保存…'],
@@ -90,11 +90,11 @@ export const files: Texts = {
   '패키지로 내보내기…': ['Export as package…', 'パッケージとして書き出す…'],
   '미디어를 모은 .vimbrel.zip · 다른 컴퓨터에서도 열림': [
     '.vimbrel.zip with all media · opens on other computers too',
-    'メディアをまとめた.vimbrel.zip・ほかのコンピューターでも開けます',
+    'メディアをまとめた.vimbrel.zip · ほかのコンピューターでも開けます',
   ],
-  '편집할 때마다 자동 저장됩니다': ['Every edit is saved by itself', '編集するたびに自動保存されます'],
+  '편집할 때마다 자동 저장됩니다': ['Every edit is saved automatically', '編集するたびに自動保存されます'],
   '현재 파일에 변경 내용 저장': ['Save the changes to the current file', '現在のファイルに変更を保存'],
-  '파일 이름과 위치를 정해 저장': ['Choose a file name and a place', 'ファイル名と場所を決めて保存'],
+  '파일 이름과 위치를 정해 저장': ['Choose a file name and location', 'ファイル名と場所を決めて保存'],
   '사본 파일 이름': ['File name of the copy', 'コピーのファイル名'],
   '새 파일 이름': ['New file name', '新しいファイル名'],
   '폴더에 저장 중…': ['Saving to the folder…', 'フォルダーに保存中…'],
@@ -103,15 +103,15 @@ export const files: Texts = {
     '{0}に保存しました。メディアはフォルダーにそのまま残り、media.index.jsonのみ更新しました。',
   ],
   '"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.': [
-    'Saved the copy "{0}". The project itself stays where it is.',
+    'Saved the copy “{0}”. The project itself stays where it is.',
     'コピー「{0}」を保存しました。現在のプロジェクトの保存先はそのままです。',
   ],
   '"{0}"에 저장했습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.': [
-    'Saved to "{0}". This one file holds all pictures, videos and sounds.',
+    'Saved to “{0}”. This one file holds all images, videos and audio.',
     '「{0}」に保存しました。画像・動画・音声はすべてこのファイルに入っています。',
   ],
   ' 읽을 수 없는 변경 내역 {0}개는 뺐습니다.': [
-    ' Left out {0} undo steps that could not be read.',
+    ' Left out {0} {0|entry|entries} of the edit history that could not be read.',
     ' 読み込めない変更履歴{0}件は除きました。',
   ],
   '저장하지 못했습니다: ': ['Could not save: ', '保存できませんでした: '],
@@ -128,7 +128,7 @@ export const files: Texts = {
   '{0} 여는 중…': ['Opening {0}…', '{0}を開いています…'],
   '{0}을(를) 열었습니다.': ['Opened {0}.', '{0}を開きました。'],
   '이전 프로젝트를 열었습니다. 다른 이름으로 저장하면 VBRV로 변환됩니다.': [
-    'Opened an older project. Saving it under a new name converts it to VBRV.',
+    'Opened a project in an older format. Saving it under a new name converts it to VBRV.',
     '以前の形式のプロジェクトを開きました。名前を付けて保存するとVBRVに変換されます。',
   ],
   '{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.': [
@@ -152,7 +152,7 @@ export const files: Texts = {
     ],
   ' 이 브라우저는 폴더 접근을 지원하지 않습니다. Chrome·Edge 또는 데스크톱 앱에서 열어 주세요.': [
     ' This browser cannot open folders. Use Chrome, Edge or the desktop app.',
-    ' このブラウザはフォルダーへのアクセスに対応していません。Chrome・Edgeまたはデスクトップアプリで開いてください。',
+    ' このブラウザーはフォルダーへのアクセスに対応していません。Chrome・Edgeまたはデスクトップアプリで開いてください。',
   ],
   'AI 에이전트(Claude Code·Codex 등)와 함께 편집하려면 ': [
     'To edit together with an AI agent (such as Claude Code or Codex), open it in the ',
@@ -165,25 +165,25 @@ export const files: Texts = {
   '백업이 취소되었습니다.': ['The backup was canceled.', 'バックアップがキャンセルされました。'],
   '브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.': [
     'The browser could not keep a backup. Its storage may be full: save to a file with ⌘/Ctrl+S.',
-    'ブラウザにバックアップできませんでした。保存容量が不足している可能性があります。⌘/Ctrl+Sでファイルに保存してください。',
+    'ブラウザーにバックアップできませんでした。保存容量が不足している可能性があります。⌘/Ctrl+Sでファイルに保存してください。',
   ],
   '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ':
     [
-      'The browser backup could not be read, so automatic backups are off. The existing backup was not touched. Reload the page to try again: ',
-      'ブラウザのバックアップを読み込めないため、自動バックアップを停止しました。既存のバックアップはそのままです。ページを再読み込みしてください: ',
+      'The browser’s backup could not be read, so automatic backups are off. The backup itself was not touched. Reload the page to try again: ',
+      'ブラウザーのバックアップを読み込めないため、自動バックアップを停止しました。既存のバックアップはそのままです。ページを再読み込みしてください: ',
     ],
   '{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.': [
-    'The browser still has unsaved work on "{1}" from {0}.',
-    '{0}の「{1}」の未保存の作業がブラウザに残っています。',
+    'Unsaved work on "{1}" from {0} remains in this browser.',
+    '{0}の「{1}」の未保存の作業がブラウザーに残っています。',
   ],
   '백업에 쓰는 이미지·영상 일부가 브라우저에 없습니다.': [
-    'Some pictures or videos of the backup are no longer in the browser.',
-    'バックアップに必要な画像・動画の一部がブラウザにありません。',
+    'Some images or videos of the backup are no longer in the browser.',
+    'バックアップに必要な画像・動画の一部がブラウザーにありません。',
   ],
   '복구한 프로젝트': ['Restored project', '復元したプロジェクト'],
   '브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.': [
-    'Restored from the browser backup. Save it to a file with ⌘/Ctrl+S.',
-    'ブラウザのバックアップから復元しました。⌘/Ctrl+Sでファイルに保存してください。',
+    'Restored from the browser’s backup. Save it to a file with ⌘/Ctrl+S.',
+    'ブラウザーのバックアップから復元しました。⌘/Ctrl+Sでファイルに保存してください。',
   ],
   '복구하지 못했습니다: ': ['Could not restore: ', '復元できませんでした: '],
   '복구하지 못했습니다. 백업은 그대로 두었습니다: ': [
@@ -191,7 +191,7 @@ export const files: Texts = {
     '復元できませんでした。バックアップはそのままです: ',
   ],
   '백업을 버리고 새로 시작합니다.': [
-    'Discarded the backup; starting afresh.',
+    'Discarded the backup. You start afresh.',
     'バックアップを破棄して、新しく始めます。',
   ],
 
@@ -207,7 +207,7 @@ export const files: Texts = {
   '언어 변경을 준비하고 있습니다…': ['Preparing to change the language…', '言語の変更を準備しています…'],
   '언어를 변경하지 못했습니다: ': ['Could not change the language: ', '言語を変更できませんでした: '],
   '언어를 바꿨습니다. 작업은 그대로 유지됩니다.': [
-    'Changed the language. Your work is as it was.',
+    'Changed the language. Your work is untouched.',
     '言語を変更しました。作業内容はそのままです。',
   ],
 };

@@ -11,16 +11,16 @@ export const formats: Texts = {
     'ZIP項目のサイズが一致しません。',
   ],
   '빔브렐 프로젝트 파일이 아니거나 손상되었습니다.': [
-    'This is not a Vimbrel project file, or it is damaged.',
-    'Vimbrelプロジェクトファイルではないか、破損しています。',
+    'This is not a VIMBREL project file, or it is damaged.',
+    'VIMBRELのプロジェクトファイルではないか、破損しています。',
   ],
   '이미 닫힌 ZIP입니다.': ['This ZIP file is already finished.', 'このZIPファイルはすでに閉じられています。'],
   '파일 위치가 지원 범위를 넘었습니다.': [
     'The file is larger than supported.',
-    'ファイルの位置が対応範囲を超えています。',
+    'ファイルが対応範囲を超えています。',
   ],
   '파일 이름이 너무 깁니다.': ['The file name is too long.', 'ファイル名が長すぎます。'],
-  'AAC 구간 형식이 다릅니다.': ['The AAC segments differ in format.', 'AAC区間の形式が一致しません。'],
+  'AAC 구간 형식이 다릅니다.': ['The AAC segments differ in format.', 'AACの形式が一致しません。'],
   'MOV로 묶을 프레임이 없습니다.': [
     'There are no frames to write to the MOV file.',
     'MOVにまとめるフレームがありません。',
@@ -33,8 +33,5 @@ export const formats: Texts = {
     'Save large MP4 files by streaming them to disk.',
     '大容量のMP4はディスクへのストリーミングで保存してください。',
   ],
-  '오디오 구간 형식이 다릅니다.': [
-    'The audio segments differ in format.',
-    'オーディオ区間の形式が一致しません。',
-  ],
+  '오디오 구간 형식이 다릅니다.': ['The audio segments differ in format.', '音声の形式が一致しません。'],
 };

@@ -9,28 +9,28 @@ export const graphics: Texts = {
   ],
   '텍스트 크기·외곽선 범위를 확인하세요.': [
     'Check the text size and outline ranges.',
-    'テキストのサイズとアウトラインの範囲を確認してください。',
+    'テキストのサイズと輪郭線の範囲を確認してください。',
   ],
   '텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.': [
     'The text is too large. Split it or make it smaller.',
     'テキストが大きすぎます。文章を分けるか、文字サイズを小さくしてください。',
   ],
-  '텍스트 색상 오류': ['Invalid text color', 'テキストの色のエラー'],
-  '누적 표시 시간을 확인하세요.': ['Check the reveal timing.', '累積表示の時間を確認してください。'],
+  '텍스트 색상 오류': ['Invalid text color', 'テキストの色が正しくありません'],
+  '누적 표시 시간을 확인하세요.': ['Check the reveal timing.', '追加表示の時間を確認してください。'],
   '텍스트 박스 설정을 확인하세요.': [
     'Check the text box settings.',
     'テキストボックスの設定を確認してください。',
   ],
-  '글자 스타일 범위 오류': ['Invalid character style range', '文字スタイルの範囲エラー'],
-  '글자 스타일 설정 오류': ['Invalid character style settings', '文字スタイルの設定エラー'],
+  '글자 스타일 범위 오류': ['Invalid character style range', '文字スタイルの範囲が正しくありません'],
+  '글자 스타일 설정 오류': ['Invalid character style settings', '文字スタイルの設定が正しくありません'],
   '숫자 카운트 설정을 확인하세요.': [
     'Check the number counter settings.',
     '数字カウントの設定を確認してください。',
   ],
   '이름표 설정을 확인하세요.': ['Check the name tag settings.', '名札の設定を確認してください。'],
-  '채우기 설정 오류': ['Invalid fill settings', '塗りの設定エラー'],
-  '표면 설정 오류': ['Invalid surface settings', '表面の設定エラー'],
-  '도형 설정 오류': ['Invalid shape settings', '図形の設定エラー'],
+  '채우기 설정 오류': ['Invalid fill settings', '塗りの設定が正しくありません'],
+  '표면 설정 오류': ['Invalid surface settings', '表面の設定が正しくありません'],
+  '도형 설정 오류': ['Invalid shape settings', '図形の設定が正しくありません'],
   '기울기를 줄이거나 도형의 너비를 늘려 주세요.': [
     'Reduce the slant or make the shape wider.',
     '傾きを小さくするか、図形の幅を広げてください。',
@@ -49,7 +49,7 @@ export const graphics: Texts = {
   ],
 
   // Shapes from and to SVG files.
-  'SVG 경로 형식 오류': ['Invalid SVG path format', 'SVGパスの形式エラー'],
+  'SVG 경로 형식 오류': ['Invalid SVG path format', 'SVGパスの形式が正しくありません'],
   '서로 다른 채우기 규칙이 섞인 SVG는 가져올 수 없습니다.': [
     'An SVG that mixes fill rules cannot be imported.',
     '塗りの規則が混在するSVGは読み込めません。',
@@ -160,8 +160,8 @@ export const graphics: Texts = {
   '글자 크기': ['Text size', '文字サイズ'],
   굵게: ['Bold', '太字'],
   기울임: ['Italic', '斜体'],
-  '외곽선 색·두께': ['Outline color and width', 'アウトラインの色・太さ'],
-  '바깥 테두리': ['Outer outline', '外側の縁取り'],
+  '외곽선 색·두께': ['Outline color and width', '輪郭線の色・太さ'],
+  '바깥 테두리': ['Outer outline', '外側の枠線'],
   '3D 돌출': ['3D extrusion', '3D押し出し'],
   발광: ['Glow', '発光'],
   질감: ['Texture', '質感'],
@@ -171,8 +171,8 @@ export const graphics: Texts = {
   '박스 방식·크기': ['Box type and size', 'ボックスの方式・サイズ'],
   '세로 정렬(위·가운데·아래)': ['Vertical alignment (top, middle, bottom)', '縦方向の揃え（上・中央・下）'],
   '안쪽 여백': ['Inner padding', '内側の余白'],
-  '단어 누적 표시': ['Word reveal', '単語の累積表示'],
-  '글자 휘기': ['Text warp', '文字の変形'],
+  '단어 누적 표시': ['Word reveal', '単語ごとに追加'],
+  '글자 휘기': ['Text warp', '文字を曲げる'],
   '화면 위치': ['Position on screen', '画面上の位置'],
   '화면 배율·회전': ['Scale and rotation on screen', '画面上の倍率・回転'],
 
@@ -181,14 +181,14 @@ export const graphics: Texts = {
     'Select the characters to style first.',
     '文章から装飾する文字を先に選択してください。',
   ],
-  'SRT 파일 내용 오류': ['Invalid SRT file content', 'SRTファイルの内容エラー'],
+  'SRT 파일 내용 오류': ['Invalid SRT file', 'SRTファイルの内容が正しくありません'],
   'SRT 시간 형식을 확인하세요.': [
     'Check the time format of the SRT file.',
     'SRTの時間形式を確認してください。',
   ],
   'SRT 구간·문구를 확인하세요.': [
     'Check the times and texts of the SRT file.',
-    'SRTの区間と文章を確認してください。',
+    'SRTの時間と文章を確認してください。',
   ],
   '자막 배속·이동 시간을 확인하세요.': [
     'Check the subtitle speed and offset.',
@@ -197,14 +197,14 @@ export const graphics: Texts = {
   '시간을 조절할 자막이 없습니다.': ['There are no subtitles to retime.', '時間を調整する字幕がありません。'],
   '조절 후 자막 구간이 0초 이상이며 최소 한 프레임이어야 합니다.': [
     'After retiming, subtitles must start at 0 seconds or later and last at least one frame.',
-    '調整後の字幕の区間は0秒以降で、1フレーム以上必要です。',
+    '調整後の字幕は0秒以降に始まり、1フレーム以上必要です。',
   ],
   '조절 후 효과 구간을 확인하세요.': [
     'Check the effect ranges after retiming.',
-    '調整後のエフェクト区間を確認してください。',
+    '調整後のエフェクト範囲を確認してください。',
   ],
   '클립이 겹칩니다. 빈 구간에 놓으세요.': [
     'Clips overlap. Place the clip in an empty space.',
-    'クリップが重なっています。空いている区間に置いてください。',
+    'クリップが重なっています。空いている場所に置いてください。',
   ],
 };

@@ -11,15 +11,15 @@ export const guides: Texts = {
   '이전 키프레임 {0}': ['Previous keyframe {0}', '前のキーフレーム {0}'],
   '끌어서 회전 중심을 어디로든 옮기기 (Alt: 자석 끄기)': [
     'Drag the pivot anywhere (Alt: no snapping)',
-    'ドラッグして回転の中心を自由に移動 (Alt: スナップなし)',
+    'ドラッグして回転の中心を自由に移動（Alt: 吸着なし）',
   ],
   '끌어서 시작 각도 정하기 (Shift: 15°씩, Alt: 세밀하게)': [
     'Drag to set the start angle (Shift: 15° steps, Alt: fine)',
-    'ドラッグして開始角度を決める (Shift: 15°ずつ、Alt: 細かく)',
+    'ドラッグして開始角度を決める（Shift: 15°ずつ、Alt: 細かく）',
   ],
   '끌어서 각도 정하기 (Shift: 15°씩, Alt: 세밀하게)': [
     'Drag to set the angle (Shift: 15° steps, Alt: fine)',
-    'ドラッグして角度を決める (Shift: 15°ずつ、Alt: 細かく)',
+    'ドラッグして角度を決める（Shift: 15°ずつ、Alt: 細かく）',
   ],
   '회전 중심': ['Pivot', '回転の中心'],
   '시작 각도 {0}': ['Start angle {0}', '開始角度 {0}'],
@@ -31,5 +31,5 @@ export const guides: Texts = {
   제어점: ['Control point', '制御点'],
   '시작 위치 · 끌어서 옮기기': ['Start · drag to move', '開始位置・ドラッグで移動'],
   '끝 위치 · 끌어서 옮기기': ['End · drag to move', '終了位置・ドラッグで移動'],
-  '이동 연동 블러 추가': ['Add movement blur', '移動に連動するぼかしを追加'],
+  '이동 연동 블러 추가': ['Add motion blur that follows the movement', '移動に連動するぼかしを追加'],
 };

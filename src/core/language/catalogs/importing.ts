@@ -63,7 +63,7 @@ export const importing: Texts = {
     'Could not read the video frame.',
     '動画のフレームを読み込めませんでした。',
   ],
-  '영상 정리 중…': ['Preparing video…', '動画を整理中…'],
+  '영상 정리 중…': ['Preparing video…', '動画を準備中…'],
   '이 브라우저는 디스크 변환을 지원하지 않습니다. 최신 Chrome 또는 Edge를 사용하세요.': [
     'This browser does not support conversion to disk. Use a recent version of Chrome or Edge.',
     'このブラウザーはディスクへの変換に対応していません。最新のChromeまたはEdgeを使用してください。',
@@ -82,8 +82,8 @@ export const importing: Texts = {
     '{0} · ブラウザーで変換し直します…',
   ],
   '{0}: 지원하지 않는 파일 형식입니다. 일반적인 사진·영상 파일을 선택하세요.': [
-    '{0}: Unsupported file type. Choose a common picture or video file.',
-    '{0}: 対応していないファイル形式です。一般的な写真・動画ファイルを選んでください。',
+    '{0}: This type of file is not supported. Choose a common image or video file.',
+    '{0}: 対応していない形式です。一般的な画像・動画ファイルを選んでください。',
   ],
   '이미지가 너무 큽니다. 해상도를 줄여 주세요.': [
     'The image is too large. Reduce its resolution.',
@@ -109,10 +109,10 @@ export const importing: Texts = {
     'フォルダーに読み込めるメディアがありません。',
   ],
   '{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.': [
-    'Assets imported: {0}. Drag them onto the timeline.',
-    '{0}個のアセットを読み込みました。タイムラインにドラッグしてください。',
+    'Imported {0} {0|asset|assets}. Drag {0|it|them} onto the timeline.',
+    'アセットを{0}個読み込みました。タイムラインにドラッグしてください。',
   ],
-  '{0}개는 건너뛰었습니다.': ['Skipped: {0}.', '{0}個はスキップしました。'],
+  '{0}개는 건너뛰었습니다.': ['Skipped {0}.', '{0}個はスキップしました。'],
   '폴더 안의 미디어를 하위 폴더 구조로 프로젝트에 복사합니다': [
     'Copies the media of a folder into the project, with its subfolders',
     'フォルダー内のメディアをサブフォルダーごとプロジェクトにコピーします',
@@ -124,7 +124,7 @@ export const importing: Texts = {
   ],
   '파일을 읽지 못했습니다.': ['Could not read the file.', 'ファイルを読み込めませんでした。'],
   '에셋을 놓을 시간 범위를 초과했습니다.': [
-    'The asset cannot be placed at that time.',
+    'The asset would end beyond the supported time.',
     'アセットを配置できる時間の範囲を超えています。',
   ],
   '연결된 음성 에셋이 없습니다. 영상을 다시 가져오세요.': [
@@ -133,10 +133,10 @@ export const importing: Texts = {
   ],
   '음성은 오디오 트랙에 놓으세요.': [
     'Drop audio on an audio track.',
-    '音声はオーディオトラックに配置してください。',
+    '音声はオーディオトラックに置いてください。',
   ],
   '이미지·영상은 미디어 트랙에 놓으세요.': [
-    'Drop pictures and videos on a media track.',
+    'Drop images and videos on a media track.',
     '画像・動画はメディアトラックに配置してください。',
   ],
   '영상과 음성을 그룹 클립으로 배치했습니다.': [
@@ -145,8 +145,8 @@ export const importing: Texts = {
   ],
   ' 에셋을 타임라인에 추가했습니다.': [' was added to the timeline.', ' をタイムラインに追加しました。'],
   '에셋을 타임라인의 빈 구간 또는 새 트랙에 놓으세요.': [
-    'Drop the asset in an empty range of the timeline or on a new track.',
-    'アセットをタイムラインの空いている区間か新しいトラックに配置してください。',
+    'Drop the asset in an empty space on the timeline or on a new track.',
+    'アセットをタイムラインの空いている所か新しいトラックに置いてください。',
   ],
   '미디어 트랙과 오디오 트랙은 서로 순서를 바꿀 수 없습니다.': [
     'Media tracks and audio tracks cannot change places.',

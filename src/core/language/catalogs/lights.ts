@@ -4,12 +4,12 @@ import type { Texts } from './texts.ts';
 export const lights: Texts = {
   '재생 위치(빨간 선)를 옮긴 뒤 화면을 끌어 옮기거나 휠로 확대하면 그 시점의 화면이 저장됩니다. 타임라인의 점으로 저장된 시점을 확인·이동·삭제하세요.':
     [
-      'Move the playhead (red line), then drag the picture or zoom it with the wheel: the view is saved for that moment. The dots on the timeline show the saved moments; move or delete them there.',
-      '再生位置（赤い線）を動かしてから画面をドラッグするかホイールで拡大すると、その時点の画面が保存されます。保存した時点は、タイムラインの点で確認・移動・削除できます。',
+      'Move the playhead (red line), then drag the preview or zoom it with the wheel: the view is saved for that moment. The dots on the timeline show the saved moments; move or delete them there.',
+      '再生位置（赤い線）を動かしてからプレビューをドラッグするかホイールで拡大すると、その時点の画面が保存されます。保存した時点は、タイムラインの点で確認・移動・削除できます。',
     ],
   '이 시점 화면 원래대로 (100%)': ['Reset the view here (100%)', 'この時点の画面を元に戻す（100%）'],
   '키프레임 화면': ['Keyframe view', 'キーフレームの画面'],
-  화면: ['View', '画面'],
+  화면: ['View', '表示'],
   '애니메이션 미리보기': ['Animation preview', 'アニメーションのプレビュー'],
   '시작·끝 프레임에서 조작': ['Edit on the first or last frame', '最初か最後のフレームで操作'],
   맞춤: ['Snapped', '吸着'],
@@ -19,12 +19,12 @@ export const lights: Texts = {
   ],
   '구간이 시작되면 화면이 바로 {0}%로 바뀝니다.': [
     'The view changes to {0}% as soon as the range starts.',
-    '区間が始まると、画面がすぐに{0}%に変わります。',
+    '範囲が始まると、画面がすぐに{0}%に変わります。',
   ],
 
   '미리보기의 해 손잡이는 클립을 고르기만 해도 재생 위치에 빛이 있으면 나타납니다. 시작→끝이면 손잡이가 둘(시작·끝)입니다(Shift: 15° 단위). 빛 블록이 겹치면 모두 함께 비춥니다(최대 4개). 그림자는 위쪽 효과 트랙의 빛을 따릅니다.':
     [
-      'The sun in the preview shows as soon as a clip is selected that has a light at the playhead. A light that turns from start to end has two (Shift: steps of 15°). Lights that overlap shine together, up to four. Shadows follow the light on the upper effect track.',
+      'Select a clip that has a light at the playhead, and a sun shows in the preview. A light that turns from start to end has two (Shift: steps of 15°). Up to four lights that overlap shine together. Shadows follow the light on the topmost effect track.',
       'プレビューの太陽のハンドルは、再生位置に光のあるクリップを選ぶだけで現れます。開始→終了の光ではハンドルが2つ（開始・終了）になります（Shift: 15°単位）。重なった光は一緒に照らします（最大4つ）。影は上のエフェクトトラックの光に従います。',
     ],
   '원에서 채워진 해가 시작, 빈 해가 끝 방향입니다.': [
@@ -66,5 +66,5 @@ export const lights: Texts = {
   ],
   '화면 밖 광원': ['Light source off the canvas', '画面の外の光源'],
   '숨긴 광원': ['Hidden light source', '隠れた光源'],
-  '눌러서 선택, 끌어서 이동': ['Click to select, drag to move', '押して選択、ドラッグして移動'],
+  '눌러서 선택, 끌어서 이동': ['Click to select, drag to move', 'クリックで選択、ドラッグで移動'],
 };

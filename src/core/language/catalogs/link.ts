@@ -3,7 +3,7 @@ import type { Texts } from './texts.ts';
 export const link: Texts = {
   // What a conflict is about.
   시간: ['Time', '時間'],
-  '{0}–{1}초': ['{0}–{1} s', '{0}～{1}秒'],
+  '{0}–{1}초': ['{0}–{1}s', '{0}～{1}秒'],
 
   // Reaching the project's service.
   '프로젝트 주소가 올바르지 않습니다.': [
@@ -26,7 +26,7 @@ export const link: Texts = {
   '폴더가 비어 있지 않습니다.': ['The folder isn’t empty.', 'フォルダーが空ではありません。'],
   '프로젝트나 되돌리기 기록에서 쓰는 파일입니다.': [
     'The project or its undo history uses this file.',
-    'プロジェクトまたは取り消し履歴で使われているファイルです。',
+    'プロジェクトまたは変更履歴で使われているファイルです。',
   ],
   '영상이나 음성이 들어 있지 않은 파일입니다.': [
     'The file holds neither video nor sound.',
@@ -62,8 +62,8 @@ export const link: Texts = {
     'The project in the folder has changed since it was saved.',
     '保存後にフォルダーのプロジェクトが変更されました。',
   ],
-  '프로젝트 연결 실패': ['Project not connected', 'プロジェクト接続失敗'],
-  '프로젝트 연결 끊김': ['Project disconnected', 'プロジェクト切断'],
+  '프로젝트 연결 실패': ['Project not connected', 'プロジェクトに接続できません'],
+  '프로젝트 연결 끊김': ['Project disconnected', 'プロジェクトとの接続が切れました'],
   '눌러서 다시 연결': ['Click to reconnect', 'クリックして再接続'],
   '연결 재시도': ['Try again', '再接続'],
 
@@ -80,20 +80,20 @@ export const link: Texts = {
     'プロジェクトファイルに誤りがあり開けませんでした。AIに修正を頼んでください。',
   ],
   '기존 프로젝트를 임시로 열었습니다. 파일 메뉴에서 VBRV로 변환하세요.': [
-    'An older project is open from a temporary copy. Convert it to VBRV in the File menu.',
-    '以前のプロジェクトを一時的に開きました。ファイルメニューでVBRVに変換してください。',
+    'Opened an older project from a temporary copy. Convert it to VBRV in the “File” menu.',
+    '以前のプロジェクトを一時的に開きました。「ファイル」メニューでVBRVに変換してください。',
   ],
   '{0}에 연결했습니다. 편집하면 그곳에 자동 저장되고, AI가 고치면 바로 불러옵니다.': [
-    'Connected to {0}. Your edits are saved there by themselves, and changes by the AI appear at once.',
+    'Connected to {0}. Your edits are saved there automatically, and changes by the AI appear at once.',
     '{0}に接続しました。編集は自動的にそこへ保存され、AIの変更はすぐに読み込まれます。',
   ],
   '외부 변경을 반영했습니다.': ['Changes from outside were applied.', '外部の変更を反映しました。'],
   '외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.': [
-    'Changes from outside were applied. Undo takes them back.',
-    '外部の変更を反映しました。元に戻すで前の状態に戻せます。',
+    'Changes from outside were applied. You can undo them.',
+    '外部の変更を反映しました。元に戻せます。',
   ],
   '저장 전 편집 {0}곳이 바깥 변경과 겹쳐 내 편집을 유지했습니다.': [
-    'Unsaved edits in {0} places overlapped changes from outside. Yours were kept.',
+    'In {0} {0|place|places}, unsaved edits overlapped changes from outside. Yours were kept.',
     '保存前の編集{0}か所が外部の変更と重なったため、自分の編集を残しました。',
   ],
   '외부 변경을 먼저 확인하세요.': [
@@ -104,7 +104,7 @@ export const link: Texts = {
     'The text could not be drawn.',
     'テキスト画像を作成できませんでした。',
   ],
-  'VBRV 파일을 저장했습니다: ': ['VBRV file saved: ', 'VBRVファイルを保存しました: '],
+  'VBRV 파일을 저장했습니다: ': ['Saved VBRV file: ', 'VBRVファイルを保存しました: '],
 
   // The project's folder.
   '폴더에 쓸 파일 이름을 정하지 못했습니다: ': [
@@ -125,16 +125,16 @@ export const link: Texts = {
     '内容が変わったファイルを読み込み直しました: {0}',
   ],
   '작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: {0}': [
-    'Files deleted from the work folder were taken off the assets: {0}',
+    'Files deleted from the work folder were removed from the assets: {0}',
     '作業フォルダーから削除されたファイルをアセットからも外しました: {0}',
   ],
   '작업 폴더에서 파일이 지워졌지만 클립에 쓰이고 있어 편집기에 남겨 두었습니다. 저장하면 다시 넣습니다: {0}':
     [
       'Files were deleted from the work folder but clips use them, so the editor keeps them. Saving puts them back: {0}',
-      '作業フォルダーからファイルが削除されましたが、クリップで使用中のためエディタに残しました。保存すると元に戻ります: {0}',
+      '作業フォルダーからファイルが削除されましたが、クリップで使用中のためエディターに残しました。保存すると元に戻ります: {0}',
     ],
   '작업 폴더에서 클립에 쓰이는 파일이 지워졌습니다. 같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: {0}': [
-    'Files that clips use were deleted from the work folder. Put them back under the same names to go on with them: {0}',
+    'Files that clips use were deleted from the work folder. Put them back under the same names to keep using them: {0}',
     '作業フォルダーからクリップで使用中のファイルが削除されました。同じ名前で戻すと続けて使えます: {0}',
   ],
   '작업 폴더에 파일을 넣지 못했습니다: ': [
@@ -147,26 +147,23 @@ export const link: Texts = {
   ],
 
   // The desktop's work on media files.
-  '로컬 변환 엔진 다운로드 중': ['Downloading the converter', 'ローカル変換エンジンをダウンロード中'],
-  '로컬에서 미디어 확인 중': ['Checking the media file', 'ローカルでメディアを確認中'],
-  '로컬 변환 중': ['Converting on this computer', 'ローカルで変換中'],
-  '스크럽 미리보기 준비 중': ['Preparing fast seeking', 'スクラブプレビューを準備中'],
-  '음성 호환성 자동 복구 완료': ['Sound made playable', '音声の互換性を自動修復しました'],
-  '로컬 처리 완료': ['Done', 'ローカル処理完了'],
-  '로컬 처리 실패 · 다시 시도할 수 있습니다': [
-    'Failed · You can try again',
-    'ローカル処理失敗・再試行できます',
-  ],
+  '로컬 변환 엔진 다운로드 중': ['Downloading the converter', '変換エンジンをダウンロード中'],
+  '로컬에서 미디어 확인 중': ['Checking the media file', 'メディアを確認中'],
+  '로컬 변환 중': ['Converting on this computer', 'このコンピューターで変換中'],
+  '스크럽 미리보기 준비 중': ['Preparing fast seeking', '高速シークを準備中'],
+  '음성 호환성 자동 복구 완료': ['Sound made playable', '音声を再生できるようにしました'],
+  '로컬 처리 완료': ['Done', '完了'],
+  '로컬 처리 실패 · 다시 시도할 수 있습니다': ['Failed · You can try again', '失敗 · 再試行できます'],
   '처리 취소': ['Cancel', '処理をキャンセル'],
   '로컬 처리를 완료하지 못했습니다. ': [
     'This computer could not finish the work. ',
-    'ローカル処理を完了できませんでした。 ',
+    'このコンピューターで処理を完了できませんでした。 ',
   ],
-  '로컬 처리 재시도': ['Try again', 'ローカル処理を再試行'],
-  '브라우저에서 변환': ['Convert in the editor', 'ブラウザで変換'],
+  '로컬 처리 재시도': ['Try again', '再試行'],
+  '브라우저에서 변환': ['Convert in the editor', 'ブラウザーで変換'],
 
   // Two sides changed the same value.
-  '⚠\uFE0E 충돌 {0}개': ['⚠\uFE0E Conflicts: {0}', '⚠\uFE0E 競合{0}件'],
+  '⚠\uFE0E 충돌 {0}개': ['⚠︎ {0} {0|conflict|conflicts}', '⚠︎ 衝突 {0}件'],
   '같은 값을 나와 AI가 동시에 바꿨어요. 지금은 내 편집이 적용돼 있어요. 비교해 보고 고르세요.': [
     'You and the AI changed the same value at once. Yours is in place now. Compare the two and choose.',
     '同じ値をあなたとAIが同時に変更しました。今はあなたの編集が適用されています。見比べて選んでください。',
@@ -186,13 +183,13 @@ export const link: Texts = {
     'Applies the change that was proposed for this item.',
     'この項目に提案された変更を適用します。',
   ],
-  '충돌을 처리하지 못했습니다: ': ['The conflict could not be settled: ', '競合を処理できませんでした: '],
+  '충돌을 처리하지 못했습니다: ': ['The conflict could not be settled: ', '衝突を処理できませんでした: '],
   '{0}: AI 변경을 적용했습니다.': ['{0}: the AI change was applied.', '{0}: AIの変更を適用しました。'],
   '{0}: 내 편집을 유지했습니다.': ['{0}: your edit was kept.', '{0}: 自分の編集を維持しました。'],
   순서: ['order', '順序'],
   '없음 (삭제)': ['none (deleted)', 'なし（削除）'],
-  '{0}개 항목': ['Items: {0}', '{0}項目'],
-  '{0}개 설정': ['Settings: {0}', '{0}件の設定'],
-  '효과 레인 {0}개': ['Effect lanes: {0}', 'エフェクトレーン{0}本'],
+  '{0}개 항목': ['{0} {0|item|items}', '{0}項目'],
+  '{0}개 설정': ['{0} {0|setting|settings}', '{0}件の設定'],
+  '효과 레인 {0}개': ['{0} effect {0|track|tracks}', 'エフェクトトラック{0}本'],
   항목: ['Item', '項目'],
 };

@@ -2,21 +2,21 @@ import type { Texts } from './texts.ts';
 
 export const looks: Texts = {
   // What a refused record says.
-  '마스크 설정 오류': ['Invalid mask settings', 'マスクの設定エラー'],
-  '빛 설정 오류': ['Invalid light settings', '光の設定エラー'],
-  '빛 색 오류': ['Invalid light color', '光の色のエラー'],
-  '빛 설정 범위 오류: ': ['Light setting out of range: ', '光の設定範囲エラー: '],
-  '빛 효과 설정 오류': ['Invalid light effect settings', '光エフェクトの設定エラー'],
-  '광원 설정 오류': ['Invalid light source settings', '光源の設定エラー'],
-  '그림자 설정 오류': ['Invalid shadow settings', '影の設定エラー'],
-  '그림자 색 오류': ['Invalid shadow color', '影の色のエラー'],
-  '그림자 설정 범위 오류: ': ['Shadow setting out of range: ', '影の設定範囲エラー: '],
+  '마스크 설정 오류': ['Invalid mask settings', 'マスクの設定が正しくありません'],
+  '빛 설정 오류': ['Invalid light settings', '光の設定が正しくありません'],
+  '빛 색 오류': ['Invalid light color', '光の色が正しくありません'],
+  '빛 설정 범위 오류: ': ['Light setting out of range: ', '光の設定が範囲外です: '],
+  '빛 효과 설정 오류': ['Invalid light effect settings', '光エフェクトの設定が正しくありません'],
+  '광원 설정 오류': ['Invalid light source settings', '光源の設定が正しくありません'],
+  '그림자 설정 오류': ['Invalid shadow settings', '影の設定が正しくありません'],
+  '그림자 색 오류': ['Invalid shadow color', '影の色が正しくありません'],
+  '그림자 설정 범위 오류: ': ['Shadow setting out of range: ', '影の設定が範囲外です: '],
   '알 수 없는 합성 방식': ['Unknown blend mode', '不明な描画モードです'],
 
   // Outlines of pictures.
   '이미지가 커서 윤곽을 분석할 수 없습니다. 원본 사각형을 사용합니다.': [
     'The image is too large to find its outline. Its whole rectangle is used.',
-    '画像が大きすぎて輪郭を解析できません。元の矩形を使用します。',
+    '画像が大きすぎて輪郭を解析できません。元の四角形を使います。',
   ],
   '윤곽 분석을 완료하지 못했습니다.': [
     'Could not finish finding the outline.',
@@ -28,14 +28,14 @@ export const looks: Texts = {
     '1D LUTs are not supported. Use a 3D .cube file.',
     '1D LUTには対応していません。3Dの.cubeファイルを使用してください。',
   ],
-  'LUT 파일 형식 오류': ['Invalid LUT file', 'LUTファイルの形式エラー'],
-  'LUT 크기는 2~129입니다.': ['LUT size must be 2 to 129.', 'LUTのサイズは2〜129です。'],
+  'LUT 파일 형식 오류': ['Invalid LUT file', 'LUTファイルの形式が正しくありません'],
+  'LUT 크기는 2~129입니다.': ['LUT size must be 2 to 129.', 'LUTのサイズは2～129です。'],
   'LUT 점 개수가 크기와 맞지 않습니다.': [
     'The number of LUT entries does not match its size.',
     'LUTの点の数がサイズと一致しません。',
   ],
   'LUT는 최대 8개입니다.': ['A project can hold at most 8 LUTs.', 'LUTは最大8個です。'],
-  'LUT 정보 오류': ['Invalid LUT data', 'LUTデータのエラー'],
+  'LUT 정보 오류': ['Invalid LUT data', 'LUTのデータが正しくありません'],
   'LUT 용량이 너무 큽니다.': ['The LUTs are too large.', 'LUTの容量が大きすぎます。'],
 
   // Blend modes.

@@ -11,7 +11,7 @@ export const mixer: Texts = {
   볼륨: ['Volume', '音量'],
   좌우: ['Pan', '左右'],
   '소리 끔': ['Mute', 'ミュート'],
-  '이 트랙 소리 끄기': ['Mute this track', 'このトラックの音を消す'],
+  '이 트랙 소리 끄기': ['Mute this track', 'このトラックをミュート'],
   솔로: ['Solo', 'ソロ'],
   '이 트랙만 듣기 (여러 트랙을 함께 솔로로 둘 수 있음)': [
     'Hear only this track (several tracks can be soloed together)',
@@ -45,8 +45,8 @@ export const mixer: Texts = {
   ],
 
   '반복을 끈 뒤 무음을 자르세요.': [
-    'Turn looping off before you remove silence.',
-    '繰り返しをオフにしてから無音を削除してください。',
+    'Turn off “Loop playback” before you remove silence.',
+    '「ループ再生」をオフにしてから無音を削除してください。',
   ],
   '무음 구간을 찾는 중…': ['Finding silence…', '無音の範囲を探しています…'],
   '파형을 읽지 못해 무음을 찾을 수 없습니다.': [
@@ -59,19 +59,19 @@ export const mixer: Texts = {
   ],
   '잘라낼 무음 구간이 없습니다.': ['There is no silence to remove.', '削除する無音がありません。'],
   '무음 {0}구간({1}초)을 영상 화면과 함께 지우고 남은 부분을 앞으로 붙였습니다.': [
-    'Removed {0} silent parts ({1} s) with their picture and closed the gaps.',
+    'Removed {0} silent {0|part|parts} ({1}s) with {0|its|their} picture and closed the gaps.',
     '無音{0}か所（{1}秒）を映像と一緒に削除し、残りを前に詰めました。',
   ],
   '무음 {0}구간({1}초)을 영상 화면과 함께 지웠습니다. 남은 부분은 원래 자리에 있습니다.': [
-    'Removed {0} silent parts ({1} s) with their picture. The rest stays in place.',
+    'Removed {0} silent {0|part|parts} ({1}s) with {0|its|their} picture. The rest stays in place.',
     '無音{0}か所（{1}秒）を映像と一緒に削除しました。残りは元の位置にあります。',
   ],
   '무음 {0}구간({1}초)을 지우고 남은 소리를 앞으로 붙였습니다.': [
-    'Removed {0} silent parts ({1} s) and closed the gaps.',
+    'Removed {0} silent {0|part|parts} ({1}s) and closed the gaps.',
     '無音{0}か所（{1}秒）を削除し、残りの音を前に詰めました。',
   ],
   '무음 {0}구간({1}초)을 지웠습니다. 남은 소리는 원래 자리에 있습니다.': [
-    'Removed {0} silent parts ({1} s). The rest stays in place.',
+    'Removed {0} silent {0|part|parts} ({1}s). The rest stays in place.',
     '無音{0}か所（{1}秒）を削除しました。残りの音は元の位置にあります。',
   ],
   ' 되돌리려면 ⌘/Ctrl+Z.': [' Undo with ⌘/Ctrl+Z.', ' 元に戻すには⌘/Ctrl+Z。'],

@@ -3,25 +3,25 @@ import type { Texts } from './texts.ts';
 /** Framing, picking and bending clips by what is visible of them. */
 export const outlines: Texts = {
   '윤곽이 너무 복잡해 원본 사각형을 사용합니다.': [
-    'The outline is too complex. The source rectangle is used.',
+    'The outline is too complex, so the whole rectangle is used.',
     '輪郭が複雑すぎるため、元の四角形を使います。',
   ],
   '픽셀을 읽을 수 없어 원본 사각형을 사용합니다.': [
-    'The pixels cannot be read. The source rectangle is used.',
+    'The pixels cannot be read, so the whole rectangle is used.',
     'ピクセルを読み取れないため、元の四角形を使います。',
   ],
   '그림이 전부 투명해 원본 사각형을 사용합니다.': [
-    'The picture is fully transparent. The source rectangle is used.',
-    '絵がすべて透明なため、元の四角形を使います。',
+    'The image is fully transparent, so the whole rectangle is used.',
+    '画像がすべて透明なため、元の四角形を使います。',
   ],
   '윤곽을 분석하는 중…': ['Analyzing the outline…', '輪郭を分析中…'],
   '영상의 투명 영역을 프레임마다 따라갑니다. 색·투명도·선은 만든 도형에서 조절하고 위치·변형은 원본을 따릅니다.':
     [
-      'Follows the visible area of the video in every frame. Set color, opacity and line on the new shape; its place and form follow the source.',
+      'Follows the visible area of the video in every frame. Set color, opacity and line on the new shape; its position and transform follow the source.',
       '動画の見える範囲をフレームごとに追います。色・不透明度・線は作った図形で調整し、位置と変形は元に従います。',
     ],
   '색·선은 독립적으로 조절하고 위치·변형은 원본을 따릅니다.': [
-    'Color and line are set on the shape; its place and form follow the source.',
+    'Color and line are set on the shape; its position and transform follow the source.',
     '色と線は図形で調整し、位置と変形は元に従います。',
   ],
   '현재 프레임의 모양으로 독립 도형을 만듭니다.': [
@@ -44,24 +44,24 @@ export const outlines: Texts = {
   ],
   '투명 영역을 분석하는 중…': ['Analyzing transparency…', '透明領域を分析中…'],
   '원본 픽셀과 배치는 유지됩니다.': [
-    'Source pixels and placement stay unchanged.',
+    'The source’s pixels and placement stay as they are.',
     '元のピクセルと配置は変わりません。',
   ],
-  '위치·변형은 원본을 따릅니다.': ['Place and form follow the source:', '位置と変形は元に従います：'],
+  '위치·변형은 원본을 따릅니다.': ['Position and transform follow the source.', '位置と変形は元に従います。'],
 
-  '윤곽 격자 · 퍼펫 핀': ['Outline mesh · Puppet pin', '輪郭グリッド · パペットピン'],
+  '윤곽 격자 · 퍼펫 핀': ['Outline mesh · Puppet pin', '輪郭メッシュ · パペットピン'],
   '핀을 움직이는 방식': ['How pins move', 'ピンの動かし方'],
   '스타일 (간단)': ['Style (simple)', 'スタイル（簡単）'],
   '키프레임 (직접)': ['Keyframes (manual)', 'キーフレーム（手動）'],
   '① 격자를 눌러 핀을 놓고 끌어당기세요. ② 아래에서 움직임 스타일을 고르면 그 모양으로 당겨졌다 돌아오는 움직임이 만들어집니다. 핀 우클릭: 삭제':
     [
-      '① Press the mesh to place a pin, and pull it. ② Pick a motion style below: the picture is pulled into that form and springs back. Right-click a pin: delete',
-      '① グリッドを押してピンを置き、引っ張ります。② 下で動きのスタイルを選ぶと、その形に引っ張られて戻る動きになります。ピンを右クリック：削除',
+      '① Press the mesh to place a pin, then drag it. ② Pick a motion style below: the image is pulled that way and springs back. Right-click a pin: delete',
+      '① メッシュを押してピンを置き、引っ張ります。② 下で動きのスタイルを選ぶと、その形に引っ張られて戻る動きになります。ピンを右クリック: 削除',
     ],
   '① 격자를 눌러 핀을 놓고 끌어당기세요. ② 재생 위치(빨간 선)를 옮겨 다시 끌면 그 시점의 모양이 저장되어 움직임이 됩니다. 핀 우클릭: 삭제 · 핀 더블클릭: 원래대로':
     [
-      '① Press the mesh to place a pin, and pull it. ② Move the playhead (red line) and pull again: each form is saved for its moment, and they become a motion. Right-click a pin: delete · Double-click a pin: back to rest',
-      '① グリッドを押してピンを置き、引っ張ります。② 再生位置（赤い線）を動かしてまた引っ張ると、その時点の形が保存されて動きになります。ピンを右クリック：削除 · ピンをダブルクリック：元に戻す',
+      '① Press the mesh to place a pin, then drag it. ② Move the playhead (red line) and drag again: each shape is saved for its moment, and together they make the motion. Right-click a pin: delete · Double-click a pin: back to rest',
+      '① メッシュを押してピンを置き、引っ張ります。② 再生位置（赤い線）を動かしてまた引っ張ると、その時点の形が保存されて動きになります。ピンを右クリック: 削除 · ピンをダブルクリック: 元に戻す',
     ],
   '새 핀': ['New pins', '新しいピン'],
   '당기는 핀': ['Pull pin', '引っ張るピン'],
@@ -80,7 +80,7 @@ export const outlines: Texts = {
   '부드럽게 (혹)': ['Smooth (bump)', 'なめらか（ふくらみ）'],
   '뾰족하게 (꼬집기)': ['Sharp (pinch)', '鋭く（つまむ）'],
   '선택 핀 {0}': ['Selected pin {0}', '選択中のピン {0}'],
-  '격자에서 핀을 선택하세요.': ['Select a pin on the mesh.', 'グリッドでピンを選んでください。'],
+  '격자에서 핀을 선택하세요.': ['Select a pin on the mesh.', 'メッシュでピンを選んでください。'],
   '이 핀 원래대로': ['Reset this pin', 'このピンを戻す'],
   '재생 위치에서 선택한 핀을 원래 자리로 돌립니다. 핀을 두 번 눌러도 됩니다.': [
     'Puts the selected pin back to rest at the playhead. Double-clicking the pin does the same.',
@@ -93,7 +93,7 @@ export const outlines: Texts = {
   ],
   '핀 고정 전환': ['Fix / free', '固定を切り替え'],
   '선택 핀 삭제': ['Delete pin', 'ピンを削除'],
-  '핀 전체 초기화': ['Clear pins', 'ピンをすべて消す'],
+  '핀 전체 초기화': ['Remove all pins', 'ピンをすべて消す'],
   '누르는 동안 직전 키프레임 보기 (Alt)': [
     'Hold to see the previous keyframe (Alt)',
     '押している間、前のキーフレームを表示 (Alt)',
@@ -101,32 +101,32 @@ export const outlines: Texts = {
   '세부 설정': ['Details', '詳細設定'],
   '복원 방식': ['Return', '戻り方'],
   '탄성 복원': ['Spring back', '弾んで戻る'],
-  '당긴 모양 유지': ['Keep the pulled form', '引っ張った形を保つ'],
-  '격자 밀도': ['Mesh density', 'グリッドの密度'],
+  '당긴 모양 유지': ['Keep the pulled shape', '引っ張った形を保つ'],
+  '격자 밀도': ['Mesh density', 'メッシュの密度'],
   '영향 범위(긴 변 %)': ['Reach (% of long side)', '影響範囲（長辺の%）'],
-  '당기는 시간(구간 %)': ['Pull time (% of range)', '引っ張る時間（区間の%）'],
+  '당기는 시간(구간 %)': ['Pull time (% of range)', '引く時間（区間の%）'],
   '복원 진동 횟수': ['Swings on return', '戻るときの揺れの回数'],
   '진동 감쇠': ['Damping', '揺れの減衰'],
   '당김 가로(원본 폭 %)': ['Pull X (% of width)', '引き 横（元の幅の%）'],
   '당김 세로(원본 높이 %)': ['Pull Y (% of height)', '引き 縦（元の高さの%）'],
-  '구간 뒤에도 당긴 모양 유지': ['Keep the form after the range', '区間の後も形を保つ'],
+  '구간 뒤에도 당긴 모양 유지': ['Keep the shape after the range', '範囲の後も形を保つ'],
   '핀 변형에는 WebGL2가 필요합니다.': ['Pins need WebGL2.', 'ピンによる変形にはWebGL2が必要です。'],
-  '윤곽 격자를 준비하는 중…': ['Preparing the outline mesh…', '輪郭グリッドを準備中…'],
+  '윤곽 격자를 준비하는 중…': ['Preparing the outline mesh…', '輪郭メッシュを準備中…'],
   '이미지 픽셀을 읽지 못해 핀 변형을 적용할 수 없습니다.': [
     'The pixels of the image could not be read, so pins cannot bend it.',
     '画像のピクセルを読み取れないため、ピンで変形できません。',
   ],
   '핀을 편집하려면 효과를 켜고 클립의 표시 구간을 확인하세요.': [
     'To edit pins, turn the effect on and check when the clip is visible.',
-    'ピンを編集するには、効果をオンにしてクリップの表示区間を確認してください。',
+    'ピンを編集するには、エフェクトをオンにしてクリップの表示範囲を確認してください。',
   ],
   '그림이 전부 투명해 핀을 놓을 수 없습니다.': [
-    'The picture is fully transparent, so there is no place for pins.',
-    '絵がすべて透明なため、ピンを置けません。',
+    'The image is fully transparent, so there is no place for pins.',
+    '画像がすべて透明なため、ピンを置けません。',
   ],
   '그림은 재생 위치의 실제 모습입니다. 격자는 현재 모양(강조색)과 원래 모양(노랑)입니다. Alt를 누르는 동안은 직전 키프레임의 모양이 보이고, 현재 모양은 노랑으로 바뀝니다. 직전 키프레임이 없으면 원본이 보입니다.':
     [
-      'The picture is what the playhead shows. The meshes are the current form (accent color) and the original one (yellow). While Alt is held, the form of the previous keyframe shows and the current one turns yellow; without a previous keyframe the original shows.',
-      '絵は再生位置の実際の姿です。グリッドは現在の形（強調色）と元の形（黄色）です。Altを押している間は前のキーフレームの形が表示され、現在の形は黄色になります。前のキーフレームがなければ元の絵が表示されます。',
+      'You see the image as it is at the playhead. The meshes are its current shape (accent color) and its original one (yellow). While you hold Alt, the previous keyframe’s shape shows and the current one turns yellow; without a previous keyframe the original shows.',
+      '画像は再生位置での実際の姿です。メッシュは現在の形（強調色）と元の形（黄色）です。Altを押している間は前のキーフレームの形が表示され、現在の形は黄色になります。前のキーフレームがなければ元の画像が表示されます。',
     ],
 };

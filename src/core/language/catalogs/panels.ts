@@ -7,36 +7,33 @@ export const panels: Texts = {
   '선택한 항목을 크게 보는 뷰어': ['Show the selected entry large', '選択した項目を大きく表示するビューアー'],
   '연결된 AI(Claude Code·Codex 등)가 본 화면과 바꾼 내용이 여기에 쌓입니다. 내 재생 위치와 선택은 바뀌지 않습니다.':
     [
-      'What the connected AI (Claude Code, Codex and others) looked at and changed collects here. Your playhead and selection stay as they are.',
+      'What the connected AI (Claude Code, Codex and others) looks at and changes is listed here. Your playhead and selection stay as they are.',
       '接続したAI（Claude Code・Codexなど）が見た画面と変更した内容がここに集まります。再生位置と選択は変わりません。',
     ],
   '에이전트 작업 폴더 준비…': ['Prepare agent workspace…', 'エージェントの作業フォルダーを準備…'],
   '작업 폴더 열기': ['Show workspace', '作業フォルダーを開く'],
   '시작 안내 복사': ['Copy startup instructions', '開始の案内をコピー'],
-  '새 활동이 오면 자동으로 펼치기': ['Open automatically on new activity', '新しい活動があれば自動で開く'],
+  '새 활동이 오면 자동으로 펼치기': ['Open when there is new activity', '新しい活動があれば自動で開く'],
   '목록 폭 조절': ['Resize the list', 'リストの幅を調整'],
   '사진과 영상은 보이는 내용으로, 소리는 말과 소리로 찾습니다. EmbeddingGemma 2 모델(Apache 2.0)과 실행 파일을 앱 폴더에 한 번 내려받아 SHA-256으로 확인하며, 분석은 이 기기에서만 하고 밖으로 보내지 않습니다.':
     [
-      'Finds pictures and videos by what they show, and sounds by speech and sound. The EmbeddingGemma 2 model (Apache 2.0) and its runtime are downloaded once into the app folder and verified by SHA-256. Everything is analyzed on this device and never sent.',
-      '写真と動画は写っている内容で、音は言葉と音で探します。EmbeddingGemma 2モデル（Apache 2.0）と実行ファイルを一度だけアプリのフォルダーにダウンロードし、SHA-256で確認します。分析はこのデバイスだけで行い、外には送りません。',
+      'Finds images and videos by what they show, and audio by speech and sound. The EmbeddingGemma 2 model (Apache 2.0) and its runtime are downloaded once into the app folder and verified by SHA-256. Everything is analyzed on this device and never sent anywhere.',
+      '画像と動画は写っている内容で、音声は言葉と音で探します。EmbeddingGemma 2モデル（Apache 2.0）と実行ファイルを一度だけアプリのフォルダーにダウンロードし、SHA-256で確認します。分析はこのデバイスだけで行い、外には送りません。',
     ],
   '임베딩을 시작하면 아직 분석하지 않은 에셋과 앞으로 추가할 에셋을 분석합니다. 그 뒤 AI 검색 버튼이나 Enter로 찾습니다.':
     [
-      'Starting embedding analyzes every asset not analyzed yet, and each one you add later. Then search with the AI search button or Enter.',
-      '埋め込みを始めると、まだ分析していないアセットとこれから追加するアセットを分析します。その後、AI検索ボタンかEnterで探します。',
+      'With “AI search mode” on, all assets are analyzed, and later each one that you add. Then search with “AI search” or Enter.',
+      '「AI検索モード」をオンにすると、まだ分析していないアセットとこれから追加するアセットを分析します。その後、「AI検索」かEnterで探します。',
     ],
   'AI 검색 모드': ['AI search mode', 'AI検索モード'],
   '켜면 새 사진·영상·소리를 뒤에서 자동으로 임베딩하고 AI 검색과 장면 검색을 쓸 수 있습니다. 끄면 기기에서 임베딩하지 않아 자원을 아낍니다.':
     [
-      'On: new pictures, videos and sounds are embedded in the background, and AI search and scene search work. Off: nothing is embedded on this device, which saves resources.',
-      'オンにすると新しい写真・動画・音を裏で自動的に埋め込み、AI検索とシーン検索を使えます。オフにするとデバイスで埋め込みを行わず、資源を節約します。',
+      'On: new images, videos and audio are analyzed in the background, and AI search and scene search work. Off: nothing is analyzed on this device, which saves resources.',
+      'オンにすると新しい画像・動画・音声をバックグラウンドで自動的に分析し、AI検索とシーン検索を使えます。オフにするとデバイスで分析を行わず、負荷を抑えます。',
     ],
-  '한 번에 분석할 사진·프레임 수': [
-    'Pictures and frames analyzed at once',
-    '一度に分析する写真・フレームの数',
-  ],
+  '한 번에 분석할 사진·프레임 수': ['Images and frames analyzed at once', '一度に分析する画像・フレームの数'],
   중지: ['Stop', '停止'],
-  '다시 임베딩': ['Embed again', 'もう一度埋め込む'],
+  '다시 임베딩': ['Analyze again', 'もう一度分析'],
   '자동 자막': ['Automatic subtitles', '自動字幕'],
   '클립:': ['Clip:', 'クリップ:'],
   '음성 인식 모델': ['Speech recognition model', '音声認識モデル'],
@@ -58,11 +55,11 @@ export const panels: Texts = {
   영어: ['English', '英語'],
   일본어: ['Japanese', '日本語'],
   중국어: ['Chinese', '中国語'],
-  '한 자막 최대 글자 수': ['Max characters per subtitle', '1つの字幕の最大文字数'],
+  '한 자막 최대 글자 수': ['Maximum characters per subtitle', '1つの字幕の最大文字数'],
   '처음 한 번 모델을 내려받아 앱에 설치하고, 다음부터는 네트워크 없이 씁니다. 소리는 기기 밖으로 보내지 않습니다. 한국어는 균형 이상을 권장합니다.':
     [
-      'The model is downloaded once and installed in the app; after that it works offline. Audio never leaves the device. For Korean, Balanced or better is recommended.',
-      '最初に一度だけモデルをダウンロードしてアプリに入れ、次からはネットワークなしで使います。音声をデバイスの外に送ることはありません。韓国語にはバランス以上をおすすめします。',
+      'The model is downloaded once and installed in the app; after that it works offline. Audio never leaves this device. For Korean, “Balanced” or better is recommended.',
+      '最初に一度だけモデルをダウンロードしてアプリに入れ、次からはネットワークなしで使います。音声をデバイスの外に送ることはありません。韓国語には「バランス」以上をおすすめします。',
     ],
   '이 기기에서는 WebGPU를 쓸 수 없어 CPU로 실행합니다. 느릴 수 있습니다.': [
     'WebGPU is not available on this device, so it runs on the CPU and may be slow.',
@@ -99,7 +96,7 @@ export const panels: Texts = {
   '타임라인 AI 검색': ['Timeline AI search', 'タイムラインAI検索'],
   '화면에 보이는 요소와 장면을 찾습니다. 자동으로 분석하지 않으니 검색하기 전에 색인을 업데이트하세요. 말과 소리는 구간별로 찾아 들어 볼 수 있습니다.':
     [
-      'Finds visible elements and scenes. Nothing is analyzed automatically, so update the index before you search. Voices and sounds are found by interval, and you can listen to them.',
+      'Finds things and scenes that are seen. Nothing is analyzed automatically, so update the index before you search. Speech and sounds are found too, and you can listen to them.',
       '画面に見える要素とシーンを探します。自動では分析しないので、検索の前に索引を更新してください。言葉と音は区間ごとに探して聞くことができます。',
     ],
   '예: 노을 지는 바다 앞을 걷는 사람': [
@@ -107,7 +104,6 @@ export const panels: Texts = {
     '例: 夕焼けの海の前を歩く人',
   ],
   '찾을 장면': ['Scene to find', '探すシーン'],
-  클립: ['Clip', 'クリップ'],
   검색: ['Search', '検索'],
   '색인 업데이트': ['Update index', '索引を更新'],
   '처음에는 AI 모델을 내려받으며, 분석은 이 기기에서 합니다.': [
@@ -117,12 +113,12 @@ export const panels: Texts = {
   '오디오 트랙': ['Audio track', 'オーディオトラック'],
   "트랙마다 볼륨·좌우 위치를 정하고, 소리 끄기·솔로(이 트랙만 듣기)로 골라 들을 수 있습니다. 역할이 '음성'인 트랙의 말소리에 맞춰 덕킹(말할 때 줄이기) 효과가 동작합니다.":
     [
-      "Set each track's volume and pan, and choose what you hear with mute and solo (this track only). Ducking lowers sound while someone speaks on a track with the role “Voice”.",
-      'トラックごとに音量・左右位置を決め、ミュート・ソロ（このトラックだけ聞く）で聞き分けられます。役割が「音声」のトラックの話し声に合わせてダッキング（話すとき下げる）が働きます。',
+      'Set each track’s volume and pan, and choose what you hear with “Mute” and “Solo” (this track only). Ducking lowers sound while someone speaks on a track with the role “Voice”.',
+      'トラックごとに音量・左右位置を決め、「ミュート」・「ソロ」（このトラックだけ聞く）で聞き分けられます。役割が「音声」のトラックの話し声に合わせてダッキング（話すとき下げる）が働きます。',
     ],
   마스터: ['Master', 'マスター'],
   '모든 소리를 합친 뒤 적용합니다. 미리보기와 내보내기에 똑같이 들어갑니다.': [
-    'Applied after all sound is mixed, alike in the preview and the export.',
+    'Applied after all sound is mixed, both in the preview and in the export.',
     'すべての音を合わせた後に適用します。プレビューと書き出しに同じように入ります。',
   ],
   '마스터 볼륨': ['Master volume', 'マスター音量'],

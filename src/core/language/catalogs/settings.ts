@@ -3,10 +3,10 @@ import type { Texts } from './texts.ts';
 /** What the inspector works out from the selection: values in words, hints and refusals. */
 export const settings: Texts = {
   '{0} 효과를 "{1}"에 추가했습니다 ({2}~{3}초).': [
-    'Added {0} to “{1}” ({2}–{3} s).',
+    'Added {0} to “{1}” ({2}–{3}s).',
     '{0}を「{1}」に追加しました（{2}～{3}秒）。',
   ],
-  '원본 오디오 포함': ['With source audio', '元のオーディオを含む'],
+  '원본 오디오 포함': ['With original audio', '元の音声を含む'],
   무음: ['Silent', '無音'],
   '음성 편집': ['Audio editing', '音声編集'],
 
@@ -16,13 +16,13 @@ export const settings: Texts = {
   '떠오르는 높이': ['Float distance', '浮く高さ'],
   '흔들림 폭': ['Shake distance', '揺れの幅'],
   '그림을 고정하고 당긴 뒤 탄성 있게 복원': [
-    'Fix and pull the picture, then let it spring back',
-    '絵を固定して引っ張り、弾むように戻す',
+    'Pin and pull the image, then let it spring back',
+    '画像を固定して引っ張り、弾むように戻す',
   ],
   '지난 모습이 시간차로 남음': ['Earlier poses linger behind', '過去の姿が時間差で残る'],
   '가우시안·방향·초점·모션 블러': [
     'Gaussian, directional, focus and motion blur',
-    'ガウス・方向・焦点・モーションぼかし',
+    'ガウス・方向・フォーカス・モーションぼかし',
   ],
   밝기·대비·채도·색조·색온도: [
     'Brightness, contrast, saturation, hue and temperature',
@@ -33,7 +33,7 @@ export const settings: Texts = {
     '指定した色を透明にする（グリーンスクリーン）',
   ],
   '투명도가 바뀌고, 도형은 색도 바뀜': [
-    "Changes opacity, and a shape's colors too",
+    'Changes opacity, and a shape’s colors too',
     '不透明度が変わり、図形は色も変わる',
   ],
   '글자·테두리의 색과 투명도를 키프레임으로 조절': [
@@ -43,7 +43,7 @@ export const settings: Texts = {
   '효과 구간 동안 나타나기': ['Appear during the effect range', 'エフェクト範囲の間に現れる'],
   '효과 구간 동안 사라지기': ['Disappear during the effect range', 'エフェクト範囲の間に消える'],
   '전체가 눌렸다 늘어나는 탄성 변형': [
-    'Elastic squash and stretch of the whole picture',
+    'Elastic squash and stretch of the whole image',
     '全体がつぶれて伸びる弾む変形',
   ],
   '표면이 물결치듯 왜곡': ['The surface ripples like water', '表面が波打つようにゆがむ'],
@@ -53,7 +53,7 @@ export const settings: Texts = {
   '지정한 각도만큼 회전': ['Rotates by a set angle', '指定した角度だけ回る'],
   '직선 또는 곡선 경로로 이동': ['Moves along a straight or curved path', '直線または曲線の経路で移動'],
   '틀은 그대로, 안쪽 화면만 확대·이동': [
-    'The frame stays, only the view inside zooms and pans',
+    'The frame stays; only the view inside zooms and pans',
     '枠はそのまま、中の画面だけ拡大・移動',
   ],
   '스프라이트 시트의 동작 재생': ['Plays an action of a sprite sheet', 'スプライトシートの動作を再生'],
@@ -69,16 +69,16 @@ export const settings: Texts = {
     'まずタイムラインでクリップを選択してください。クリップを右クリックしてもエフェクトを追加できます。',
   ],
   ' · 선택한 클립의 재생 위치에 추가 (클립 우클릭으로도 추가)': [
-    ' · Add at the playhead of the selected clip (or right-click the clip)',
+    ' · Adds it at the playhead of the selected clip (or right-click the clip)',
     ' · 選択したクリップの再生位置に追加（クリップの右クリックでも追加）',
   ],
   '표시 구간 편집': ['Edit visible range', '表示範囲を編集'],
   '초점 클립의 시작과 길이를 편집합니다.': [
     'Edits the start and length of the focus clip.',
-    '焦点クリップの開始と長さを編集します。',
+    'フォーカスクリップの開始と長さを編集します。',
   ],
-  '부분 초점 클립': ['Partial focus clip', '部分焦点クリップ'],
-  '{0} · {1}~{2}초': ['{0} · {1}–{2} s', '{0} · {1}～{2}秒'],
+  '부분 초점 클립': ['Partial focus clip', '部分フォーカスのクリップ'],
+  '{0} · {1}~{2}초': ['{0} · {1}–{2}s', '{0} · {1}～{2}秒'],
   ' · 꺼짐': [' · off', ' · オフ'],
   '작은 크기에서 통통 튀며 원래 크기로 나타납니다.': [
     'Bounces in from a small size to its own.',
@@ -90,15 +90,15 @@ export const settings: Texts = {
   ],
   '투명도만 서서히 바뀝니다.': ['Only the opacity changes, slowly.', '不透明度だけがゆっくり変わります。'],
   '선택한 방향에서 들어오거나, 그 방향으로 나갑니다.': [
-    'Comes in from the chosen direction, or leaves towards it.',
+    'Comes in from the chosen direction, or leaves that way.',
     '選んだ方向から入るか、その方向へ出ます。',
   ],
   '클립 시작에 고정됩니다. 오른쪽 끝으로 등장 시간을 조절하세요.': [
-    "Anchored to the clip's start. Set the entrance time with the right edge.",
+    'Stays at the clip’s start. Drag its right edge to set how long the entrance takes.',
     'クリップの始まりに固定されます。右端で登場時間を調整してください。',
   ],
   '클립 끝에 고정됩니다. 왼쪽 시작점으로 퇴장 시간을 조절하세요.': [
-    "Anchored to the clip's end. Set the exit time with the left edge.",
+    'Stays at the clip’s end. Drag its left edge to set how long the exit takes.',
     'クリップの終わりに固定されます。左端で退場時間を調整してください。',
   ],
 
@@ -122,15 +122,15 @@ export const settings: Texts = {
     '中心点は-2000～2000%の間で入力してください。',
   ],
   '거리는 0~10000px 사이로 입력하세요.': [
-    'Enter a distance between 0 and 10000 px.',
+    'Enter a distance between 0 and 10000px.',
     '距離は0～10000pxの間で入力してください。',
   ],
 
   속도: ['Speed', '速度'],
-  '전체 길이(초)': ['Total duration (s)', '全体の長さ（秒）'],
+  '전체 길이(초)': ['Total length (s)', '全体の長さ（秒）'],
   '지속 시간(초)': ['Duration (s)', '継続時間（秒）'],
-  '시작 애니메이션 시간(초)': ['Entrance animation duration (s)', '開始アニメーションの時間（秒）'],
-  '끝 애니메이션 시간(초)': ['Exit animation duration (s)', '終了アニメーションの時間（秒）'],
+  '시작 애니메이션 시간(초)': ['Entrance animation duration (s)', '登場アニメーションの時間（秒）'],
+  '끝 애니메이션 시간(초)': ['Exit animation duration (s)', '退場アニメーションの時間（秒）'],
   '가로 위치': ['Horizontal position', '横の位置'],
   '세로 위치': ['Vertical position', '縦の位置'],
   '크기 배율': ['Scale', '拡大率'],
@@ -141,7 +141,7 @@ export const settings: Texts = {
   ],
 
   '다른 클립과 겹치지 않고 지원하는 시간 안에 들도록 가능한 범위로 맞췄습니다.': [
-    'Adjusted to the largest range that fits without overlapping other clips and within the supported time.',
+    'Adjusted to the closest range that is free and within the supported time.',
     'ほかのクリップと重ならず、対応する時間に収まる範囲に合わせました。',
   ],
   '{0} · {1} · {2}부터 {3} 동안 · 선택한 클립 안에서만 적용': [
@@ -151,7 +151,7 @@ export const settings: Texts = {
   '효과 트랙': ['Effect track', 'エフェクトトラック'],
   '효과 선택': ['Select effect', 'エフェクトを選択'],
   '효과 구간은 클립 안에 있어야 하고 같은 효과 트랙의 다른 효과와 겹칠 수 없어 가능한 값으로 맞췄습니다.': [
-    'An effect range must stay inside its clip and cannot overlap other effects on the same effect track, so it was adjusted to the nearest valid value.',
+    'An effect must stay inside its clip and cannot overlap others on its effect track, so it was adjusted to the closest possible value.',
     'エフェクト範囲はクリップの中にあり、同じエフェクトトラックのほかのエフェクトと重ならない必要があるため、可能な値に合わせました。',
   ],
   '시작(프레임)': ['Start (frames)', '開始（フレーム）'],
@@ -168,20 +168,20 @@ export const settings: Texts = {
     'Add an effect track on the timeline',
     'タイムラインでエフェクトトラックを追加してください',
   ],
-  ' (끔)': [' (off)', ' (オフ)'],
+  ' (끔)': [' (off)', '（オフ）'],
   '미디어 트랙의 효과 트랙 추가를 누른 뒤, 효과 구간을 선택하세요.': [
-    'Press Add effect track on a media track, then select an effect range.',
-    'メディアトラックのエフェクトトラック追加を押してから、エフェクト範囲を選択してください。',
+    'Press “Add effect track” on a media track, then select an effect.',
+    'メディアトラックの「エフェクトトラックを追加」を押してから、エフェクトを選択してください。',
   ],
   '선택한 효과 구간: {0} · {1}부터 {2} 동안 ({3}에 끝). 같은 효과 트랙에서는 겹치지 않습니다. 동시에 적용하려면 다른 효과 트랙을 사용하세요.':
     [
-      'Selected effect range: {0} · from {1} for {2} (ends at {3}). Effects on one effect track never overlap. Use another effect track to apply them at the same time.',
-      '選択したエフェクト範囲: {0} · {1}から{2}の間（{3}に終了）。同じエフェクトトラックでは重なりません。同時に適用するには別のエフェクトトラックを使ってください。',
+      'Selected effect: {0} · from {1} for {2} (ends at {3}). Effects on one effect track never overlap. To apply some at the same time, use another effect track.',
+      '選択したエフェクト: {0} · {1}から{2}の間（{3}に終了）。同じエフェクトトラックでは重なりません。同時に適用するには別のエフェクトトラックを使ってください。',
     ],
   '빈 트랙을 선택했습니다. 이미지·영상 에셋을 이 트랙에 놓으면 클립이 생깁니다. 트랙 아래의 효과 트랙 추가로 효과를 준비할 수 있습니다.':
     [
-      'An empty track is selected. Drop image or video assets on it to make clips. Add effect track below the track prepares effects.',
-      '空のトラックを選択しました。画像・動画アセットをこのトラックに置くとクリップができます。トラックの下のエフェクトトラック追加でエフェクトを準備できます。',
+      'An empty track is selected. Drop images or videos on it to make clips. “Add effect track” below it prepares a place for effects.',
+      '空のトラックを選択しました。画像・動画アセットをこのトラックに置くとクリップができます。トラックの下の「エフェクトトラックを追加」でエフェクトを準備できます。',
     ],
 
   '이미지 가운데': ['Image center', '画像の中央'],
@@ -196,14 +196,14 @@ export const settings: Texts = {
   '이미지 밖의 점': ['Point outside the image', '画像の外の点'],
   '이미지 안의 점': ['Point inside the image', '画像の中の点'],
   '→ {0}초 동안 돕니다 (1초에 {1}°). 속도를 바꾸면 효과 구간 길이가 맞춰집니다.': [
-    '→ Turns for {0} s ({1}° per second). Change the speed and the effect range adapts its length.',
+    '→ Turns for {0}s ({1}° per second). Change the speed, and the effect’s length follows.',
     '→ {0}秒間回ります（1秒に{1}°）。速度を変えるとエフェクト範囲の長さが合わせられます。',
   ],
   '이어서 ({0}°)': ['Continue ({0}°)', '続けて（{0}°）'],
   '키프레임 모드: 재생 위치를 옮긴 뒤 화면의 손잡이를 돌리면 그 시점의 각도가 저장됩니다. 점선 상자는 이전 키프레임의 각도입니다.':
     [
-      'Keyframe mode: move the playhead, then turn the handle in the viewport to store the angle of that moment. The dashed box shows the previous keyframe.',
-      'キーフレームモード: 再生位置を動かしてから画面のハンドルを回すと、その時点の角度が保存されます。点線の箱は前のキーフレームの角度です。',
+      'Keyframe mode: move the playhead, then turn the handle in the preview to save the angle for that moment. The dashed box shows the previous keyframe.',
+      'キーフレームモード: 再生位置を動かしてからプレビューのハンドルを回すと、その時点の角度が保存されます。点線の枠は前のキーフレームの角度です。',
     ],
   '끝 각도가 ±10000°를 넘지 않게 바퀴 수를 줄이세요.': [
     'Use fewer turns, so that the end angle stays within ±10000°.',
@@ -212,33 +212,33 @@ export const settings: Texts = {
   '바퀴 수를 먼저 입력하세요.': ['Enter the number of turns first.', '先に回転数を入力してください。'],
   '속도는 0보다 크게 입력하세요.': ['Enter a speed above 0.', '速度は0より大きく入力してください。'],
   '클립 끝이나 다음 효과 때문에 {0}초까지만 늘렸습니다. 속도가 그만큼 빨라집니다.': [
-    'The end of the clip or the next effect limits the range to {0} s, so it turns faster.',
+    'The end of the clip or the next effect limits it to {0}s, so it turns faster.',
     'クリップの終わりか次のエフェクトのため、{0}秒までしか延ばせませんでした。その分速くなります。',
   ],
 
   '{0} · 빈 트랙 선택 · 전체 {1}클립': [
-    '{0} · empty track selected · clips in all: {1}',
-    '{0} · 空のトラックを選択 · 全{1}クリップ',
+    '{0} · empty track selected · {1} {1|clip|clips} in all',
+    '{0} · 空のトラックを選択中 · 全{1}クリップ',
   ],
   트랙: ['Track', 'トラック'],
   '선택 없음 · 클립을 누르면 설정이 보입니다 · 전체 {0}클립': [
-    'Nothing selected · click a clip to see its settings · clips in all: {0}',
+    'Nothing selected · click a clip to see its settings · {0} {0|clip|clips} in all',
     '選択なし · クリップを押すと設定が表示されます · 全{0}クリップ',
   ],
   '선택: 그룹 {0}개 (Shift+클릭으로 추가·해제)': [
-    'Selected: group of {0} (Shift+click to add or remove)',
-    '選択: グループ{0}個（Shift+クリックで追加・解除）',
+    'Selected: a group with {0} {0|clip|clips} (Shift+click to add or remove)',
+    '選択中: グループ{0}個（Shift+クリックで追加・解除）',
   ],
   '선택: 클립 {0}개 (Shift+클릭으로 추가·해제)': [
-    'Selected clips: {0} (Shift+click to add or remove)',
-    '選択: クリップ{0}個（Shift+クリックで追加・解除）',
+    'Selected: {0} {0|clip|clips} (Shift+click to add or remove)',
+    '選択中: クリップ{0}個（Shift+クリックで追加・解除）',
   ],
-  '효과 트랙: {0} · {1}개': ['Effect track: {0} · {1}', 'エフェクトトラック: {0} · {1}個'],
-  '선택: {0} · {1}개': ['Selected: {0} · {1}', '選択: {0} · {1}個'],
-  '그룹 · {0}개': ['Group · {0}', 'グループ · {0}個'],
-  '선택한 {0}개': ['Selected: {0}', '選択した{0}個'],
+  '효과 트랙: {0} · {1}개': ['Effect track: {0} · {1} {1|effect|effects}', 'エフェクトトラック: {0} · {1}個'],
+  '선택: {0} · {1}개': ['Selected: {0} · {1} {1|clip|clips}', '選択中: {0} · クリップ{1}個'],
+  '그룹 · {0}개': ['Group · {0} {0|clip|clips}', 'グループ · {0}個'],
+  '선택한 {0}개': ['{0} selected', '選択した{0}個'],
   '그룹 해제': ['Ungroup', 'グループ解除'],
-  '선택 {0}개 합치기': ['Merge {0} selected', '選択した{0}個を結合'],
+  '선택 {0}개 합치기': ['Merge {0} selected {0|clip|clips}', '選択した{0}個を結合'],
   '그룹 전체 해제': ['Ungroup all', 'グループ全体を解除'],
   '같은 트랙 끝에 클립 복제': [
     'Duplicate the clip at the end of its track',
@@ -246,24 +246,24 @@ export const settings: Texts = {
   ],
 
   '선택한 영상 구간과 배속에 표시 길이를 맞췄습니다.': [
-    'The display length now fits the trimmed source and its speed.',
+    'The clip now lasts as long as its trimmed source at this speed.',
     '選んだ動画の範囲と速度に表示の長さを合わせました。',
   ],
   '정지 길이(초)': ['Hold length (s)', '静止の長さ（秒）'],
   '재생 위치의 프레임을 멈춘 클립을 끼워 넣었습니다. 뒤 클립은 그만큼 밀렸습니다.': [
-    'Inserted a clip that holds the frame at the playhead. Later clips moved on by its length.',
-    '再生位置のフレームを止めたクリップを挿入しました。後のクリップはその分ずれました。',
+    'Inserted a freeze frame at the playhead. Later clips moved on by its length.',
+    '再生位置に静止フレームを挿入しました。後のクリップはその分ずれました。',
   ],
   '선택한 음성 클립': ['Selected audio clip', '選択した音声クリップ'],
-  '원본 {0}초 · {1}': ['Source {0} s · {1}', '元の素材 {0}秒 · {1}'],
+  '원본 {0}초 · {1}': ['Source {0}s · {1}', '元の素材 {0}秒 · {1}'],
   '오디오 있음': ['with audio', 'オーディオあり'],
   '오디오 없음': ['no audio', 'オーディオなし'],
-  '선택 {0}초 → {1}× 재생 시 {2}초': ['{0} s selected → {2} s at {1}×', '選択 {0}秒 → {1}×で再生すると{2}秒'],
+  '선택 {0}초 → {1}× 재생 시 {2}초': ['{0}s selected → {2}s at {1}×', '選択 {0}秒 → {1}×で再生すると{2}秒'],
   '소리 켜기': ['Sound on', '音をオン'],
-  ' + {0}초 ({1}회차 일부)': [' + {0} s (part of play {1})', ' + {0}秒（{1}回目の一部）'],
-  '반복 켜짐 · {0}회 전체{1}': ['Loop on · full plays: {0}{1}', 'ループオン · 全体{0}回{1}'],
+  ' + {0}초 ({1}회차 일부)': [' + {0}s (part of play {1})', ' + {0}秒（{1}回目の一部）'],
+  '반복 켜짐 · {0}회 전체{1}': ['Loop on · {0} full {0|play|plays}{1}', 'ループオン · 全体{0}回{1}'],
   '반복 꺼짐 · 마지막 화면 {0}초 유지': [
-    'Loop off · the last frame is held for {0} s',
+    'Loop off · the last frame is held for {0}s',
     'ループオフ · 最後の画面を{0}秒保つ',
   ],
   '반복 켜짐 · 표시 구간에서 1회 재생': [
@@ -272,7 +272,7 @@ export const settings: Texts = {
   ],
   '클립 · 한 번 재생 후 종료': ['Clip · ends after one play', 'クリップ · 1回再生して終了'],
   ' · 표시 구간 끝에서 {0}초까지만 사용': [
-    ' · only the first {0} s are used, up to the end of the visible range',
+    ' · only the first {0}s are used, up to the end of the visible range',
     ' · 表示範囲の終わりの{0}秒までだけ使用',
   ],
 
@@ -286,8 +286,8 @@ export const settings: Texts = {
   ],
   '키프레임 모드: 재생 위치를 옮긴 뒤 화면의 상자를 끌면 그 시점의 크기가 저장됩니다. 점선 상자는 이전 키프레임의 크기입니다.':
     [
-      'Keyframe mode: move the playhead, then drag the box in the viewport to store the size of that moment. The dashed box shows the previous keyframe.',
-      'キーフレームモード: 再生位置を動かしてから画面の箱をドラッグすると、その時点のサイズが保存されます。点線の箱は前のキーフレームのサイズです。',
+      'Keyframe mode: move the playhead, then drag the box in the preview to save the size for that moment. The dashed box shows the previous keyframe.',
+      'キーフレームモード: 再生位置を動かしてからプレビューの枠をドラッグすると、その時点のサイズが保存されます。点線の枠は前のキーフレームのサイズです。',
     ],
   '시작 크기 {0}%에서 {1}%로 바뀝니다. ': [
     'Changes from a start size of {0}% to {1}%. ',
@@ -306,11 +306,11 @@ export const settings: Texts = {
   '곡선 숨기기': ['Hide curves', 'カーブを隠す'],
   '점을 삭제했습니다.': ['Deleted the point.', '点を削除しました。'],
   '볼륨 곡선을 지웠습니다.': ['Cleared the volume curve.', '音量カーブを消しました。'],
-  '음높이 곡선을 지웠습니다.': ['Cleared the pitch curve.', '音の高さカーブを消しました。'],
+  '음높이 곡선을 지웠습니다.': ['Cleared the pitch curve.', 'ピッチカーブを消しました。'],
   '곡선 휘기 {0}': ['Bend {0}', 'カーブの曲げ {0}'],
-  '볼륨 곡선 {0}개 지점': ['Volume curve points: {0}', '音量カーブ {0}点'],
-  '음높이 곡선 {0}개 지점': ['Pitch curve points: {0}', '音の高さカーブ {0}点'],
-  '구간 {0}s → {1}s': ['Segment {0} s → {1} s', '区間 {0}s → {1}s'],
+  '볼륨 곡선 {0}개 지점': ['Volume curve: {0} {0|point|points}', '音量カーブ {0}点'],
+  '음높이 곡선 {0}개 지점': ['Pitch curve: {0} {0|point|points}', 'ピッチカーブ {0}点'],
+  '구간 {0}s → {1}s': ['Segment {0}s → {1}s', '区間 {0}s → {1}s'],
 
   밝기: ['Brightness', '明るさ'],
   대비: ['Contrast', 'コントラスト'],
@@ -323,22 +323,22 @@ export const settings: Texts = {
   '가장자리 부드럽게': ['Edge softness', '縁をなめらかに'],
   '색 번짐 제거': ['Spill removal', '色かぶり除去'],
   '이 막대 동안 기준보다 작은 소리(숨소리·잡음)를 줄입니다.': [
-    'During this bar, sounds quieter than the threshold (breaths, hiss) are turned down.',
-    'このバーの間、基準より小さい音（息・雑音）を下げます。',
+    'During this effect, sounds quieter than the threshold (breaths, hiss) are turned down.',
+    'このエフェクトの間、基準より小さい音（息・雑音）を下げます。',
   ],
   '이보다 작으면 잡음으로 봄': ['Treat quieter than this as noise', 'これより小さいと雑音とみなす'],
   '잡음 줄이는 양': ['Noise reduction', '雑音を下げる量'],
   '이 막대 동안 저음·중음·고음 크기를 바꿉니다. 웅웅거리면 저음 자르기를 올리세요.': [
-    'During this bar, changes bass, mid and treble. If it rumbles, raise the low cut.',
-    'このバーの間、低音・中音・高音の大きさを変えます。こもるときは低音カットを上げてください。',
+    'During this effect, bass, mid and treble are changed. If the sound rumbles, raise the low cut.',
+    'このエフェクトの間、低音・中音・高音の大きさを変えます。こもるときは低音カットを上げてください。',
   ],
   '저음 자르기 (0 = 끔)': ['Low cut (0 = off)', '低音カット（0 = オフ）'],
   '저음 (120 Hz)': ['Bass (120 Hz)', '低音（120 Hz）'],
   '중음 (1 kHz)': ['Mid (1 kHz)', '中音（1 kHz）'],
   '고음 (6 kHz)': ['Treble (6 kHz)', '高音（6 kHz）'],
   '이 막대 동안 큰 소리는 누르고 전체를 키워 크기를 고르게 맞춥니다.': [
-    'During this bar, holds loud parts down and raises the whole, for an even level.',
-    'このバーの間、大きい音を抑えて全体を上げ、大きさをそろえます。',
+    'During this effect, loud parts are held down and the whole is raised, for an even level.',
+    'このエフェクトの間、大きい音を抑えて全体を上げ、大きさをそろえます。',
   ],
   '기준 크기 (이보다 크면 누름)': [
     'Threshold (louder than this is held down)',
@@ -347,34 +347,34 @@ export const settings: Texts = {
   '누르는 정도': ['Ratio', '抑える強さ'],
   '전체 키우기': ['Makeup gain', '全体を上げる'],
   '이 막대 동안 방이나 홀에서 울리는 느낌을 더합니다. 막대가 끝나도 울림은 자연스럽게 사라집니다.': [
-    'During this bar, adds the echo of a room or hall. It fades out naturally after the bar.',
-    'このバーの間、部屋やホールで響く感じを加えます。バーが終わっても響きは自然に消えます。',
+    'During this effect, the sound gets the echo of a room or hall, which fades out naturally afterwards.',
+    'このエフェクトの間、部屋やホールで響く感じを加えます。終わった後も響きは自然に消えます。',
   ],
   '울림 양': ['Echo amount', '響きの量'],
   '공간 크기': ['Room size', '空間の大きさ'],
   먹먹함: ['Damping', 'こもり'],
   '키프레임으로 조절 중입니다. 키프레임 값을 수정하세요.': [
     'Animated by keyframes. Edit the keyframe values.',
-    'キーフレームで調整中です。キーフレームの値を直してください。',
+    'キーフレームで調整中です。キーフレームの値を変更してください。',
   ],
   'LUT 파일이 너무 큽니다.': ['The LUT file is too large.', 'LUTファイルが大きすぎます。'],
   'LUT를 가져왔습니다.': ['LUT imported.', 'LUTを読み込みました。'],
 
   '음성 트랙의 클립에는 덕킹이 동작하지 않습니다. 배경음악·효과음 클립에 넣으세요.': [
-    'Ducking does nothing on clips of a voice track. Put it on a music or sound-effect clip.',
-    '音声トラックのクリップではダッキングは働きません。BGM・効果音のクリップに入れてください。',
+    'Ducking does nothing on clips of a “Voice” track. Put it on a music or sound effects clip.',
+    '「音声」トラックのクリップではダッキングは働きません。BGM・効果音のクリップに入れてください。',
   ],
   "말소리를 찾을 트랙이 없습니다. 믹서(재생 버튼 옆)에서 대사 트랙의 역할을 '음성'으로 정하세요.": [
-    'There is no track to find speech on. In the mixer (beside the play button), give the dialogue track the role “Voice”.',
-    '話し声を探すトラックがありません。ミキサー（再生ボタンの横）でセリフのトラックの役割を「音声」にしてください。',
+    'There is no track to find speech on. In the mixer (beside “Play”), give the dialogue track the role “Voice”.',
+    '話し声を探すトラックがありません。ミキサー（「再生」の横）でセリフのトラックの役割を「音声」にしてください。',
   ],
-  '꺼져 있습니다.': ['It is switched off.', 'オフになっています。'],
+  '꺼져 있습니다.': ['This effect is off.', 'オフになっています。'],
   '이 막대 안의 말소리 {0}구간에서 줄어듭니다.': [
-    'Turned down during speech inside this bar. Passages: {0}',
-    'このバーの中の話し声{0}か所で下がります。',
+    'Turned down during speech in {0} {0|place|places} inside this effect.',
+    'このエフェクトの中の話し声{0}か所で下がります。',
   ],
   '이 막대 안에는 말소리가 없어 지금은 줄어드는 곳이 없습니다.': [
-    'There is no speech inside this bar, so nothing is turned down now.',
-    'このバーの中には話し声がないので、今は下がるところがありません。',
+    'There is no speech inside this effect, so nothing is turned down now.',
+    'このエフェクトの中には話し声がないので、今は下がるところがありません。',
   ],
 };

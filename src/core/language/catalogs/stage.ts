@@ -3,8 +3,8 @@ import type { Texts } from './texts.ts';
 export const stage: Texts = {
   '그룹 “{0}”을 열었습니다. 이제 안의 클립을 화면에서 고를 수 있습니다. 그룹 클립을 더블클릭하거나 ▾를 누르면 다시 닫힙니다.':
     [
-      'Opened group “{0}”. You can now pick its clips on the canvas. Double-click the group clip or click ▾ to close it again.',
-      'グループ「{0}」を開きました。中のクリップを画面上で選べます。グループクリップをダブルクリックするか▾を押すと閉じます。',
+      'Opened the group “{0}”. You can now pick its clips in the preview. Double-click the group or click ▾ to close it again.',
+      'グループ「{0}」を開きました。中のクリップを画面上で選べます。グループをダブルクリックするか▾を押すと閉じます。',
     ],
   '화면 보기': ['Canvas view', '画面の表示'],
   프로젝트: ['Project', 'プロジェクト'],
@@ -25,16 +25,16 @@ export const stage: Texts = {
   '크기 잠금': ['Lock size', 'サイズをロック'],
   '비율 유지': ['Keep ratio', '比率を維持'],
   캔버스: ['Canvas', 'キャンバス'],
-  '여기에 사진이나 영상을 놓으세요': ['Drop pictures or videos here', 'ここに写真や動画を置いてください'],
+  '여기에 사진이나 영상을 놓으세요': ['Drop images or videos here', 'ここに画像や動画を置いてください'],
   '도형 탭에서 글자와 도형을 더할 수도 있습니다.': [
-    'Or add text and shapes from the Shape tab.',
-    '図形タブから文字や図形を加えることもできます。',
+    'You can also add text and shapes from the “Shapes” tab.',
+    '「図形」タブから文字や図形を加えることもできます。',
   ],
   '선택한 클립 빠른 편집': ['Quick edits of the selected clip', '選択したクリップのクイック編集'],
   앞으로: ['Bring forward', '前面へ'],
   뒤로: ['Send backward', '背面へ'],
   '화면·다른 이미지의 가장자리와 중앙에 맞춤 · Alt 키로 일시 해제': [
-    'Snaps to the edges and centers of the canvas and other pictures · Hold Alt to turn off',
+    'Snaps to the edges and centers of the canvas and of other images · Hold Alt to turn off',
     '画面やほかの画像の端・中央に吸着 · Altキーで一時解除',
   ],
   '장면 검색': ['Scene search', 'シーン検索'],
@@ -44,7 +44,7 @@ export const stage: Texts = {
   처음부터: ['From the start', '最初から'],
   '이전 프레임 (,)': ['Previous frame (,)', '前のフレーム (,)'],
   '이전 프레임': ['Previous frame', '前のフレーム'],
-  '재생/일시정지 (Space)': ['Play or pause (Space)', '再生／一時停止 (Space)'],
+  '재생/일시정지 (Space)': ['Play or pause (Space)', '再生/一時停止 (Space)'],
   재생: ['Play', '再生'],
   '다음 프레임 (.)': ['Next frame (.)', '次のフレーム (.)'],
   '다음 프레임': ['Next frame', '次のフレーム'],
@@ -52,7 +52,7 @@ export const stage: Texts = {
     'Scrolls the zoomed timeline so the playhead is in the middle.',
     '拡大したタイムラインを、再生位置が中央に来るように動かします。',
   ],
-  '현재 위치로': ['Go to playhead', '現在位置へ'],
+  '현재 위치로': ['Go to playhead', '再生位置へ'],
   '켜면 재생 위치가 출력 시작과 끝 사이에서만 움직입니다. 끄면 타임라인 전체를 자유롭게 이동합니다.': [
     'On: the playhead stays between the output start and end. Off: it moves freely across the whole timeline.',
     'オンにすると再生位置は出力の開始と終了の間だけを動きます。オフにするとタイムライン全体を自由に動きます。',
@@ -68,7 +68,7 @@ export const stage: Texts = {
   '화면에 맞춤 (⌘/Ctrl 0)': ['Fit to screen (⌘/Ctrl 0)', '画面に合わせる (⌘/Ctrl 0)'],
   '확대 (⌘/Ctrl +, 미리보기를 클릭한 뒤)': [
     'Zoom in (⌘/Ctrl +, after clicking the preview)',
-    '拡大 (⌘/Ctrl +、プレビューをクリックした後)',
+    '拡大（⌘/Ctrl +、プレビューをクリックした後）',
   ],
   확대: ['Zoom in', '拡大'],
   '전체화면으로 보기 (F)': ['Full screen (F)', '全画面で見る (F)'],
@@ -83,31 +83,31 @@ export const stage: Texts = {
   세로: ['Height', '縦'],
   적용: ['Apply', '適用'],
   '프레임 속도': ['Frame rate', 'フレームレート'],
-  '전체 장면 길이': ['Scene duration', 'シーン全体の長さ'],
+  '전체 장면 길이': ['Total length', '全体の長さ'],
   '출력 구간 밖 · 영상에 들어가지 않는 장면입니다': [
-    'Outside the output range · This frame is not in the video',
-    '出力範囲の外 · 動画に入らない場面です',
+    'Outside the output range · This frame is not exported',
+    '出力範囲の外 · 書き出されない場面です',
   ],
   '정렬 위치에 스냅되었습니다.': ['Snapped to an alignment guide.', '整列位置に吸着しました。'],
   '모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절': [
-    'Drag a corner · Shift: keep current ratio · Alt: resize from center',
+    'Drag a corner · Shift: keep the ratio · Alt: resize from the center',
     '角をドラッグ · Shift: 現在の比率を維持 · Alt: 中心からサイズ変更',
   ],
   ' 크기 조절': [' resize', ' サイズ変更'],
   '끌어서 클립 회전 (Shift: 15°씩, Alt: 세밀하게)': [
     'Drag to rotate the clip (Shift: 15° steps, Alt: fine)',
-    'ドラッグしてクリップを回転 (Shift: 15°ずつ、Alt: 細かく)',
+    'ドラッグしてクリップを回転（Shift: 15°ずつ、Alt: 細かく）',
   ],
   ' 회전': [' rotation', ' 回転'],
   '음높이를 바꾼 미리듣기를 준비했습니다.': [
     'The pitch-shifted preview is ready.',
-    '音の高さを変えた試聴を準備しました。',
+    'ピッチを変えた試聴を準備しました。',
   ],
   '변환 엔진 내려받는 중 {0}% (처음 한 번만)': [
     'Downloading conversion engine: {0}% (first use only)',
     '変換エンジンをダウンロード中 {0}%（初回のみ）',
   ],
-  '스크럽 최적화 중… {0}%': ['Optimizing scrubbing… {0}%', 'スクラブを最適化中… {0}%'],
+  '스크럽 최적화 중… {0}%': ['Preparing fast seeking… {0}%', '高速シークを準備中… {0}%'],
   'WebGL 미리보기를 사용할 수 없어 기존 방식으로 표시합니다.': [
     'The WebGL preview is not available; the fallback display is used.',
     'WebGLプレビューを使えないため、従来の方法で表示します。',
@@ -120,9 +120,9 @@ export const stage: Texts = {
   ],
   '끌어서 그룹 전체 크기 조절': ['Drag to resize the entire group', 'ドラッグしてグループ全体のサイズを変更'],
   선택: ['Selected', '選択'],
-  ' · {0}개': [' · {0} items', ' · {0}個'],
+  ' · {0}개': [' · {0} {0|clip|clips}', ' · {0}個'],
   '그룹 “{0}” 영역 · 밖은 잘립니다': [
-    'Group “{0}” area · content outside is cut off',
+    'Area of the group “{0}” · What lies outside is cut off',
     'グループ「{0}」の範囲 · 外側は切り取られます',
   ],
   '회전 중심을 클립 기준으로 정렬했습니다.': [
@@ -144,7 +144,7 @@ export const stage: Texts = {
     'This browser does not support full screen.',
     'このブラウザーは全画面表示に対応していません。',
   ],
-  '전체화면을 열지 못했습니다.': ['Full screen failed to open.', '全画面表示を開けませんでした。'],
-  '재생 위치': ['Playback position', '再生位置'],
+  '전체화면을 열지 못했습니다.': ['Could not open full screen.', '全画面表示を開けませんでした。'],
+  '재생 위치': ['Playhead', '再生位置'],
   '전체화면 끝내기': ['Exit full screen', '全画面表示を終了'],
 };

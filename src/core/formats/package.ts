@@ -112,6 +112,15 @@ export function localSources(document: MediaProject, history?: SavedHistory | nu
   return new Set(sources.filter((source) => !isForeignSource(source)));
 }
 
+/** What people call the files of a project, by source: its own names before those that only undo steps know. */
+export function mediaNames(document: MediaProject, history?: SavedHistory | null): Map<string, string> {
+  const items = [...(history?.entries ?? []), document].flatMap(ownItems);
+  const named = items.flatMap(({ src, originalSrc, name }) =>
+    name ? [src, originalSrc].map((source) => [fileSource(source), name] as const) : [],
+  );
+  return new Map(named.filter((entry): entry is [string, string] => typeof entry[0] === 'string'));
+}
+
 /** A copy of a document or history state whose media sources went through `map`. */
 export function mapSources<T extends MediaProject>(document: T, map: (source: string) => string): T {
   const mapItem = <I extends MediaItem>(item: I): I => {

@@ -6,7 +6,7 @@ import { fileSource, mediaBlob, registerMedia } from './media-store.ts';
 
 /** A clip, a library asset or a font. */
 export type MediaItem = Partial<
-  Pick<Layer & Asset, 'src' | 'originalSrc' | 'text' | 'shape' | 'dimensions' | 'video' | 'scene'>
+  Pick<Layer & Asset, 'name' | 'src' | 'originalSrc' | 'text' | 'shape' | 'dimensions' | 'video' | 'scene'>
 >;
 
 export type MediaProject = Partial<Pick<Project, 'layers' | 'assets' | 'fonts'>>;

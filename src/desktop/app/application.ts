@@ -224,6 +224,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       },
     }),
     theme: settings.current.theme,
+    documents: folders.documents,
     windows: windowKinds,
     onLink(address) {
       if (address.startsWith('https://')) host.openInBrowser(address);

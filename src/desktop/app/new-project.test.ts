@@ -32,7 +32,7 @@ test.each([
 });
 
 test('a new project never replaces a file', async () => {
-  const project = { parent: join(folder, 'new'), name: 'Film', preset: 'vertical' };
+  const project = { parent: join(folder, 'new'), name: 'Film', preset: 'vertical', lang: 'en' } as const;
   const file = await createVideoProject(project);
   expect(await projectRootFor(file)).toBe(file);
   await expect(createVideoProject(project)).rejects.toThrow('A project with that name already exists');

@@ -99,12 +99,14 @@ export async function createProject(options: NewProjectOptions): Promise<string>
 
 /** Writes a project as a single file, and gives that file's path. */
 export async function createVideoProject(options: NewProjectOptions): Promise<string> {
-  const { parent, name } = options;
+  const { parent, name, lang = 'ko' } = options;
   await mkdir(parent, { recursive: true });
   const fileName = projectFolderName(name);
-  if (!fileName) throw new Error('Enter a project name');
+  if (!fileName) throw new Error(translate('프로젝트 이름을 입력하세요', [], lang));
   const target = join(parent, `${fileName}.vbrv`);
-  if (await ifThere(stat(target))) throw new Error('A project with that name already exists');
+  if (await ifThere(stat(target))) {
+    throw new Error(translate('같은 이름의 프로젝트가 이미 있습니다', [], lang));
+  }
   const draft = await mkdtemp(join(tmpdir(), 'vbrv-new-'));
   try {
     const folder = await createProject({ ...options, parent: draft });

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -15,6 +15,7 @@ const background = { light: '#ffffff', dark: '#101010' };
 const links: string[] = [];
 const notes: unknown[] = [];
 const run = vi.fn();
+const saveFile = vi.fn<Dialogs['saveFile']>();
 let host: Host;
 
 const application: HostApplication = {
@@ -37,6 +38,7 @@ const application: HostApplication = {
   },
   menu: [{ label: 'File', items: [{ label: 'New', key: { code: 'KeyN', shift: true }, run }] }],
   theme: 'dark',
+  documents: folder,
   windows: {
     start: { width: 760, height: 480, fixed: true, background },
     editor: { width: 1440, height: 900, background },
@@ -65,7 +67,7 @@ beforeAll(async () => {
   host = await createChromiumHost({
     program: findChromium()!,
     folder,
-    dialogs: {} as Dialogs,
+    dialogs: { saveFile } as Partial<Dialogs> as Dialogs,
     headless: true,
     switches: browserArguments,
   });
@@ -265,6 +267,70 @@ test('a page learns where a dropped file lies', async () => {
     await (window as ChromiumWindow).session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data });
   }
   await eventually(async () => expect(await window.evaluate('path')).toBe(file));
+});
+
+test('a page saves a file where the person says, whole or not at all', async () => {
+  const place = join(folder, 'saved');
+  mkdirSync(place);
+  const file = join(place, 'film.mp4');
+  writeFileSync(file, 'old');
+  const window = await openPage();
+  saveFile.mockResolvedValue(file);
+  const before = await window.evaluate(`(async () => {
+    pick = () => showSaveFilePicker({
+      suggestedName: 'a.mp4',
+      types: [{ description: 'MP4', accept: { 'video/mp4': ['.mp4', '.m4v'] } }],
+    });
+    picked = await pick();
+    film = await picked.createWritable();
+    const piece = new Uint8Array(3 * 2 ** 20).fill(1);
+    await film.write(piece.subarray(1));
+    piece.fill(2);
+    await film.write(piece);
+    await film.write(new Blob([new Uint8Array(9 * 2 ** 20).fill(3)]));
+    await film.write('끝');
+    return picked.name;
+  })()`);
+  expect([before, readFileSync(file, 'utf8')]).toEqual(['film.mp4', 'old']);
+  expect(saveFile).toHaveBeenCalledWith({
+    title: expect.any(String),
+    start: join(folder, 'a.mp4'),
+    filters: [{ name: 'MP4', extensions: ['mp4', 'm4v'] }],
+    owner: window,
+  });
+  await window.evaluate('film.close()');
+  const mebibytes = (count: number, value: number) => Buffer.alloc(count * 2 ** 20, value);
+  const whole = Buffer.concat([
+    ...[mebibytes(3, 1).subarray(1), mebibytes(3, 2), mebibytes(9, 3), Buffer.from('끝')],
+  ]);
+  expect(readFileSync(file).equals(whole)).toBe(true);
+
+  // Given up, and left by a page that reloads and by a window that closes.
+  const begin = `picked.createWritable().then(async (film) => (await film.write(new Blob(['half'])), film))`;
+  await window.evaluate(`${begin}.then((film) => film.abort())`);
+  expect(readdirSync(place)).toEqual(['film.mp4']);
+  await window.evaluate(`${begin}.then(() => 0)`);
+  expect(readdirSync(place)).toHaveLength(2);
+  window.reload();
+  await eventually(() => expect(readdirSync(place)).toEqual(['film.mp4']));
+  expect(readFileSync(file).equals(whole)).toBe(true);
+
+  const failure = (call: string) => window.evaluate(`${call}.then(() => '', (error) => error.name)`);
+  saveFile.mockResolvedValue(null);
+  await eventually(async () => expect(await failure('showSaveFilePicker()')).toBe('AbortError'));
+  saveFile.mockResolvedValue(join(place, 'film.mp4', 'below'));
+  expect(await failure('showSaveFilePicker().then((picked) => picked.createWritable())')).toBe(
+    'InvalidStateError',
+  );
+  // Whoever guesses an id can't write.
+  const guess = `fetch('/.host/files/1', { method: 'POST', body: 'x' }).then(({ ok }) => ok)`;
+  expect(await window.evaluate(guess)).toBe(false);
+
+  saveFile.mockResolvedValue(join(place, 'other.mp4'));
+  await window.evaluate(`showSaveFilePicker().then((picked) => picked.createWritable()).then(() => 0)`);
+  expect(readdirSync(place)).toHaveLength(2);
+  window.destroy();
+  await eventually(() => expect(readdirSync(place)).toEqual(['film.mp4']));
 });
 
 test('a picture of a part of the page', async () => {

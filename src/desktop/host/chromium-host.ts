@@ -9,12 +9,13 @@ import { type ScreenArea, USUAL_SCREEN, writePreferences } from './browser-prefe
 import { type ChromiumProcess, type Ending, startChromium } from './chromium-process.ts';
 import { type ChromiumWindow, type PageMessage, prepareWindow } from './chromium-window.ts';
 import { createDialogs, dialogWindows } from './dialogs.ts';
-import type { Dialogs, Host, HostApplication, WindowOptions } from './host.ts';
+import type { Asker, Dialogs, Host, HostApplication, PageObject, WindowOptions } from './host.ts';
 import { type LoopbackServer, serveLoopback } from './loopback-server.ts';
 import { pageAddresses } from './page-addresses.ts';
 import { respondToPage } from './page-responses.ts';
 import { pageScript } from './page-script.ts';
 import { createProcessMeter } from './process-usage.ts';
+import { createSavedFiles } from './saved-files.ts';
 import { openFolder, openInBrowser, showFile, systemLanguages } from './system.ts';
 import { createTracing } from './tracing.ts';
 
@@ -58,7 +59,9 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   let isStopping = false;
   let lastWindow = 0;
 
-  const server = await listen(memory.port, (request) => respondToPage(application, addresses, request));
+  const server = await listen(memory.port, (request) =>
+    respondToPage(application, addresses, files, request),
+  );
   const addresses = pageAddresses(server.port);
   const origins = ['vimbrel', 'desktop'].map(addresses.originOf);
   memory.store({ port: server.port });
@@ -137,7 +140,9 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     windows.set(targetId, window);
     window.session.on(({ method, params }) => {
       if (method === 'Page.windowOpen') popupNames.push(params.windowName);
+      else if (method === 'Page.frameNavigated' && !params.frame.parentId) void files.forget(window);
     });
+    for (const end of ['gone', 'closed'] as const) window.on(end, () => void files.forget(window));
     if (opener) {
       // Its document exists already: the page that opened it may be filling it.
       await window.session.send('Runtime.evaluate', { expression: script });
@@ -159,16 +164,21 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     } else if (kind === 'command') {
       const { menu, item } = value as { menu: number; item: number };
       application.menu[menu]?.items[item]?.run(window);
-    } else if (kind === 'request') {
-      void answer(window, addresses.toApplication(address), value as PageRequest);
+    } else if (kind === 'request' || kind === 'file') {
+      const { requests } = kind === 'file' ? files : application.page;
+      void answer(requests, { window, address: addresses.toApplication(address) }, value as PageRequest);
     }
   }
 
-  async function answer(window: ChromiumWindow, address: string, { id, name, values }: PageRequest) {
-    const { requests } = application.page;
+  async function answer(
+    requests: PageObject['requests'],
+    asker: Asker & { window: ChromiumWindow },
+    { id, name, values }: PageRequest,
+  ) {
+    const { window } = asker;
     try {
       if (!Object.hasOwn(requests, name)) throw new Error(`Unknown request: ${name}`);
-      window.tell('answer', { id, value: await requests[name]!({ window, address }, ...values) });
+      window.tell('answer', { id, value: await requests[name]!(asker, ...values) });
     } catch (error) {
       window.tell('answer', { id, error: errorMessage(error), code: errorCode(error) });
     }
@@ -197,6 +207,12 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     }
   }
 
+  const dialogs = options.dialogs ?? createDialogs((kind, title) => openWindow(kind, { title }));
+  const files = createSavedFiles({
+    dialogs,
+    folder: () => memory.saveFolder || application.documents,
+    remember: (saveFolder) => memory.store({ saveFolder }),
+  });
   const devTools = async () => (await running()).devTools;
   const meter = createProcessMeter(devTools);
 
@@ -205,7 +221,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     get browserVersion() {
       return browserVersion;
     },
-    dialogs: options.dialogs ?? createDialogs((kind, title) => openWindow(kind, { title })),
+    dialogs,
     originOf: addresses.originOf,
     languages: systemLanguages,
     ...{ openInBrowser, openFolder, showFile },
@@ -252,19 +268,22 @@ interface Memory {
   readonly isKnown: boolean;
   port: number;
   screen: ScreenArea;
-  store(news: Partial<Pick<Memory, 'port' | 'screen'>>): void;
+  /** The folder that the person saved into last; empty before the first time. */
+  saveFolder: string;
+  store(news: Partial<Pick<Memory, 'port' | 'screen' | 'saveFolder'>>): void;
 }
 
 function openMemory(folder: string): Memory {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, 'host.json');
-  const { port, screen } = readMemory(file);
+  const { port, screen, saveFolder } = readMemory(file);
   const isArea =
     isRecord(screen) && ['left', 'top', 'width', 'height'].every((key) => Number.isInteger(screen[key]));
   const memory: Memory = {
     isKnown: isArea,
     port: isIntegerIn(port, 1024, 65_535) ? port : USUAL_PORT,
     screen: isArea ? (screen as unknown as ScreenArea) : USUAL_SCREEN,
+    saveFolder: typeof saveFolder === 'string' ? saveFolder : '',
     store(news) {
       Object.assign(memory, news);
       writeFileSync(file, JSON.stringify(memory));

@@ -1,9 +1,11 @@
 /** Asks the person: for files with the system's own dialogs where it has some, else in small windows of ours. */
-import { readdir, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { t } from '#core/language/i18n.ts';
-import type { Dialogs, FileQuestion, HostWindow, WindowKind } from './host.ts';
+import { errorCode } from '../system/request-error.ts';
+import type { FileStep } from '../windows/dialog/choose-file.ts';
+import type { Dialogs, FileQuestion, HostWindow, MessageQuestion, WindowKind } from './host.ts';
 import { askNatively, type FileTask, fileDialogCommand } from './native-dialogs.ts';
 
 const background = { light: '#fafbfc', dark: '#15171b' };
@@ -36,55 +38,138 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     }
   }
 
-  async function chooseFile(task: FileTask, question: FileQuestion): Promise<string | null> {
-    const command = fileDialogCommand(task, question);
-    if (command) return askNatively(command);
-    const place = question.start ? resolve(question.start) : homedir();
+  /** The window in which a person chooses a file where the system has none for it. */
+  async function browse(task: FileTask, question: FileQuestion): Promise<string | null> {
+    const { title = 'VIMBREL', start = '' } = question;
+    const place = resolve(homedir(), start);
     const isSave = task === 'saveFile';
     let folder = await existingFolder(isSave ? dirname(place) : place);
+    let name = isSave ? basename(place) : null;
+    let problem = '';
+    /** A path that led nowhere stays in its field. */
+    let wrongPath = '';
     const labels = {
       choose: isSave ? t('저장') : t('열기'),
       cancel: t('취소'),
       name: t('이름'),
+      path: t('폴더 경로'),
       above: t('상위 폴더'),
+      newFolder: t('새 폴더'),
+      create: t('만들기'),
+      empty: t('비어 있는 폴더입니다.'),
     };
-    const { title = 'VIMBREL' } = question;
+
+    /** Gives the path of a file that the person named in full. */
+    async function goTo(path: string): Promise<string | null> {
+      const target = resolve(folder, path.replace(/^~(?=$|[/\\])/, homedir()));
+      const kind = await kindOf(target);
+      if (kind === 'folder') folder = target;
+      else if (kind === 'file' && task === 'openFile') return target;
+      else if (isSave && (await kindOf(dirname(target))) === 'folder') {
+        folder = dirname(target);
+        name = basename(target);
+      } else {
+        wrongPath = path;
+        problem = t('폴더를 찾을 수 없습니다.');
+      }
+      return null;
+    }
+
     return converse('files', title, async (call) => {
       for (;;) {
         const step = (await call('chooseFile', {
-          ...{ title, folder, labels },
+          ...{ title, path: wrongPath || folder, name, problem, labels },
           ...(await contentOf(folder, task, question)),
-          above: dirname(folder) === folder ? null : '..',
-          name: isSave ? basename(place) : null,
+          hasParent: dirname(folder) !== folder,
           choosesFolder: task === 'openFolder',
-        })) as { go: string } | { chosen: string } | null;
+        })) as FileStep | null;
         if (!step) return null;
-        if ('chosen' in step) return join(folder, step.chosen);
-        folder = resolve(folder, step.go);
+        problem = '';
+        wrongPath = '';
+        name = step.name;
+        if ('make' in step) {
+          const made = join(folder, step.make);
+          await mkdir(made).then(
+            () => {
+              folder = made;
+            },
+            (error) => {
+              problem =
+                errorCode(error) === 'EEXIST'
+                  ? t('같은 이름의 폴더가 이미 있습니다.')
+                  : t('폴더를 만들지 못했습니다.');
+            },
+          );
+        } else if ('go' in step) {
+          const file = await goTo(step.go);
+          if (file) return file;
+        } else if (isSave) {
+          const file = withExtension(resolve(folder, step.chosen), question);
+          const kind = await kindOf(file);
+          if (kind === 'folder') folder = file;
+          else if ((await kindOf(dirname(file))) !== 'folder') problem = t('폴더를 찾을 수 없습니다.');
+          else if (!kind || (await mayReplace(file, (asked) => call('ask', { title, ...asked }))))
+            return file;
+        } else return join(folder, step.chosen);
       }
     });
+  }
+
+  function chooseFile(task: FileTask, question: FileQuestion): Promise<string | null> {
+    const command = fileDialogCommand(task, question);
+    return command ? askNatively(command) : browse(task, question);
+  }
+
+  async function ask({ owner: _, title = 'VIMBREL', ...question }: MessageQuestion): Promise<number> {
+    const answer = await converse('message', title, (call) => call('ask', { title, ...question }));
+    return typeof answer === 'number' ? answer : question.cancel;
   }
 
   return {
     openFile: (question) => chooseFile('openFile', question),
     openFolder: (question) => chooseFile('openFolder', question),
     async saveFile(question) {
-      const file = await chooseFile('saveFile', question);
-      const extension = question.filters?.[0]?.extensions[0];
-      return file && extension && !extname(file) ? `${file}.${extension}` : file;
+      for (let start = question.start; ; ) {
+        const chosen = await chooseFile('saveFile', { ...question, start });
+        const file = chosen && withExtension(chosen, question);
+        // With its ending it may be another file than the one that the system's dialog has asked about.
+        if (file === chosen || !(await kindOf(file!)) || (await mayReplace(file!, ask))) return file;
+        start = file!;
+      }
     },
-    async ask({ owner: _, title = 'VIMBREL', ...question }) {
-      const answer = await converse('message', title, (call) => call('ask', { title, ...question }));
-      return typeof answer === 'number' ? answer : question.cancel;
-    },
+    ask,
   };
 }
 
+/** A name with another ending, such as "Take 1.2", gets that of its type as well. */
+function withExtension(file: string, { filters = [] }: FileQuestion): string {
+  const endings = filters.flatMap(({ extensions }) => extensions.map((extension) => `.${extension}`));
+  const isWhole = !endings.length || endings.some((ending) => file.toLowerCase().endsWith(ending));
+  return isWhole ? file : file + endings[0];
+}
+
+async function mayReplace(
+  file: string,
+  ask: (question: MessageQuestion) => Promise<unknown>,
+): Promise<boolean> {
+  const answer = await ask({
+    kind: 'warning',
+    message: t('{0}이(가) 이 폴더에 이미 있습니다.', basename(file)),
+    detail: t('바꾸면 지금 있는 파일은 사라집니다.'),
+    buttons: [t('파일 바꾸기'), t('취소')],
+    main: 1,
+    cancel: 1,
+  });
+  return answer === 0;
+}
+
+async function kindOf(path: string): Promise<'file' | 'folder' | null> {
+  const info = await stat(path).catch(() => null);
+  return info && (info.isDirectory() ? 'folder' : 'file');
+}
+
 async function existingFolder(path: string): Promise<string> {
-  const isFolder = await stat(path).then(
-    (info) => info.isDirectory(),
-    () => false,
-  );
+  const isFolder = (await kindOf(path)) === 'folder';
   return isFolder || dirname(path) === path ? path : existingFolder(dirname(path));
 }
 

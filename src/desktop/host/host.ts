@@ -170,6 +170,8 @@ export interface HostApplication {
   page: PageObject;
   menu: Menu[];
   theme: ThemeChoice;
+  /** The person's documents folder, into which pages save at first. */
+  documents: string;
   /** The kinds of window by their names, which are lowercase words. */
   windows: Record<string, WindowKind>;
   /** Decides on an address that a page wants to open in a window, or to go to. */

@@ -35,7 +35,11 @@ async function answer(
 ): Promise<void> {
   const { method = 'GET', url = '/', headers } = request;
   const address = new URL(url, `http://${headers.host ?? 'localhost'}`);
-  const asked = new Request(address, { method, headers: headers.range ? { range: headers.range } : {} });
+  const asked = new Request(address, {
+    method,
+    headers: headers.range ? { range: headers.range } : {},
+    ...(method === 'POST' && { body: Readable.toWeb(request) as ReadableStream, duplex: 'half' }),
+  });
   const { status, headers: answered, body } = await respond(asked);
   response.writeHead(status, Object.fromEntries(answered));
   if (body) await pipeline(Readable.fromWeb(body as ReadableStream), response);

@@ -1,19 +1,22 @@
 /** Answers what the windows' pages ask the host's own server for. */
 import type { HostApplication } from './host.ts';
 import type { PageAddresses } from './page-addresses.ts';
-import { HOST_PATH } from './page-script.ts';
+import { FILES_PATH, HOST_PATH } from './page-script.ts';
+import type { SavedFiles } from './saved-files.ts';
 
 const notFound = () => new Response('Not found', { status: 404 });
 
 export async function respondToPage(
   application: HostApplication,
   addresses: PageAddresses,
+  files: SavedFiles,
   request: Request,
 ): Promise<Response> {
   const { hostname, pathname, searchParams } = new URL(request.url);
   if (hostname === 'localhost') return emptyPage(application, pathname.slice(1), searchParams.get('title'));
   const address = addresses.toApplication(request.url);
   if (!address.startsWith('app:')) return notFound();
+  if (pathname.startsWith(FILES_PATH)) return files.receive(pathname.slice(FILES_PATH.length), request.body);
   if (pathname.startsWith(HOST_PATH)) return answerNow(application, pathname.slice(HOST_PATH.length));
   return application.respond(new Request(address, request));
 }

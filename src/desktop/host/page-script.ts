@@ -2,11 +2,14 @@
 import type { Menu, PageObject } from './host.ts';
 import { showMenu } from './page-menu.ts';
 import { connectWire, offerBridge, silenceBrowser, watchTitle, watchWindow } from './page-side.ts';
+import { offerSavePicker } from './save-picker.ts';
 
 /** The name under which the browser lends a page its way to the host, for a moment. */
 export const BINDING = 'vimbrelHostBinding';
 /** Below this path of its own origin a page finds what the host itself answers. */
 export const HOST_PATH = '/.host/';
+/** Below this one it sends the bytes of files that it saves. */
+export const FILES_PATH = `${HOST_PATH}files/`;
 
 export interface ScriptOptions {
   /** The origins of the application's own pages. */
@@ -34,7 +37,7 @@ export function pageScript({ origins, menu, page }: ScriptOptions): string {
   return `if (window === top && ${JSON.stringify(origins)}.includes(origin)
     && !globalThis[Symbol.for('vimbrel.host')]) {
   const wire = (${connectWire})(${JSON.stringify(BINDING)});
-  ${names ? call(offerBridge, names) : ''}
+  ${names ? call(offerBridge, names) + call(offerSavePicker, FILES_PATH) : ''}
   ${call(watchTitle)}
   ${call(watchWindow, origins)}
   ${call(silenceBrowser)}

@@ -6,6 +6,8 @@
 /** The way between a page and the host. */
 export interface Wire {
   tell(kind: string, value?: unknown): void;
+  /** Fails with the host's own message, and its `code` where it has one. */
+  ask(kind: 'request' | 'file', name: string, ...values: unknown[]): Promise<unknown>;
   hear<Value>(kind: string, listener: (value: Value) => void): void;
 }
 
@@ -18,9 +20,25 @@ export function connectWire(binding: string): Wire {
   Object.defineProperty(globalThis, Symbol.for('vimbrel.host'), {
     value: (kind: string, value: never) => listeners.get(kind)?.(value),
   });
+  const tell: Wire['tell'] = (kind, value) => send(JSON.stringify({ kind, value, address: location.href }));
+  const hear: Wire['hear'] = (kind, listener) => listeners.set(kind, listener);
+
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  // An answer that comes after a reload was meant for the page before: its fraction tells them apart.
+  let lastId = Math.random();
+  hear<{ id: number; value?: unknown; error?: string; code?: string }>('answer', (answer) => {
+    const asked = waiting.get(answer.id);
+    waiting.delete(answer.id);
+    if (answer.error === undefined) asked?.resolve(answer.value);
+    else asked?.reject(Object.assign(new Error(answer.error), answer.code && { code: answer.code }));
+  });
   return {
-    tell: (kind, value) => send(JSON.stringify({ kind, value, address: location.href })),
-    hear: (kind, listener) => listeners.set(kind, listener),
+    ...{ tell, hear },
+    ask: (kind, name, ...values) =>
+      new Promise((resolve, reject) => {
+        waiting.set(++lastId, { resolve, reject });
+        tell(kind, { id: lastId, name, values });
+      }),
   };
 }
 
@@ -35,15 +53,6 @@ export interface BridgeNames {
 
 /** Gives the page the object through which it asks the main process. */
 export function offerBridge(wire: Wire, names: BridgeNames): void {
-  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
-  let lastId = 0;
-  wire.hear<{ id: number; value?: unknown; error?: string; code?: string }>('answer', (answer) => {
-    const asked = waiting.get(answer.id);
-    waiting.delete(answer.id);
-    if (answer.error === undefined) asked?.resolve(answer.value);
-    else asked?.reject(Object.assign(new Error(answer.error), answer.code && { code: answer.code }));
-  });
-
   const listeners = new Map<string, Set<(value: unknown) => void>>();
   wire.hear<{ name: string; value?: unknown }>('notice', ({ name, value }) => {
     for (const listener of listeners.get(name) ?? []) listener(value);
@@ -60,11 +69,7 @@ export function offerBridge(wire: Wire, names: BridgeNames): void {
   }
   for (const name of names.requests) {
     const [group = '', member] = name.split('.');
-    const request = (...values: unknown[]) =>
-      new Promise((resolve, reject) => {
-        waiting.set(++lastId, { resolve, reject });
-        wire.tell('request', { id: lastId, name, values });
-      });
+    const request = (...values: unknown[]) => wire.ask('request', name, ...values);
     if (member === undefined) bridge[group] = request;
     else bridge[group] = { ...(bridge[group] as object), [member]: request };
   }

@@ -8,7 +8,7 @@ import { createServer, type Server } from 'node:http';
 import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
 import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
-import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { mediaNames, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
@@ -162,7 +162,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     await writeAtomic(projectPath, `${JSON.stringify(STARTER, null, 2)}\n`);
   }
   signal?.throwIfAborted();
-  const names = displayNames(parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath)));
+  const names = mediaNames(parseSavedDocument(await readFile(projectPath, 'utf8'), basename(projectPath)));
   await writeMediaIndex(root, projectPath);
   await ensureProjectSupport(root, { files: options.supportFiles, log });
 
@@ -386,12 +386,6 @@ function startTimers(service: Service): NodeJS.Timeout[] {
     timers.push(every(FOLDER_POLL_MS, pollFolder));
   }
   return timers;
-}
-
-/** What people call the media that are being worked on. */
-function displayNames({ layers = [], assets = [] }: StoredProject): Map<string, string> {
-  const named = [...layers, ...assets].filter((item) => item?.src && item.name);
-  return new Map(named.map(({ src, name }) => [src, name]));
 }
 
 function mediaProgress(status: MediaStatus, names: ReadonlyMap<string, string>): StartProgress | null {

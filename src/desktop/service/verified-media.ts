@@ -1,7 +1,13 @@
 /** Knows the content of a work copy's media before it is served, without reading again what has not changed. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { HISTORY_FILE, localSources, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import {
+  HISTORY_FILE,
+  localSources,
+  mediaNames,
+  PROJECT_FILE,
+  type StoredProject,
+} from '#core/formats/package.ts';
 import { sha } from '../system/digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from '../system/media-tasks.ts';
 import { readIfThere, readJson, writeAtomic } from '../system/stored-file.ts';
@@ -41,17 +47,19 @@ export async function verifyMedia(root: string, { trustCache, onProgress }: Veri
   const history = parseHistory(undo);
   if (undo && !history) throw new Error('Damaged undo history');
   const sources = localSources(project, history);
+  const names = mediaNames(project, history);
   const total = sources.size;
   let done = 0;
   onProgress({ phase: 'verify', done, total });
   const files: SavedFingerprint[] = [];
   await mapMedia(sources, async (src) => {
-    onProgress({ phase: 'verify', done, total, file: src });
+    const file = names.get(src) ?? src;
+    onProgress({ phase: 'verify', done, total, file });
     const { hash, crc, size, signature } = await fingerprintFile(await resolveProjectPath(root, src));
     if ((contentHashOf(src) ?? hash) !== hash) throw new Error(`Damaged project media: ${src}`);
     files.push({ src, hash, crc, size, signature });
     done += 1;
-    onProgress({ phase: 'verify', done, total, file: src });
+    onProgress({ phase: 'verify', done, total, file });
   });
   const saved: SavedFingerprints = { version: 1, files, checksum: sha(JSON.stringify(files)) };
   await writeAtomic(join(root, CACHE), JSON.stringify(saved));

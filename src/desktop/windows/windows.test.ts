@@ -35,6 +35,7 @@ test.each([
     '2 KB / 3.0 MB · c.png',
     1536 / (3 * 2 ** 20),
   ],
+  [{ phase: 'verify', file: `media/${'0a'.repeat(32)}.png` }, 'Checking media cache…', '', null],
   [{ phase: 'convert', fraction: 1.4, done: 1, total: 4 }, 'Preparing playback copy… 1 / 4', '', 1],
 ] as const)('%j', (progress, status, detail, bar) => {
   expect(progressView({ sequence: 1, ...progress }, loadingTexts.en)).toEqual({ status, detail, bar });

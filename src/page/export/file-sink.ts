@@ -47,6 +47,7 @@ export function writeBlocked(error: unknown): boolean {
 }
 
 export async function downloadSink(name: string, type: string): Promise<Sink> {
+  const tellFullDisk = whenFull(t('브라우저 저장 공간이 부족합니다.'));
   const staged = await stageFile('vimbrel-download').catch(tellFullDisk);
   if (!staged) return memorySink(name, type);
   return {
@@ -61,10 +62,10 @@ export async function downloadSink(name: string, type: string): Promise<Sink> {
 }
 
 /** The browser's own words for it speak of quotas, and in English. */
-function tellFullDisk(cause: Error): never {
-  throw cause.name === 'QuotaExceededError'
-    ? new Error(t('브라우저 저장 공간이 부족합니다.'), { cause })
-    : cause;
+function whenFull(message: string): (cause: Error) => never {
+  return (cause) => {
+    throw cause.name === 'QuotaExceededError' ? new Error(message, { cause }) : cause;
+  };
 }
 
 function memorySink(name: string, type: string): Sink {
@@ -124,11 +125,12 @@ export async function snapshotProjectFile(file: Blob): Promise<Blob> {
 
 /** Writes into a file that the person chose; the browser puts it in place when it is closed. */
 export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
+  const tellFullDisk = whenFull(t('디스크에 남은 공간이 없습니다.'));
   return {
-    write: (bytes) => stream.write(bytes),
+    write: (bytes) => stream.write(bytes).catch(tellFullDisk),
     abort: () => stream.abort(),
     async close() {
-      await stream.close();
+      await stream.close().catch(tellFullDisk);
       return { name };
     },
   };

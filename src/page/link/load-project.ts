@@ -9,7 +9,7 @@ import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { localizeProjectNames } from '#core/document/names.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import { mediaNames, type StoredProject } from '#core/formats/package.ts';
 import { refuseWebAddresses } from '#core/formats/saved-document.ts';
 import { type MediaProject, mediaItems } from '#core/media/media-items.ts';
 import { fileSource, localMediaFor, registerLocalMedia } from '#core/media/media-store.ts';
@@ -100,9 +100,7 @@ async function loadMedia(
   const isOriginal = sourceRoles([...needs.keys()]);
   const requests = new Map([...needs.values()].flat().map((request) => [request.src, request]));
   const needed = new Set(needs.get(document)?.map(({ src }) => src));
-  const names = new Map(
-    [...(document.assets ?? []), ...(document.layers ?? [])].map(({ src, name }) => [src, name]),
-  );
+  const names = mediaNames(document);
   for (const { src, originalSrc, name } of document.assets ?? [])
     b.progress.setName(originalSrc ?? src, name);
 
@@ -111,7 +109,7 @@ async function loadMedia(
   let done = 0;
   await mapMedia(requests.values(), async (request) => {
     const { src, name } = request;
-    const file = names.get(src) || name;
+    const file = names.get(fileSource(src)) ?? name;
     report({ phase: 'media', done, total, file });
     try {
       media.set(src, await loadRequest(b, request, { original: isOriginal(src), unconverted }));

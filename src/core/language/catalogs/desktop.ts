@@ -9,6 +9,16 @@ export const desktop: Texts = {
   '개발자 도구': ['Developer tools', '開発者ツール'],
   '전체 화면': ['Full screen', '全画面表示'],
 
+  '다른 이름으로 저장': ['Save as', '名前を付けて保存'],
+  '폴더 경로': ['Folder path', 'フォルダーのパス'],
+  '비어 있는 폴더입니다.': ['This folder is empty.', 'このフォルダーは空です。'],
+  '폴더를 찾을 수 없습니다.': ['The folder was not found.', 'フォルダーが見つかりません。'],
+  '폴더를 만들지 못했습니다.': ['The folder was not created.', 'フォルダーを作成できませんでした。'],
+  '바꾸면 지금 있는 파일은 사라집니다.': [
+    'Replacing it deletes the file that is there now.',
+    '置き換えると、今あるファイルは失われます。',
+  ],
+  '파일 바꾸기': ['Replace file', 'ファイルを置き換え'],
   'VIMBREL 프로젝트': ['VIMBREL project', 'VIMBREL プロジェクト'],
   '프로젝트를 열지 못했습니다': ['Could not open the project', 'プロジェクトを開けませんでした'],
   '프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.': [
@@ -53,6 +63,10 @@ export const desktop: Texts = {
     'まず「ファイル」メニューからVBRVに変換してください。',
   ],
   '프로젝트 이름을 입력하세요': ['Enter a project name', 'プロジェクト名を入力してください'],
+  '같은 이름의 프로젝트가 이미 있습니다': [
+    'A project with that name already exists',
+    '同じ名前のプロジェクトがすでにあります',
+  ],
   '같은 이름의 폴더에 이미 파일이 있습니다': [
     'A folder with that name already has files',
     '同じ名前のフォルダーにすでにファイルがあります',

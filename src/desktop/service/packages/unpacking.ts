@@ -7,6 +7,7 @@ import {
   isForeignSource,
   isPackable,
   LEGACY_PROJECT_FILE,
+  mediaNames,
   PROJECT_FILE,
   type SavedHistory,
   type StoredProject,
@@ -73,7 +74,7 @@ export async function unpackPackage(
   try {
     const root = await realpath(staging);
     const { extracted, lost } = await extractAll(file, root, wanted, {
-      ...{ onProgress, signal },
+      ...{ names: mediaNames(document, saved), onProgress, signal },
       // Damaged vectors are made again, and an undo step with a damaged medium is left out.
       mayLack: (name) => !needed.has(name),
     });
@@ -138,11 +139,17 @@ function mediaEntries(entries: ZipEntries, documents: readonly StoredProject[]):
   return wanted;
 }
 
+interface ExtractOptions extends UnpackOptions {
+  /** What people call the files. */
+  names: ReadonlyMap<string, string>;
+  mayLack: (name: string) => boolean;
+}
+
 async function extractAll(
   file: string,
   root: string,
   wanted: Map<string, ZipEntry>,
-  { onProgress, signal, mayLack }: UnpackOptions & { mayLack: (name: string) => boolean },
+  { names, onProgress, signal, mayLack }: ExtractOptions,
 ): Promise<{ extracted: [path: string, digest: MediaDigest][]; lost: Set<string | undefined> }> {
   const bytesTotal = [...wanted.values()].reduce((sum, entry) => sum + entry.size, 0);
   let done = 0;
@@ -155,8 +162,9 @@ async function extractAll(
     const target = await resolveProjectPath(root, name);
     await mkdir(dirname(target), { recursive: true });
     let bytes = 0;
+    const called = names.get(name) ?? name;
     const report = () =>
-      onProgress?.({ phase: 'archive', done, total: wanted.size, file: name, bytesDone, bytesTotal });
+      onProgress?.({ phase: 'archive', done, total: wanted.size, file: called, bytesDone, bytesTotal });
     const digest = await extractMedia(file, entry, target, {
       signal,
       onProgress(now) {

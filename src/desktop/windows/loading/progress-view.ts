@@ -18,12 +18,16 @@ export function progressView(
   const bytes = bytesTotal ? `${bytesText(bytesDone)} / ${bytesText(bytesTotal)}` : '';
   return {
     status: total ? `${stage} ${done} / ${total}` : stage,
-    detail: [bytes, lastPart(file)].filter(Boolean).join(' · '),
+    detail: [bytes, nameForPeople(file)].filter(Boolean).join(' · '),
     bar: fractionOf(progress),
   };
 }
 
-const lastPart = (path = '') => path.split(/[/\\]/).at(-1)!;
+/** Packages call a file by its content; one that has no other name is none that a person knows. */
+function nameForPeople(path = ''): string {
+  const name = path.split(/[/\\]/).at(-1)!;
+  return /^[0-9a-f]{64}\b/.test(name) ? '' : name;
+}
 
 function fractionOf({ fraction, done = 0, total, bytesDone = 0, bytesTotal }: LoadingProgress) {
   const value = Number.isFinite(fraction)

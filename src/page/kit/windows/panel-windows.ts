@@ -187,7 +187,8 @@ export function copyChrome(win: Window): MutationObserver {
   const root = document.documentElement;
   page.documentElement.lang = root.lang;
   // A link's address is relative to the main page; the new document has no address of its own.
-  for (const part of document.head.querySelectorAll('meta[charset], style, link[rel="stylesheet"]')) {
+  const parts = 'meta[charset], style, link[rel="stylesheet"], link[rel="icon"]';
+  for (const part of document.head.querySelectorAll(parts)) {
     const copy = page.importNode(part, true);
     if (part.tagName === 'LINK') copy.setAttribute('href', (part as HTMLLinkElement).href);
     page.head.append(copy);

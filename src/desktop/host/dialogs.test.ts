@@ -1,0 +1,57 @@
+import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { createDialogs } from './dialogs.ts';
+import type { HostWindow } from './host.ts';
+
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'dialogs-')));
+mkdirSync(join(folder, 'Films'));
+writeFileSync(join(folder, 'Films/old.mp4'), 'old');
+writeFileSync(join(folder, 'notes.txt'), '');
+afterAll(() => rmSync(folder, { recursive: true }));
+afterEach(() => vi.unstubAllEnvs());
+
+/** What the window shows at each step is noted, and answered by the next of the person's steps. */
+function dialogs(steps: unknown[]) {
+  // No program of the system's: the application's own window is asked.
+  vi.stubEnv('PATH', '');
+  const shown: Record<string, unknown>[] = [];
+  const window: Partial<HostWindow> = {
+    on() {},
+    load: async () => {},
+    destroy() {},
+    async evaluate(script) {
+      shown.push(JSON.parse(/\((.*)\)$/s.exec(script)![1]!));
+      return steps.shift();
+    },
+  };
+  return { shown, ...createDialogs(async () => window as HostWindow) };
+}
+
+test.runIf(process.platform === 'linux')(
+  'a file is saved into a new folder, and replaces no other unasked',
+  async () => {
+    const { shown, saveFile } = dialogs([
+      { go: './Films', name: 'Take 1.2' },
+      { go: '/nowhere/at/all', name: 'Take 1.2' },
+      { chosen: 'old', name: 'old' },
+      1,
+      { make: 'New', name: 'old' },
+      { chosen: 'Take 1.2', name: 'Take 1.2' },
+    ]);
+    const filters = [{ name: 'MP4', extensions: ['mp4'] }];
+    const file = await saveFile({ start: join(folder, 'film.mp4'), filters });
+    expect(file).toBe(join(folder, 'Films/New/Take 1.2.mp4'));
+    expect(existsSync(join(folder, 'Films/New'))).toBe(true);
+    const films = join(folder, 'Films');
+    expect(shown).toMatchObject([
+      { path: folder, name: 'film.mp4', folders: ['Films'], files: [], problem: '' },
+      { path: films, name: 'Take 1.2', files: ['old.mp4'], problem: '' },
+      { path: '/nowhere/at/all', name: 'Take 1.2', problem: expect.stringMatching(/./) },
+      { kind: 'warning', message: expect.stringContaining('old.mp4') },
+      { path: films, name: 'old' },
+      { path: join(films, 'New'), name: 'old', folders: [], files: [] },
+    ]);
+  },
+);

@@ -1,0 +1,91 @@
+/** The page's own save picker. The browser's would warn the person of "this site" in the title of its dialog. */
+import type { Wire } from './page-side.ts';
+
+/** What a page asks its save picker for. */
+export interface PickerOptions {
+  suggestedName?: string;
+  types?: { description?: string; accept: Record<string, string | string[]> }[];
+}
+
+/** A file that the person chose, by the id under which the host lets the page write it. */
+export interface ChosenFile {
+  id: string;
+  name: string;
+}
+
+/** Travels to the page as text, like the functions beside it. Bytes go to the host's server below `path`. */
+export function offerSavePicker(wire: Wire, path: string): void {
+  /** Exporters write small pieces, and each request costs as much as a megabyte. */
+  const CHUNK_BYTES = 4 * 2 ** 20;
+  const NAMES: Record<string, string> = {
+    ...{ ENOSPC: 'QuotaExceededError', EDQUOT: 'QuotaExceededError' },
+    ...{ EACCES: 'NotAllowedError', EPERM: 'NotAllowedError', EROFS: 'NotAllowedError' },
+  };
+  /** Pages know failures by the names that the browser gives them. */
+  const fail = ({ message, code = '' }: { message: string; code?: string }): never => {
+    throw new DOMException(message, NAMES[code] ?? 'InvalidStateError');
+  };
+
+  async function createWritable(file: string) {
+    const id = await wire.ask('file', 'create', file).catch(fail);
+    const chunk = new Uint8Array(CHUNK_BYTES);
+    let used = 0;
+    /** One chunk travels while the next one fills. */
+    let sending: Promise<void> = Promise.resolve();
+
+    /** The browser sends blobs many times as fast as arrays. */
+    async function send(body: Blob): Promise<void> {
+      await sending;
+      sending = fetch(path + id, { method: 'POST', body }).then(async (answer) => {
+        if (!answer.ok) fail(await answer.json());
+      });
+      // Whoever writes next hears of a failure.
+      sending.catch(() => {});
+    }
+    async function flush(): Promise<void> {
+      if (!used) return;
+      const full = new Blob([chunk.subarray(0, used)]);
+      used = 0;
+      await send(full);
+    }
+
+    return {
+      async write(data: Blob | BufferSource | string): Promise<void> {
+        if (data instanceof Blob) {
+          await flush();
+          return send(data);
+        }
+        const bytes =
+          typeof data === 'string'
+            ? new TextEncoder().encode(data)
+            : ArrayBuffer.isView(data)
+              ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+              : new Uint8Array(data);
+        for (let at = 0; at < bytes.length; ) {
+          const part = bytes.subarray(at, at + CHUNK_BYTES - used);
+          chunk.set(part, used);
+          used += part.length;
+          at += part.length;
+          if (used === CHUNK_BYTES) await flush();
+        }
+      },
+      async close(): Promise<void> {
+        await flush();
+        await sending;
+        await wire.ask('file', 'close', id).catch(fail);
+      },
+      async abort(): Promise<void> {
+        await wire.ask('file', 'discard', id).catch(fail);
+      },
+    };
+  }
+
+  Object.assign(globalThis, {
+    async showSaveFilePicker(options: PickerOptions = {}) {
+      const chosen = (await wire.ask('file', 'choose', options)) as ChosenFile | null;
+      if (!chosen) throw new DOMException('The person closed the dialog.', 'AbortError');
+      const { id, name } = chosen;
+      return { kind: 'file', name, createWritable: () => createWritable(id) };
+    },
+  });
+}

@@ -76,6 +76,10 @@ describe('the playback record', () => {
     expect(normalizeVideo({ duration: 10, ...fields })).toEqual({ ...defaults, ...written });
   });
 
+  it('takes an end that was rounded to beyond the file as its end', () => {
+    expect(normalizeVideo({ duration: 209 / 30, end: 6.966667 }).end).toBe(209 / 30);
+  });
+
   it.each([
     ['영상 길이 정보 오류', { duration: MAX_SECONDS + 1 }],
     ['역재생·프리즈 설정 오류', { freeze: 10 }],

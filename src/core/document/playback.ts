@@ -19,6 +19,8 @@ export const MAX_CURVE_POINTS = 64;
 const MAX_DUCK_RANGES = 4000;
 /** Seconds. */
 export const MAX_FADE = 3600;
+/** Documents keep times to a millionth of a second, a file's own length has all its digits. */
+const ROUNDING = 1e-6;
 const MIN_DUCK_DB = -40;
 const MAX_DUCK_EASE = 10;
 
@@ -40,12 +42,13 @@ export function normalizeVideo(value: unknown): VideoSettings {
     throw new Error(t('영상 길이 정보 오류'));
   }
   const { duration } = value;
+  const isWhole = isNumberIn(value.end, duration, duration + ROUNDING);
   // Every field is tested before the record leaves this function, so the types hold for the caller.
   const video = {
     duration,
     fps: value.fps ?? 30,
     start: value.start ?? 0,
-    end: value.end ?? duration,
+    end: isWhole ? duration : (value.end ?? duration),
     speed: value.speed ?? 1,
     loop: value.loop ?? true,
     muted: value.muted ?? true,

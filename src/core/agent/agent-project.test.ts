@@ -81,8 +81,12 @@ test('a film that a program put into the library has its sound there, as one has
 });
 
 test('a film may be named to its exact end, which lies a little behind the length in hundredths', () => {
-  const upTo = (end: number) => open({ layers: [{ src: 'v.mp4', video: { end } }] }, ['v.mp4']);
-  expect(upTo(4.0033).layers.map(({ video }) => video!.end)).toEqual([4, 4]);
+  const upTo = (end: number) => {
+    const film = { src: 'v.mp4', video: { end } };
+    return open({ layers: [film], assets: [{ id: 'film', name: 'Film', ...film }] }, ['v.mp4']);
+  };
+  const { layers, assets } = upTo(4.0033);
+  expect([...layers, ...assets!].map(({ video }) => video!.end)).toEqual([4, 4, 4]);
   expect(() => upTo(4.1)).toThrow('영상 재생 설정 오류');
 });
 

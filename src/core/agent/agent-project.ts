@@ -39,6 +39,7 @@ import {
   type Sources,
   soundId,
   splitSound,
+  withinFile,
 } from './clip-media.ts';
 
 export interface TextPicture {
@@ -386,7 +387,9 @@ function expandAsset(asset: AgentAsset, medium: ImportedSource, sources: Sources
     ...asset,
     src: medium.src,
     dimensions: asset.dimensions ?? medium.dimensions ?? UNKNOWN_SIZE,
-    ...(medium.video && { video: { ...medium.video, ...video, duration: medium.video.duration } }),
+    ...(medium.video && {
+      video: withinFile({ ...medium.video, ...video, duration: medium.video.duration }),
+    }),
     ...(poster && { poster }),
     ...(originalSrc && { originalSrc: untouched(originalSrc, sources) }),
     ...(scene && { scene: mapSources(scene, live) }),

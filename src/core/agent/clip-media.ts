@@ -86,9 +86,12 @@ const LENGTH_ERROR = 0.01;
 
 /** An agent's video plays once, with its sound, unless the clip says otherwise. */
 export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
-  const { duration } = facts;
-  const video = { ...facts, loop: false, muted: !facts.hasAudio, ...written, duration };
-  const end = video.end ?? duration;
+  return withinFile({ ...facts, loop: false, muted: !facts.hasAudio, ...written, duration: facts.duration });
+}
+
+/** Ends a video with its file where it was written to the file's exact end. */
+export function withinFile(video: Partial<VideoSettings>) {
+  const { duration, end = duration } = video;
   const isExact = duration !== undefined && end! > duration && end! <= duration + LENGTH_ERROR;
   return { ...video, end: isExact ? duration : end };
 }

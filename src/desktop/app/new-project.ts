@@ -29,7 +29,7 @@ const MOST_BYTES = 220;
 export function projectFolderName(name: unknown): string {
   const cleaned = String(name ?? '')
     .replace(/[\\/:*?"<>|\0-\x1f]+/g, '_')
-    .replace(/^\.+/, '')
+    .replace(/^[\s.]+/, '')
     .trim();
   const letters = [...cleaned].slice(0, LONGEST_NAME);
   while (Buffer.byteLength(letters.join('')) > MOST_BYTES) letters.pop();

@@ -171,11 +171,11 @@ export const downloadTexts: Readonly<Record<LanguageCode, DownloadTexts>> = {
         },
         {
           title: 'Direct light and mood',
-          text: 'Set the direction of the sun, its colour and the shadows for each clip, and let them change over time.',
+          text: 'Set the direction of the sun, its color and the shadows for each clip, and let them change over time.',
         },
         {
           title: 'From speech to captions',
-          text: 'Recognise speech, turn it into captions, and cut the video by deleting lines of its script.',
+          text: 'Recognize speech, turn it into captions, and cut the video by deleting lines of its script.',
         },
       ],
     },

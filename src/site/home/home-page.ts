@@ -88,7 +88,7 @@ function desktopBox(language: LanguageCode, { desktop }: HomeTexts): Markup {
 function templateGallery(language: LanguageCode, { templates }: HomeTexts): Markup {
   return html`<section class="panel">
   <h2 id="templates">${templates.title}</h2>
-  <p class="lead">${templates.text}</p>
+  <p class="lead">${templates.text}<span class="for-mouse">${templates.hover}</span>${templates.opening}</p>
   ${templateFilter(language, templates)}
   <ul class="gallery">
 ${templateKeys.map((key) => templateCard(key, language, templates))}

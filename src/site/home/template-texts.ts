@@ -101,7 +101,7 @@ export const templateTexts: Readonly<Record<TemplateKey, Readonly<Record<Languag
   },
   'form-and-space': {
     ko: '콘크리트 곡선 위에서 선으로 그린 원이 돌며 색을 바꿉니다.',
-    en: 'A wire circle turns and changes colour over concrete curves.',
+    en: 'A wire circle turns and changes color over concrete curves.',
     ja: 'コンクリートの曲線の上で、線の円が回りながら色を変えます。',
   },
   'road-trip': {

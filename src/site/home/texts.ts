@@ -18,7 +18,15 @@ export interface HomeTexts {
   openScene: string;
   screenshot: string;
   desktop: Card & { button: string };
-  templates: Card & { kinds: string; all: string; open: string; vertical: string };
+  /** `hover` is for people with a mouse, between the two other sentences. */
+  templates: Card & {
+    hover: string;
+    opening: string;
+    kinds: string;
+    all: string;
+    open: string;
+    vertical: string;
+  };
   features: Card & { cards: readonly Card[] };
   agents: Card & {
     chat: Card;
@@ -54,7 +62,9 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
     },
     templates: {
       title: '템플릿으로 시작',
-      text: '미리보기는 모두 이 편집기로 내보낸 영상입니다. 마우스를 올리면 재생되고, 열면 예시 미디어까지 그대로 편집할 수 있습니다.',
+      text: '미리보기는 모두 이 편집기로 내보낸 영상입니다. ',
+      hover: '마우스를 올리면 재생됩니다. ',
+      opening: '열면 예시 미디어까지 그대로 편집할 수 있습니다.',
       kinds: '템플릿 종류',
       all: '전체',
       open: '열기',
@@ -130,7 +140,9 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
     },
     templates: {
       title: 'Start from a template',
-      text: 'Every preview was exported by this editor. Hover to play it; open it to edit the real project, sample media included.',
+      text: 'Every preview was exported by this editor. ',
+      hover: 'Hover to play one. ',
+      opening: 'Open it to edit the real project, sample media included.',
       kinds: 'Template types',
       all: 'All',
       open: 'Open',
@@ -154,7 +166,7 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
         },
         {
           title: 'Shapes',
-          text: 'Draw stars, arrows and speech bubbles, and animate their form and colour.',
+          text: 'Draw stars, arrows and speech bubbles, and animate their form and color.',
         },
         {
           title: 'Captions and text',
@@ -224,7 +236,9 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
     },
     templates: {
       title: 'テンプレートから始める',
-      text: 'プレビューはすべてこのエディターで書き出した動画です。マウスを重ねると再生され、開けばサンプル素材ごと編集できます。',
+      text: 'プレビューはすべてこのエディターで書き出した動画です。',
+      hover: 'マウスを重ねると再生されます。',
+      opening: '開けばサンプル素材ごと編集できます。',
       kinds: 'テンプレートの種類',
       all: 'すべて',
       open: '開く',

@@ -128,6 +128,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
         `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`,
       ),
       filters: [{ name: 'VIMBREL Video', extensions: ['vbrv'] }],
+      isNew: true,
       owner: window,
     });
 

@@ -55,3 +55,20 @@ test.runIf(process.platform === 'linux')(
     ]);
   },
 );
+
+test.runIf(process.platform === 'linux')(
+  'a file that must be new takes no name that another has',
+  async () => {
+    const steps = [
+      { chosen: 'old', name: 'old' },
+      { chosen: 'new', name: 'new' },
+    ];
+    const { shown, saveFile } = dialogs(steps);
+    const films = join(folder, 'Films');
+    const filters = [{ name: 'MP4', extensions: ['mp4'] }];
+    expect(await saveFile({ start: join(films, 'old.mp4'), filters, isNew: true })).toBe(
+      join(films, 'new.mp4'),
+    );
+    expect(shown).toMatchObject([{ problem: '' }, { name: 'old', problem: expect.stringMatching(/./) }]);
+  },
+);

@@ -78,7 +78,7 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     return converse('files', title, async (call) => {
       for (;;) {
         const step = (await call('chooseFile', {
-          ...{ title, path: wrongPath || folder, name, problem, labels },
+          ...{ title, path: wrongPath || folder, isPathWrong: wrongPath !== '', name, problem, labels },
           ...(await contentOf(folder, task, question)),
           hasParent: dirname(folder) !== folder,
           choosesFolder: task === 'openFolder',
@@ -108,6 +108,7 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
           const kind = await kindOf(file);
           if (kind === 'folder') folder = file;
           else if ((await kindOf(dirname(file))) !== 'folder') problem = t('폴더를 찾을 수 없습니다.');
+          else if (kind && question.isNew) problem = t('같은 이름의 파일이 이미 있습니다');
           else if (!kind || (await mayReplace(file, (asked) => call('ask', { title, ...asked }))))
             return file;
         } else return join(folder, step.chosen);
@@ -132,9 +133,11 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
       for (let start = question.start; ; ) {
         const chosen = await chooseFile('saveFile', { ...question, start });
         const file = chosen && withExtension(chosen, question);
+        if (!file || !(await kindOf(file))) return file;
+        if (question.isNew) await ask(taken());
         // With its ending it may be another file than the one that the system's dialog has asked about.
-        if (file === chosen || !(await kindOf(file!)) || (await mayReplace(file!, ask))) return file;
-        start = file!;
+        else if (file === chosen || (await mayReplace(file, ask))) return file;
+        start = file;
       }
     },
     ask,
@@ -147,6 +150,14 @@ function withExtension(file: string, { filters = [] }: FileQuestion): string {
   const isWhole = !endings.length || endings.some((ending) => file.toLowerCase().endsWith(ending));
   return isWhole ? file : file + endings[0];
 }
+
+const taken = (): MessageQuestion => ({
+  kind: 'error',
+  message: t('같은 이름의 파일이 이미 있습니다'),
+  buttons: [t('확인')],
+  main: 0,
+  cancel: 0,
+});
 
 async function mayReplace(
   file: string,

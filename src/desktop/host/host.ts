@@ -118,6 +118,8 @@ export interface FileQuestion {
   /** The folder to begin in; for a file to save, its proposed path. */
   start?: string;
   filters?: FileFilter[];
+  /** A file to save may replace no other. */
+  isNew?: boolean;
   /** The window that the question belongs to. */
   owner?: HostWindow | null;
 }

@@ -22,7 +22,7 @@ const KDIALOG: Record<FileTask, string> = {
 /** Null where the system has no such program. */
 export function fileDialogCommand(
   task: FileTask,
-  { title = '', start = '', filters = [] }: FileQuestion,
+  { title = '', start = '', filters = [], isNew = false }: FileQuestion,
   platform: NodeJS.Platform = process.platform,
   find: (name: string) => string | undefined = findProgram,
 ): Command | null {
@@ -41,9 +41,8 @@ export function fileDialogCommand(
   }
   const zenity = find('zenity');
   if (zenity) {
-    const kind = { openFile: [], openFolder: ['--directory'], saveFile: ['--save', '--confirm-overwrite'] }[
-      task
-    ];
+    const saveFile = isNew ? ['--save'] : ['--save', '--confirm-overwrite'];
+    const kind = { openFile: [], openFolder: ['--directory'], saveFile }[task];
     const filterArgs = patterns.map(({ name, pattern }) => `--file-filter=${name} | ${pattern}`);
     // A folder to begin in ends with a slash, else it would be selected in its own folder.
     const place = start && task !== 'saveFile' ? `${start.replace(/\/$/, '')}/` : start;

@@ -3,8 +3,10 @@ import { icon, make } from './elements.ts';
 
 export interface FolderView {
   title: string;
-  /** The folder's, or the one that led nowhere. */
+  /** The folder's. */
   path: string;
+  /** That path led nowhere, and waits to be corrected. */
+  isPathWrong: boolean;
   /** There is a folder above. */
   hasParent: boolean;
   folders: string[];
@@ -119,7 +121,7 @@ export function chooseFile(view: FolderView): Promise<FileStep | null> {
       make('footer', '', ...(isSave ? [name] : []), cancel, choose),
     );
     updateChoose();
-    if (view.problem) path.select();
+    if (view.isPathWrong) path.select();
     else if (isSave) {
       name.focus();
       // Whoever types another name keeps the ending.

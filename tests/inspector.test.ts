@@ -1,8 +1,11 @@
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { serveEditor } from './support/editor.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
+const films = filmFolder();
+afterAll(films.dispose);
 
 /** The sample project at a frame where both pictures stand still, with the cat selected. */
 async function openWithCat(): Promise<Page> {
@@ -94,4 +97,52 @@ test('a range is typed in frames, and the tab and the unit outlast the visit', a
   expect(await page.isVisible('#clipEffects')).toBe(true);
   await page.click('[data-group="adjust"]');
   expect(await page.inputValue('#layerDuration')).toBe('120');
+});
+
+test('a film is trimmed, sped up and panned as it is typed and dragged, in one undo step each', async () => {
+  films.ffmpeg(...testPicture('30', 8), ...testTone(8), '-pix_fmt', 'yuv420p', 'film.mp4');
+  const film = {
+    ...{ id: 'film', name: 'Film', timing: { start: 0, end: 8 } },
+    src: `data:video/mp4;base64,${Buffer.from(films.read('film.mp4')).toString('base64')}`,
+    video: { duration: 8, start: 0, end: 8, speed: 1, loop: false, muted: false, volume: 1, hasAudio: true },
+  };
+  const document = { version: 2, durationInFrames: 600, layers: [film], selectedLayerId: 'film' };
+  const page = await editor.open();
+  const buffer = Buffer.from(JSON.stringify(document));
+  await page.setInputFiles('#load', { name: 'film.json', mimeType: 'application/json', buffer });
+  await expect.poll(() => status(page), { timeout: 20_000 }).toBe('film.json을(를) 열었습니다.');
+  await page.click('[data-layer-id="film"].placement');
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="video"]');
+
+  await page.click('#videoSpeed');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('0.5');
+  expect(await status(page)).not.toContain('오류');
+  expect(await page.textContent('#videoTrimInfo')).toContain('0.5× 재생 시 16.00초');
+  await page.keyboard.press('Enter');
+  await page.fill('#videoSpeed', '20');
+  await page.keyboard.press('Enter');
+  expect(await page.inputValue('#videoSpeed')).toBe('8');
+  await page.selectOption('#videoSpeedPreset', '2');
+
+  // The stage shows the edge that is trimmed.
+  await page.locator('#videoTrimEnd').fill('4');
+  expect(await page.inputValue('#frameNumber')).toBe('59');
+  await page.locator('#videoPan').fill('0.5');
+  await page.locator('#videoPan').dblclick();
+  expect(await page.inputValue('#videoPan')).toBe('0');
+  await page.uncheck('#videoAudio');
+
+  const values = () =>
+    page.evaluate(() =>
+      ['videoSpeed', 'videoEnd', 'videoPan'].map(
+        (id) => document.querySelector<HTMLInputElement>(`#${id}`)!.value,
+      ),
+    );
+  expect(await values()).toEqual(['2', '4', '0']);
+  for (let step = 0; step < 4; step++) await page.click('#undo');
+  expect(await values()).toEqual(['2', '8', '0']);
+  for (let step = 0; step < 3; step++) await page.click('#undo');
+  expect(await values()).toEqual(['1', '8', '0']);
 });

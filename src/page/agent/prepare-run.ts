@@ -5,7 +5,7 @@ import type { Project } from '#core/document/types.ts';
 import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
-import { bridgeJobs, bridgeQueue } from '../link/queue.ts';
+import { bridgeIdle, bridgeJobs } from '../link/queue.ts';
 import { refreshBridgeMedia } from '../link/refresh-media.ts';
 import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
@@ -94,7 +94,7 @@ async function catchUp({ b, op, args }: AgentRun): Promise<void> {
 async function waitForBridgeQueue(b: Bridge): Promise<void> {
   const started = performance.now();
   let isDone = false;
-  const done = bridgeQueue.then(() => {
+  const done = bridgeIdle().then(() => {
     isDone = true;
   });
   while (!isDone || b.initializing) {

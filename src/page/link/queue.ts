@@ -3,8 +3,9 @@
  * them waits for something long: the person goes on editing while a film is converted.
  */
 
-/** The last job. */
-export let bridgeQueue: Promise<unknown> = Promise.resolve();
+import { createSerialQueue } from '#core/base/serial-queue.ts';
+
+const jobs = createSerialQueue();
 /** Jobs that wait or run. */
 export let bridgeJobs = 0;
 
@@ -37,14 +38,15 @@ async function inTurn<T>(work: () => Promise<T>): Promise<T> {
  */
 export function enqueueBridge<T>(job: () => Promise<T>): Promise<T> {
   bridgeJobs++;
-  const result = bridgeQueue
-    .then(() => inTurn(job))
+  return jobs
+    .run(() => inTurn(job))
     .finally(() => {
       bridgeJobs--;
     });
-  bridgeQueue = result.catch(() => {});
-  return result;
 }
+
+/** Resolves when the jobs that are there now have ended. */
+export const bridgeIdle = jobs.idle;
 
 /** Runs ahead of the jobs that wait, and maybe in the middle of one. So it only saves, and brings nothing in. */
 export const enqueueSave = (save: () => Promise<void>): Promise<void> => inTurn(save);

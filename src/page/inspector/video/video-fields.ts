@@ -5,6 +5,7 @@ import { isAudioSource, playedStretch } from '#core/document/playback.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
+import { bindFields, type NumberField, type Subject } from '../../kit/fields.ts';
 import { askText } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
@@ -14,40 +15,66 @@ import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { changeVideo, fitDisplay, trimFrame } from './video-edits.ts';
 
-/** What a control changes. `check` is a check box's state. */
-type Read = (value: number, check: boolean) => Partial<VideoSettings>;
+type PlayingClip = Layer & { video: VideoSettings };
 
-const FIELDS: Readonly<Record<string, Read>> = {
-  videoStart: (start) => ({ start }),
-  videoTrimStart: (start) => ({ start }),
-  videoEnd: (end) => ({ end }),
-  videoTrimEnd: (end) => ({ end }),
-  videoSpeed: (speed) => ({ speed }),
-  videoSpeedPreset: (speed) => ({ speed }),
-  videoLoop: (_, loop) => ({ loop }),
-  videoAudio: (_, audible) => ({ muted: !audible }),
-  videoReverse: (_, reverse) => ({ reverse: reverse || undefined }),
-  videoVolume: (volume) => ({ volume }),
-  videoPan: (pan) => ({ pan }),
-  videoFadeIn: (fadeIn) => ({ fadeIn }),
-  videoFadeOut: (fadeOut) => ({ fadeOut }),
-  videoPitch: (pitch) => ({ pitch }),
+/** The selected clip. What the controls show of it comes with the inspector's refresh. */
+const playedClip: Subject<PlayingClip> = {
+  record: videoClip,
+  preview() {
+    syncControls();
+    draw();
+  },
+  commit: recordEdit,
+  refuse: showError,
 };
 
-/** The sliders whose edge the stage shows while they move. */
-const TRIMS: Readonly<Record<string, 'start' | 'end'>> = { videoTrimStart: 'start', videoTrimEnd: 'end' };
+function change({ id }: PlayingClip, patch: Partial<VideoSettings>): void {
+  changeVideo(session.state, id, patch);
+  if (session.playing) setPlaying(false);
+}
+
+type NumberKey = 'start' | 'end' | 'speed' | 'volume' | 'pan' | 'fadeIn' | 'fadeOut' | 'pitch';
+
+const number = (id: string, key: NumberKey, initial?: number): NumberField<PlayingClip> => ({
+  ...{ id, initial },
+  write: (clip, value) => change(clip, { [key]: value }),
+});
+
+/** A slider whose edge the stage shows while it moves. */
+const trim = (id: string, edge: 'start' | 'end'): NumberField<PlayingClip> => ({
+  id,
+  write(clip, value) {
+    change(clip, { [edge]: value });
+    const now = videoClip()!;
+    const { clipFrames } = playedStretch(now.video, session.state.fps);
+    session.frame = trimFrame(session.state, now, edge, clipFrames);
+  },
+});
 
 export function installVideoFields(): void {
-  for (const [id, read] of Object.entries(FIELDS)) {
-    const field = control<HTMLInputElement>(id);
-    field.addEventListener('input', () => applyField(field, read));
-    field.addEventListener('change', recordEdit);
-  }
-  const pan = control<HTMLInputElement>('videoPan');
-  pan.addEventListener('dblclick', () => {
-    pan.value = '0';
-    applyField(pan, FIELDS.videoPan!);
-    recordEdit();
+  bindFields(playedClip, {
+    numbers: [
+      ...[number('videoStart', 'start'), trim('videoTrimStart', 'start')],
+      ...[number('videoEnd', 'end'), trim('videoTrimEnd', 'end')],
+      number('videoSpeed', 'speed'),
+      ...[number('videoVolume', 'volume'), number('videoPan', 'pan', 0)],
+      ...[number('videoFadeIn', 'fadeIn'), number('videoFadeOut', 'fadeOut')],
+      number('videoPitch', 'pitch'),
+    ],
+    texts: [
+      {
+        id: 'videoSpeedPreset',
+        write(clip, speed) {
+          if (speed === 'custom') control('videoSpeed').focus({ preventScroll: true });
+          else change(clip, { speed: Number(speed) });
+        },
+      },
+    ],
+    checks: [
+      { id: 'videoLoop', write: (clip, loop) => change(clip, { loop }) },
+      { id: 'videoAudio', write: (clip, audible) => change(clip, { muted: !audible }) },
+      { id: 'videoReverse', write: (clip, reverse) => change(clip, { reverse: reverse || undefined }) },
+    ],
   });
   control('videoReset').addEventListener('click', resetPlayback);
   control('videoFit').addEventListener('click', fitToPlayback);
@@ -61,46 +88,21 @@ export function placeSoundSection({ src }: Layer): void {
   if (section.nextElementSibling !== next) next.before(section);
 }
 
-function videoClip(): (Layer & { video: VideoSettings }) | null {
+function videoClip(): PlayingClip | null {
   const clip = active();
-  return clip?.video ? (clip as Layer & { video: VideoSettings }) : null;
-}
-
-function applyField(field: HTMLInputElement, read: Read): void {
-  const clip = videoClip();
-  if (!clip) return;
-  if (field.value === 'custom') {
-    control('videoSpeed').focus({ preventScroll: true });
-    return;
-  }
-  if (field.value.trim() === '') return;
-  if (!change(clip, read(Number(field.value), field.checked))) return;
-  if (session.playing) setPlaying(false);
-  const edge = TRIMS[field.id];
-  const now = videoClip();
-  if (edge && now) {
-    const { clipFrames } = playedStretch(now.video, session.state.fps);
-    session.frame = trimFrame(session.state, now, edge, clipFrames);
-  }
-  syncControls();
-  draw();
-}
-
-/** Tells whether the model accepted it; if not, the person is told why. */
-function change(clip: Layer, patch: Partial<VideoSettings>): boolean {
-  try {
-    changeVideo(session.state, clip.id, patch);
-    return true;
-  } catch (error) {
-    showError(error);
-    return false;
-  }
+  return clip?.video ? (clip as PlayingClip) : null;
 }
 
 /** The whole source at its own speed. */
 function resetPlayback(): void {
   const clip = videoClip();
-  if (clip && change(clip, { start: 0, end: clip.video.duration, speed: 1 })) recordEdit();
+  if (!clip) return;
+  try {
+    change(clip, { start: 0, end: clip.video.duration, speed: 1 });
+    recordEdit();
+  } catch (error) {
+    showError(error);
+  }
 }
 
 function fitToPlayback(): void {

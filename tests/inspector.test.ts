@@ -106,9 +106,9 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
     src: `data:video/mp4;base64,${Buffer.from(films.read('film.mp4')).toString('base64')}`,
     video: { duration: 8, start: 0, end: 8, speed: 1, loop: false, muted: false, volume: 1, hasAudio: true },
   };
-  const document = { version: 2, durationInFrames: 600, layers: [film], selectedLayerId: 'film' };
+  const project = { version: 2, durationInFrames: 600, layers: [film], selectedLayerId: 'film' };
   const page = await editor.open();
-  const buffer = Buffer.from(JSON.stringify(document));
+  const buffer = Buffer.from(JSON.stringify(project));
   await page.setInputFiles('#load', { name: 'film.json', mimeType: 'application/json', buffer });
   await expect.poll(() => status(page), { timeout: 20_000 }).toBe('film.json을(를) 열었습니다.');
   await page.click('[data-layer-id="film"].placement');

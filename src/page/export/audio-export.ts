@@ -4,7 +4,7 @@ import { wavHeader } from '#core/formats/wav.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { loadProresEngine, runWithFiles } from '#page/media/prores.ts';
+import { loadProresEngine, runWithFiles } from '../media/prores.ts';
 import { bytesOf, type ExportOptions, exportCanceled, mixedSound, sampleCount } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 

@@ -3,13 +3,13 @@ import { createSerialQueue } from '#core/base/serial-queue.ts';
 import type { VideoTrack } from '#core/formats/mp4-reader.ts';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { mediaBlob, mediaSize } from '#core/media/media-store.ts';
-import type { FrameElement } from '#page/gpu/frame-source.ts';
+import type { FrameElement } from '../gpu/frame-source.ts';
 import {
   type ByteSource,
   byteSource,
   createVideoSequence,
   type VideoSequence,
-} from '#page/media/video-sequence.ts';
+} from '../media/video-sequence.ts';
 import type { MediaUrl, ReadFrame, VideoClip } from './clip-sources.ts';
 import type { ClipReport, FrameCounts } from './export-report.ts';
 

@@ -4,8 +4,8 @@ import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
 import { sourceBlob } from '#core/media/media-store.ts';
 import { alphaDecoder, framesFrom } from '#core/media/picture-filters.ts';
-import type { DownloadProgress } from '#page/media/engine-files.ts';
-import { type ProresEngine, startDedicatedEngine } from '#page/media/prores.ts';
+import type { DownloadProgress } from '../media/engine-files.ts';
+import { type ProresEngine, startDedicatedEngine } from '../media/prores.ts';
 import type { ReadFrame, VideoClip } from './clip-sources.ts';
 
 const BATCH_BYTES = 48 * 2 ** 20;

@@ -5,7 +5,7 @@ import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
-import { mixAudioChunks } from '#page/sound/export-mix.ts';
+import { mixAudioChunks } from '../sound/export-mix.ts';
 import type { MediaUrl } from './clip-sources.ts';
 import type { ExportReport } from './export-report.ts';
 import type { Bytes, Sink } from './file-sink.ts';

@@ -1,7 +1,7 @@
 /** What is kept of the last export: how far it came, how its clips were read, and why it failed. */
 import type { ExportFormat } from '#core/formats/export-formats.ts';
 import type { MediaPolicyReport } from '#core/media/adaptive-media.ts';
-import type { ErrorDetails } from '#page/kit/diagnostics/runtime-diagnostics.ts';
+import type { ErrorDetails } from '../kit/diagnostics/runtime-diagnostics.ts';
 
 export type ExportPhase =
   | 'audio-validation'

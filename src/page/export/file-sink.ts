@@ -1,6 +1,6 @@
 /** Where an export's bytes go while it runs: a file that the person picked, or a download. */
 import { t } from '#core/language/i18n.ts';
-import { holdEntry, type PrivateFolder, privateFolder, removeEntry } from '#page/media/private-disk.ts';
+import { holdEntry, type PrivateFolder, privateFolder, removeEntry } from '../media/private-disk.ts';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 

@@ -3,7 +3,7 @@ import { isVideoSource } from '#core/document/playback.ts';
 import type { Project } from '#core/document/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
-import type { View } from '#page/gpu/scene-painter.ts';
+import type { View } from '../gpu/scene-painter.ts';
 import type { MediaUrl } from './clip-sources.ts';
 import { hexColor, openFrameStage, pngOf } from './frame-stage.ts';
 

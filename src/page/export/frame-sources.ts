@@ -5,8 +5,8 @@ import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
-import { type FrameElement, isPlanarFrame, type PlanarFrame } from '#page/gpu/frame-source.ts';
-import { seekVideo, videoFrameError } from '#page/media/video-lifecycle.ts';
+import { type FrameElement, isPlanarFrame, type PlanarFrame } from '../gpu/frame-source.ts';
+import { seekVideo, videoFrameError } from '../media/video-lifecycle.ts';
 import type { ClipSources, VideoClip } from './clip-sources.ts';
 import { createTemporalSources, type TemporalSources } from './temporal-sources.ts';
 

@@ -3,8 +3,8 @@
  * That reads back 1.5 bytes a pixel in place of 4, and the encoder has nothing left to convert.
  */
 import type { Size } from '#core/document/types.ts';
-import { createDevice, fullPass } from '#page/gpu/device.ts';
-import { createProgram, type Texture } from '#page/gpu/program.ts';
+import { createDevice, fullPass } from '../gpu/device.ts';
+import { createProgram, type Texture } from '../gpu/program.ts';
 import chromaShader from './chroma.glsl?raw';
 import lumaShader from './luma.glsl?raw';
 

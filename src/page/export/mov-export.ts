@@ -1,8 +1,8 @@
 /** A transparent QuickTime film: ProRes 4444 from several engines at once, with plain sound. */
 import { createMovMuxer } from '#core/formats/mov.ts';
 import { t } from '#core/language/i18n.ts';
-import type { EngineError } from '#page/media/prores.ts';
-import { createEncoderPool } from '#page/media/prores-pool.ts';
+import type { EngineError } from '../media/prores.ts';
+import { createEncoderPool } from '../media/prores-pool.ts';
 import type { ExportJob } from './export-job.ts';
 import type { Bytes, SinkResult } from './file-sink.ts';
 import { activeClips } from './mp4-export.ts';

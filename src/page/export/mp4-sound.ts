@@ -3,7 +3,7 @@
  * encodes it while the GPU draws, and the encoded pictures wait in memory.
  */
 import type { Mp4Muxer } from '#core/formats/mp4.ts';
-import { createAacStream } from '#page/sound/aac-encoder.ts';
+import { createAacStream } from '../sound/aac-encoder.ts';
 import type { ExportJob } from './export-job.ts';
 
 /** Of encoded pictures that wait for the sound. */

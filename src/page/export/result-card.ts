@@ -2,8 +2,8 @@
  * The card that shows an export, the person's or an agent's. One runs at a time: while it does, the export button
  * is off, and the card's own button cancels it.
  */
-import { control } from '#page/kit/elements.ts';
-import { session } from '#page/session/session.ts';
+import { control } from '../kit/elements.ts';
+import { session } from '../session/session.ts';
 import { exportCanceled } from './export-job.ts';
 
 let running: AbortController | null = null;

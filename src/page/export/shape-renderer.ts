@@ -3,9 +3,9 @@
 import type { Rect, Size } from '#core/document/types.ts';
 import { type ShapeLooks, shapeMatrix } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
-import { blankCanvas, contextOf } from '#page/draw/canvas.ts';
-import { closeCompositor, createCompositor } from '#page/gpu/compositor.ts';
-import type { FrameSources } from '#page/gpu/frame-source.ts';
+import { blankCanvas, contextOf } from '../draw/canvas.ts';
+import { closeCompositor, createCompositor } from '../gpu/compositor.ts';
+import type { FrameSources } from '../gpu/frame-source.ts';
 
 export interface ShapeRenderer {
   /** The longest side of a picture. */

@@ -10,10 +10,10 @@ import type { SceneLayer, UvWindow } from '#core/frame/types.ts';
 import { type AlphaAnalysis, alphaChannel } from '#core/graphics/alpha-geometry.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { contextOf } from '#page/draw/canvas.ts';
-import type { FrameSources } from '#page/gpu/frame-source.ts';
-import { analyzeAlphaPixels, readAlphaSource } from '#page/media/alpha-analysis.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+import { contextOf } from '../draw/canvas.ts';
+import type { FrameSources } from '../gpu/frame-source.ts';
+import { analyzeAlphaPixels, readAlphaSource } from '../media/alpha-analysis.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
 import { createShapeRenderer } from './shape-renderer.ts';
 
 const MOST_PIXELS = 32 * 1024 * 1024;

@@ -6,8 +6,8 @@
 import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
-import { elementSize, type FrameElement, type FrameSource, hasFrame } from '#page/gpu/frame-source.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
+import { elementSize, type FrameElement, type FrameSource, hasFrame } from '../gpu/frame-source.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
 
 /** A clip's frame source, and what else can give frames of its video. */
 export interface TrailBase extends FrameSource {

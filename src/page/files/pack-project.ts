@@ -19,7 +19,7 @@ import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
 import { buildMediaIndex, type MediaIndex, mediaTypeOf } from '#core/media/media-index.ts';
 import { blobChunks, isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
-import { fingerprintBlob, mapMedia } from '#page/media/media-tasks.ts';
+import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 
 export interface PackedMedium {
   name: string;

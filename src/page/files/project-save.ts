@@ -15,7 +15,7 @@ import {
   mediaTypeOf,
   type StoredFile,
 } from '#core/media/media-index.ts';
-import { downloadSink, fileSink, type Sink, writeBlocked } from '#page/export/file-sink.ts';
+import { downloadSink, fileSink, type Sink, writeBlocked } from '../export/file-sink.ts';
 import { packProject, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
 

@@ -28,8 +28,8 @@ import {
 } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { rememberReadable, tryFilm, tryPicture } from '#page/media/decode.ts';
-import { fingerprintBlob, mapMedia, rememberChecksum } from '#page/media/media-tasks.ts';
+import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
+import { fingerprintBlob, mapMedia, rememberChecksum } from '../media/media-tasks.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
 
 /** Most media are small, and checking them is mostly waiting. Large ones queue for the checksum workers anyway. */

@@ -2,8 +2,8 @@
 
 import type { SceneLayer } from '#core/frame/types.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
-import { canvasImageVersion } from '#page/draw/canvas-images.ts';
-import { drawShapeCanvas, shapeRasterSize } from '#page/draw/shape-canvas.ts';
+import { canvasImageVersion } from '../draw/canvas-images.ts';
+import { drawShapeCanvas, shapeRasterSize } from '../draw/shape-canvas.ts';
 import { type Device, fullPass } from './device.ts';
 import { type Output, outputMatrix, type Picture } from './picture.ts';
 import { createProgram } from './program.ts';

@@ -3,7 +3,7 @@
  * `createRasters(maxSize)` in `rasters.ts` makes them; each compositor has its own.
  */
 import type { Matrix, SceneLayer } from '#core/frame/types.ts';
-import type { RasterCanvas } from '#page/draw/canvas.ts';
+import type { RasterCanvas } from '../draw/canvas.ts';
 
 export type { RasterCanvas };
 

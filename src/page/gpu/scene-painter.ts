@@ -8,7 +8,7 @@ import { blendIndex } from '#core/effects/looks/blend-mode.ts';
 import type { LampStyle } from '#core/effects/types.ts';
 import { multiply } from '#core/frame/matrix.ts';
 import type { FrameScene, Matrix, SceneLayer } from '#core/frame/types.ts';
-import { textFontsReady } from '#page/draw/fonts.ts';
+import { textFontsReady } from '../draw/fonts.ts';
 import { createAlphaBlur } from './alpha-blur.ts';
 import { createBeamPass } from './beams.ts';
 import { createBlurPass } from './blur.ts';

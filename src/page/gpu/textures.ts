@@ -1,6 +1,6 @@
 /** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
 import type { Size } from '#core/document/types.ts';
-import { blankCanvas, contextOf } from '#page/draw/canvas.ts';
+import { blankCanvas, contextOf } from '../draw/canvas.ts';
 import type { Device } from './device.ts';
 import {
   elementSize,

@@ -2,7 +2,7 @@
 import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
 import type { Project, Rect, Size } from '#core/document/types.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
-import { mediaState, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
+import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { mediaUrl } from './media-url.ts';
 import { createVideo, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
 

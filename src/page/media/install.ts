@@ -1,6 +1,6 @@
 /** What the media pipeline does once when the page starts. */
 import { onMediaRelease } from '#core/media/media-store.ts';
-import { releaseCanvasImage } from '#page/draw/canvas-images.ts';
+import { releaseCanvasImage } from '../draw/canvas-images.ts';
 import { installMediaResources } from './media-resources.ts';
 import { removeAbandonedEntries } from './private-disk.ts';
 

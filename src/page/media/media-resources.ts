@@ -1,6 +1,6 @@
 /** What the page's media limits know of the machine: the desktop's figures, or what the browser tells. */
 import { configureMediaResources, type MediaResources } from '#core/media/adaptive-media.ts';
-import { desktop } from '#page/kit/desktop.ts';
+import { desktop } from '../kit/desktop.ts';
 
 const PROBE_MS = 2000;
 const MIB_PER_GIB = 1024;

@@ -2,7 +2,7 @@
 import { type ProjectError, projectError } from '#core/document/project-diagnostics.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { mediaState, recordDiagnostic } from '#page/kit/diagnostics/runtime-diagnostics.ts';
+import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 
 export type MediaFrameCode = 'MEDIA_FRAME_TIMEOUT' | 'MEDIA_FRAME_FAILED';
 

@@ -4,7 +4,7 @@
  */
 
 import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
-import type { PlanarFrame } from '#page/gpu/frame-source.ts';
+import type { PlanarFrame } from '../gpu/frame-source.ts';
 
 type Planes = PlanarFrame['planes'];
 

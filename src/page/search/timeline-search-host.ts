@@ -1,7 +1,7 @@
 import type { Layer, Project, Size } from '#core/document/types.ts';
 import type { TimelineResult } from '#core/search/matches.ts';
 import type { Vector } from '#core/search/ranking.ts';
-import type { View } from '#page/gpu/scene-painter.ts';
+import type { View } from '../gpu/scene-painter.ts';
 import type { EmbeddingPicture } from '../models/protocol.ts';
 import type { IndexOptions, PictureItem } from './picture-index.ts';
 import type { SaveVectors } from './record-writer.ts';

@@ -92,6 +92,11 @@ test('the library is searched by what it shows and says, once the person has tur
   await eventually(async () =>
     expect(await line()).toMatch(/Check your internet connection .*config\.json\)$/),
   );
+  await run(`get('openTimelineSearch').click(); get('timelineSearchIndex').click()`);
+  await eventually(async () =>
+    expect(await run(`return get('timelineSearchError').textContent`)).toContain('Check your internet'),
+  );
+  await run(`get('timelineSearchClose').click()`);
   for (const [path, data] of files) served.files.set(path, data);
   await run(`get('semanticStart').click()`);
 

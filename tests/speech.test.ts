@@ -123,7 +123,7 @@ test('subtitles of a clip: the model is installed, what is said is shown first, 
     ]);
   });
   expect(await inPage(`document.getElementById('autoSubtitleDialog').open`)).toBe(false);
-  expect(await text('status')).toMatch(/^Automatic subtitles added to the timeline: 2/);
+  expect(await text('status')).toMatch(/^Added 2 automatic subtitles/);
 });
 
 test('a clip is cut by deleting one of its lines, and its picture with it', async () => {
@@ -131,7 +131,7 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
   await press('scriptEdit');
   await eventually(async () => expect(await texts('.script-line')).toEqual(['안녕하세요.', '끝.']));
   await inPage(`document.querySelector('.script-line').click()`);
-  expect(await text('scriptSummary')).toBe('Sentences to delete: 1 · about 1.5 s');
+  expect(await text('scriptSummary')).toBe('1 sentence to delete · about 1.5s');
   await press('scriptApplyPack');
   // The line is gone from 0.6 to 2.1 seconds of the clip, and the rest has moved up.
   const sound = [
@@ -139,9 +139,7 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
     [1.6, 5.5],
   ];
   await eventually(() => expect(savedParts()).toEqual([sound[0], sound[0], sound[1], sound[1]]));
-  expect(await text('status')).toMatch(
-    /^Sentences deleted from the script: 1 \(1\.5 s of picture and sound\)/,
-  );
+  expect(await text('status')).toMatch(/^Deleted the picture and sound of 1 sentence \(1\.5s\)/);
 
   // What was heard is known for the rest of the clip too.
   await press('scriptEdit');

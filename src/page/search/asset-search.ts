@@ -121,7 +121,10 @@ export function installAssetSearch(): AssetSearchHandle & {
     const work = isWorking ? (state.progress?.text ?? PREPARING()) : isOn && state.error;
     const line = ranking?.note || remark || work || '';
     control('assetSemanticStatus').hidden = !line;
-    control('assetSemanticText').textContent = line;
+    const text = control('assetSemanticText');
+    text.textContent = line;
+    text.title = ranking?.note ?? '';
+    text.classList.toggle('search-note', ranking !== null);
     control('assetSemanticCancel').hidden = !isWorking || line !== work;
     if (dialog.open) paintDialog(state);
   }

@@ -79,7 +79,8 @@ export function installTimelineSearchDialog(): void {
       const found = await search.status();
       isRunning = found.state === 'running';
       control('timelineSearchStatus').textContent = statusText(found);
-      if (!isRunning && found.lastError) tell(new Error(found.lastError));
+      const failure = search.failure();
+      if (!isRunning && failure) tell(failure);
     } catch (error) {
       tell(error);
     }

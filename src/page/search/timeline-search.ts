@@ -71,7 +71,7 @@ const targetName = ({ kind, id }: { kind: string; id: string }) => `${kind} ${id
 export function createTimelineSearch(host: TimelineSearchHost) {
   const file = indexFile<TimelineIndex>(host.load, host.save, isTimelineIndex);
   let job: Job | null = null;
-  let last: { state: State; error: string | null; stats: object } = { state: 'idle', error: null, stats: {} };
+  let last: { state: State; error: Error | null; stats: object } = { state: 'idle', error: null, stats: {} };
   /** What searches have returned: how each target was then. */
   const returned = new Map<string, { signature: string; revision: string | null }>();
 
@@ -111,7 +111,7 @@ export function createTimelineSearch(host: TimelineSearchHost) {
     } catch (error) {
       last = signal.aborted
         ? { state: 'cancelled', error: null, stats }
-        : { state: 'failed', error: (error as Error).message, stats };
+        : { state: 'failed', error: error as Error, stats };
     }
     await host.flushAssets();
     stats.totalMs = performance.now() - began;
@@ -139,7 +139,8 @@ export function createTimelineSearch(host: TimelineSearchHost) {
     const count = (wanted: TargetKind) => targets.filter(({ kind }) => kind === wanted).length;
     const isIndexed = last.state === 'idle' && known;
     return {
-      ...{ state: last.state as State | 'indexed' | 'running', stats: last.stats, lastError: last.error },
+      ...{ state: last.state as State | 'indexed' | 'running', stats: last.stats },
+      lastError: last.error?.message ?? null,
       audio: {
         ...{ targets: sound.targets.length, samples: sound.windows.size, complete: sound.complete },
         ...{ missing: sound.missing, indexedRevision: sound.indexedRevision, pending: sound.pending },
@@ -220,7 +221,10 @@ export function createTimelineSearch(host: TimelineSearchHost) {
     return hit;
   }
 
-  return { index, status, cancel, search, seek };
+  /** Why the last run failed. */
+  const failure = () => last.error;
+
+  return { index, status, cancel, search, seek, failure };
 }
 
 export type TimelineSearch = ReturnType<typeof createTimelineSearch>;

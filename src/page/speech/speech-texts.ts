@@ -69,5 +69,6 @@ export function speechError(error: unknown): string {
   const { code = '', message = '' } = error as { code?: string; message?: string };
   if (!Object.hasOwn(FAILURES, code)) return message || t('음성 인식을 완료하지 못했습니다.');
   const text = FAILURES[code as ModelErrorCode]();
-  return WITH_REASON.has(code) && message ? `${text} (${message})` : text;
+  // A failed download goes on to list every address that was tried.
+  return WITH_REASON.has(code) && message ? `${text} (${message.split('\n', 1)[0]})` : text;
 }

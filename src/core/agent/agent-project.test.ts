@@ -272,6 +272,15 @@ test('each medium is asked for once, in the order in which it is needed', () => 
   expect(['data:,x', 'folder/', 'bad%.png'].map(mediaFileName)).toEqual(['media', 'folder/', 'bad%.png']);
 });
 
+test('a clip without a name is called as its file was before a package named that by its content', () => {
+  const src = `media/${'0a'.repeat(32)}.jpg`;
+  const { layers } = expandAgentProject(
+    { layers: [{ src }, { src, name: 'Own' }], assets: [{ id: 'a', src, name: 'desert.jpg' }] },
+    { media: new Map([[src, { src: 'blob:1', path: src, dimensions: { width: 4, height: 3 } }]]) },
+  );
+  expect(layers).toMatchObject([{ name: 'desert.jpg' }, { name: 'Own' }]);
+});
+
 describe('refuses', () => {
   test.each<[string, unknown]>([
     ['프로젝트에 layers 목록이 필요합니다.', []],

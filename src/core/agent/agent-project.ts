@@ -17,11 +17,12 @@ import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import type { Effect, TimeRange } from '../effects/types.ts';
-import { mapSources, type StoredFields } from '../formats/package.ts';
+import { mapSources, mediaNames, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import { placementForText, redrawnPlacement } from '../graphics/text/text-placement.ts';
 import { t } from '../language/i18n.ts';
+import type { MediaProject } from '../media/media-items.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
 import {
   type AgentAsset,
@@ -67,6 +68,7 @@ export function expandAgentProject(
   const { name: _name, duration, ...fields } = spec;
   const canvas = canvasConfig(spec);
   const sources = createSources(media);
+  const names = mediaNames(spec as MediaProject);
   const clipIds = new Set(spec.layers.map((clip) => clip.id));
   const lanes = createLanes(spec.tracks ?? []);
   const layers: AgentClip[] = [];
@@ -80,7 +82,7 @@ export function expandAgentProject(
   for (const [index, written] of spec.layers.entries()) {
     const id = written.id ?? `layer-${index + 1}`;
     if (!isId(id)) throw new Error(t('레이어 ID 오류: ') + id);
-    const clip = expandClip({ ...written, id }, canvas, sources, texts.get(id));
+    const clip = expandClip({ ...written, id }, canvas, { sources, names }, texts.get(id));
     const sound = !clipIds.has(soundId(id)) && splitSound(clip, sources.soundOf(written.src));
     if (sound) place(sound);
     place(clip);
@@ -109,10 +111,16 @@ export function expandAgentProject(
   return expanded;
 }
 
+interface ClipFiles {
+  sources: Sources;
+  /** What the library calls them. */
+  names: ReadonlyMap<string, string>;
+}
+
 function expandClip(
   written: AgentClip & { id: string },
   canvas: Size & { fps: number },
-  sources: Sources,
+  { sources, names }: ClipFiles,
   textPicture: TextPicture | undefined,
 ): AgentClip & { timing: TimeRange } {
   const picture = clipPicture(written, canvas, sources, textPicture);
@@ -129,7 +137,7 @@ function expandClip(
   const originalSrc = written.originalSrc ? untouched(written.originalSrc, sources) : picture.originalSrc;
   const poster = written.poster ?? picture.poster;
   return {
-    name: defaultName(written, sources),
+    name: defaultName(written, { sources, names }),
     ...fields,
     // A shape fills its clip's picture exactly.
     ...(shape !== undefined && { shape: isRecord(shape) ? { ...dimensions, ...shape } : shape }),
@@ -183,13 +191,18 @@ function stillPicture(source: string, sources: Sources): string {
   return medium.src;
 }
 
-function defaultName({ src, text, focus, lamp, group, shape }: AgentClip, sources: Sources): string {
+function defaultName(
+  { src, text, focus, lamp, group, shape }: AgentClip,
+  { sources, names }: ClipFiles,
+): string {
   if (focus) return 'Focus';
   if (text) return String(text.content).trim().split('\n')[0]!.slice(0, 40);
   if (lamp && !src) return t('광원');
   if (group && !src) return t('그룹');
   if (shape && !src) return t('도형');
-  return mediaFileName(sources.get(fileSource(src))?.path ?? src!);
+  const file = mediaFileName(sources.get(fileSource(src))?.path ?? src!);
+  // Packages call files by their content; the library keeps what they were called before.
+  return (/^[0-9a-f]{64}\./.test(file) && names.get(fileSource(src!))) || file;
 }
 
 function textPlace(text: unknown, dimensions: Size, canvas: Size) {

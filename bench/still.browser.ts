@@ -1,6 +1,6 @@
 /**
  * What standing still saves an export: a picture that never changes against no picture at all, a shadow that never changes
- * against none. And what sound costs, which is made beside the pictures. All films last 6 s at 1280 × 720.
+ * against none. And what sound costs, which is made beside the pictures. At 1280 × 720, for 12 s without a video and 6 s with one.
  */
 import { normalizeProject } from '#core/document/project.ts';
 import { exportProject, lastExportReport } from '#page/export/exporter.ts';
@@ -24,7 +24,8 @@ const caption = { ...title, id: 'caption', placement: { x: 0, y: 250, scale: 0.5
 
 const timings: Record<string, unknown> = {};
 const film = (layers: object[], name: string) => async () => {
-  const project = normalizeProject({ ...STAGE, fps: 30, durationInFrames: 180, layers } as never);
+  const durationInFrames = layers.some((clip) => 'video' in clip) ? 180 : 360;
+  const project = normalizeProject({ ...STAGE, fps: 30, durationInFrames, layers } as never);
   await exportProject(project, { format: 'mp4', sink: sinkInto(null) });
   timings[name] = lastExportReport()?.timing;
 };
@@ -41,7 +42,7 @@ const taken = await measureByTurns(
     'titled, with a shadow': film([silent, { ...title, ...soft }], 'titled, with a shadow'),
     everything: film([filmClip(), growing, caption], 'everything'),
   },
-  3,
+  4,
 );
 for (const [name, timing] of Object.entries(timings)) {
   console.log(

@@ -3,6 +3,7 @@ import { installInspector } from '#page/inspector/install.ts';
 import { finishEdit } from '#page/session/commands/commands.ts';
 import { stepHistory } from '#page/session/history/history.ts';
 import { clipById } from '#page/session/selection-sets.ts';
+import { session } from '#page/session/session.ts';
 import { installStage } from '#page/stage/install.ts';
 import { stagePreview } from '#page/stage/preview.ts';
 import { installTimeline } from '#page/timeline/install.ts';
@@ -23,6 +24,8 @@ async function drawn(): Promise<void> {
 
 async function measureUndo(name: string, clips: number): Promise<Measurement> {
   openClips(clips);
+  // Between all clips, or the drawing of 167 pictures would hide the rest.
+  session.frame = 75;
   clipById('clip-5')!.placement.x = 50;
   finishEdit();
   await drawn();

@@ -1,6 +1,7 @@
 /**
  * The one compositor: draws a frame's scene onto a canvas for the preview, exports, thumbnails and hit tests.
  * Preview and export run the same code, so an exported frame equals the preview at the same view.
+ * What repeats from frame to frame isn't drawn again: see `targets.ts`.
  */
 
 import type { Size } from '#core/document/types.ts';

@@ -58,10 +58,15 @@ export function createLightPass(
 
       const unlit = targets.create(w, h, { antialiased: true });
       silhouettes.capture(picture, output, edges, unlit);
-      const outline = targets.create(w, h, { antialiased: true });
-      silhouettes.captureOutline(picture, output, edges, outline);
-      // Only an outline that stands still is worth a draw of its own: what is made of it is kept.
-      const covered = picture.isOpaque && targets.isRepeated(outline) ? outline : unlit;
+
+      /** Only an outline that stands still is worth a draw of its own: what is made of it is kept. */
+      const stillOutline = (): Target | null => {
+        if (!picture.isOpaque) return null;
+        const outline = targets.create(w, h, { antialiased: true });
+        silhouettes.captureOutline(picture, output, edges, outline);
+        return targets.isRepeated(outline) ? outline : null;
+      };
+      const covered = stillOutline() ?? unlit;
 
       /** The unlit clip's coverage, blurred; never that of a light's result. */
       const soft = (sigma: number): Target => {

@@ -51,7 +51,9 @@ export function rebuildViews(): void {
     ...editors().flatMap(({ overlays }) => overlays ?? []),
     ...(panels.overlays?.elements() ?? []),
   ];
-  showChildren(control('canvas'), [...boxes, element('div', 'canvas-frame'), outsideNote(), ...above]);
+  const canvas = control('canvas');
+  const frame = canvas.querySelector('.canvas-frame') ?? element('div', 'canvas-frame');
+  showChildren(canvas, [...boxes, frame, outsideNote(), ...above]);
   panels.library?.scheduleRefresh();
   if (isAwaitingShow()) void whenShown().then(loadPictures);
   else loadPictures();

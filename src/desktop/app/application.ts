@@ -12,6 +12,7 @@ import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import { createEditorChrome } from './editor-chrome.ts';
+import { failureForPeople } from './failure-texts.ts';
 import type { Folders } from './folders.ts';
 import { createMainLog } from './main-log.ts';
 import { createMediaCache } from './media-cache.ts';
@@ -146,7 +147,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     await host.dialogs.ask({
       kind: 'error',
       message: t('프로젝트를 열지 못했습니다'),
-      detail: errorMessage(error),
+      detail: failureForPeople(errorMessage(error)),
       buttons: [t('확인')],
       main: 0,
       cancel: 0,

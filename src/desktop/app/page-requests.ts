@@ -8,6 +8,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Asker, Host, HostWindow, PageObject } from '../host/host.ts';
 import type { Diagnostics } from './diagnostics.ts';
 import type { EditorChrome } from './editor-chrome.ts';
+import { failureForPeople } from './failure-texts.ts';
 import type { Folders } from './folders.ts';
 import type { MediaCache } from './media-cache.ts';
 import { createVideoProject, PRESETS, templateList } from './new-project.ts';
@@ -55,6 +56,14 @@ function temporalCacheBytes(): number {
   return Math.round(Math.min(512, Math.max(128, totalmem() / MIB / 64))) * MIB;
 }
 
+/** A failure reaches the page, which shows it to the person. */
+async function openFor(projects: ProjectWindows, target: string): Promise<void> {
+  await projects.open(target).catch((error: Error) => {
+    error.message = failureForPeople(error.message);
+    throw error;
+  });
+}
+
 export async function chooseProject(
   { host, settings, projects }: Pick<PageRequestsOptions, 'host' | 'settings' | 'projects'>,
   owner: HostWindow | null,
@@ -65,7 +74,7 @@ export async function chooseProject(
     filters: [{ name: t('VIMBREL 프로젝트'), extensions: ['vbrv', 'vimbrel', 'zip'] }],
     owner,
   });
-  if (file) await projects.open(file);
+  if (file) await openFor(projects, file);
   return file;
 }
 
@@ -109,7 +118,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     }),
     settings: (_, patch) => (patch ? options.changeSettings(patch) : settings.current),
     setLanguage: ({ window }, language) => options.setLanguage(language, window),
-    open: (_, target) => projects.open(target).then(done),
+    open: (_, target) => openFor(projects, target).then(done),
     choose: ({ window }) => chooseProject(options, window),
     async create(_, project) {
       const parent = project.parent || settings.current.projectsFolder;
@@ -132,7 +141,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
       const folder = await host.dialogs.openFolder({ start: dirname(root), owner: window });
       if (!folder) return null;
       recent.forget(root);
-      await projects.open(folder);
+      await openFor(projects, folder);
       return folder;
     },
     reveal(_, path) {

@@ -12,6 +12,7 @@ import type { AgentAnswer } from '../service/agent/agent-side.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { openLine } from '../system/shell-words.ts';
+import { failureForPeople } from './failure-texts.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
 import { projectRootFor } from './project-root.ts';
@@ -210,7 +211,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       const failure = loading.signal.aborted ? openCanceled() : asError(error);
       const isCanceled = (failure as { code?: string }).code === OPEN_CANCELED;
       if (isCanceled) loading.finish();
-      else loading.showFailure(failure.message);
+      else loading.showFailure(failureForPeople(failure.message));
       if (!loading.window) loadingWindows.delete(root);
       throw Object.assign(failure, { loadingShown: isCanceled || loading.window !== null });
     } finally {

@@ -21,6 +21,32 @@ export const desktop: Texts = {
   '파일 바꾸기': ['Replace file', 'ファイルを置き換え'],
   'VIMBREL 프로젝트': ['VIMBREL project', 'VIMBREL プロジェクト'],
   '프로젝트를 열지 못했습니다': ['Could not open the project', 'プロジェクトを開けませんでした'],
+  '프로젝트 파일을 찾을 수 없습니다': ['Project file not found', 'プロジェクトファイルが見つかりません'],
+  '폴더를 찾을 수 없습니다': ['Folder not found', 'フォルダーが見つかりません'],
+  '이 JSON 파일이 든 프로젝트 폴더를 여세요': [
+    'Open the project folder containing this JSON file',
+    'この JSON ファイルがあるプロジェクトフォルダーを開いてください',
+  ],
+  '여기에 .vimbrel 파일이 여러 개 있습니다. 열 파일을 고르세요': [
+    'Several .vimbrel files here; name the one to open',
+    'ここには .vimbrel ファイルが複数あります。開くファイルを選んでください',
+  ],
+  '프로젝트 문서가 없습니다': ['Missing project document', 'プロジェクト文書がありません'],
+  '지원하지 않는 프로젝트 형식입니다': ['Unsupported project type', '対応していないプロジェクト形式です'],
+  '이 프로젝트에는 더 새로운 VIMBREL이 필요합니다': [
+    'This project needs a newer version of VIMBREL',
+    'このプロジェクトには新しいバージョンの VIMBREL が必要です',
+  ],
+  '여는 동안 프로젝트 파일이 바뀌었습니다': [
+    'Project archive changed while opening',
+    '開いている間にプロジェクトファイルが変更されました',
+  ],
+  '프로젝트 파일에 미디어가 없습니다': ['Missing ZIP media', 'プロジェクトファイルにメディアがありません'],
+  '프로젝트의 미디어가 손상되었습니다': ['Damaged project media', 'プロジェクトのメディアが破損しています'],
+  '프로젝트를 여는 동안 편집기가 멈췄습니다': [
+    'Editor process stopped while opening the project',
+    'プロジェクトを開いている間にエディターが停止しました',
+  ],
   '프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.': [
     'The project took too long to load. Open it again.',
     'プロジェクトの準備に時間がかかりすぎました。もう一度開いてください。',

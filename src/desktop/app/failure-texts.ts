@@ -1,0 +1,26 @@
+/** Why a project did not open. The service says it in English, for programs too; here stand the same words for people. */
+import { localized, t } from '#core/language/i18n.ts';
+
+const REASONS = localized(
+  (): Record<string, string> => ({
+    'Project file not found': t('프로젝트 파일을 찾을 수 없습니다'),
+    'Folder not found': t('폴더를 찾을 수 없습니다'),
+    'Open the project folder containing this JSON file': t('이 JSON 파일이 든 프로젝트 폴더를 여세요'),
+    'Several .vimbrel files here; name the one to open': t(
+      '여기에 .vimbrel 파일이 여러 개 있습니다. 열 파일을 고르세요',
+    ),
+    'Missing project document': t('프로젝트 문서가 없습니다'),
+    'Unsupported project type': t('지원하지 않는 프로젝트 형식입니다'),
+    'This project needs a newer version of VIMBREL': t('이 프로젝트에는 더 새로운 VIMBREL이 필요합니다'),
+    'Project archive changed while opening': t('여는 동안 프로젝트 파일이 바뀌었습니다'),
+    'Missing ZIP media': t('프로젝트 파일에 미디어가 없습니다'),
+    'Damaged project media': t('프로젝트의 미디어가 손상되었습니다'),
+    'Editor process stopped while opening the project': t('프로젝트를 여는 동안 편집기가 멈췄습니다'),
+  }),
+);
+
+/** What follows a colon names a file, and stays. */
+export function failureForPeople(message: string): string {
+  const [reason = ''] = message.split(': ', 1);
+  return Object.hasOwn(REASONS, reason) ? REASONS[reason] + message.slice(reason.length) : message;
+}

@@ -475,6 +475,10 @@ export const editors: Texts = {
   '전체 선택': ['Select all', '全体を選択'],
   'SRT 가져오기': ['Import SRT', 'SRTを読み込む'],
   '파일:': ['File:', 'ファイル:'],
+  '예: 2배속은 자막 시간도 절반으로 줄입니다. 이동 시간에 음수를 넣으면 더 일찍 표시됩니다.': [
+    'For example, 2× halves the subtitle times. A negative shift shows them earlier.',
+    '例: 2倍速では字幕の時間も半分になります。移動時間を負の値にすると早く表示されます。',
+  ],
   '자막 시간을 배속으로 나눈 뒤 이동 시간을 더해 배치합니다. 영상·음성에 적용한 배속과 같은 값으로 맞추세요.':
     [
       'Subtitle times are divided by the speed, then shifted. Use the same speed as for the video or audio.',

@@ -161,7 +161,12 @@ test('a folder is opened through its document, and saving leaves its media alone
     };
     const cat = { id: 'cat', name: 'Cat', src: 'pictures/cat.png', dimensions: { width: 800, height: 800 } };
     const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
-    await write('project.vimbrel', JSON.stringify({ version: 2, ...size, layers: [cat] }));
+    const project = { version: 2, ...size, layers: [cat] };
+    await write('project.vimbrel', JSON.stringify(project));
+    const step = { ...project, output: { start: 0, end: 3 } };
+    const lost = { ...project, layers: [{ ...cat, src: 'pictures/gone.png' }] };
+    const meta = ['one', 'two', 'three'].map((label) => ({ label, time: '' }));
+    await write('history.json', JSON.stringify({ index: 2, meta, entries: [step, lost, project] }));
     await write('pictures/cat.png', await (await fetch('/image-effects/assets/cat.png')).blob());
     const document = await folder.getFileHandle('project.vimbrel');
     Object.assign(window, { showOpenFilePicker: async () => [document], chosenFolder: 'Other' });
@@ -174,6 +179,12 @@ test('a folder is opened through its document, and saving leaves its media alone
   await connect.click();
   await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
   expect(await page.textContent('#projectName')).toBe('Trip');
+
+  // The undo step whose picture is gone is left out, the one before it isn't.
+  await page.click('#undo');
+  await expect.poll(() => output(page)).toContain('3초');
+  await page.click('#redo');
+  await expect.poll(() => output(page)).toContain('5초');
 
   await endOutputAt(page, 60);
   await page.keyboard.press('Control+s');

@@ -151,9 +151,10 @@ test('a folder is opened through its document, and saving leaves its media alone
   await page.evaluate(async () => {
     const disk = await navigator.storage.getDirectory();
     const folder = await disk.getDirectoryHandle('Trip', { create: true });
-    const write = async (path: string, content: string | Blob) => {
+    const bare = await disk.getDirectoryHandle('Bare', { create: true });
+    const write = async (path: string, content: string | Blob, into = folder) => {
       const names = path.split('/');
-      let inner = folder;
+      let inner = into;
       for (const name of names.slice(0, -1)) inner = await inner.getDirectoryHandle(name, { create: true });
       const stream = await (await inner.getFileHandle(names.at(-1)!, { create: true })).createWritable();
       await stream.write(content);
@@ -162,7 +163,7 @@ test('a folder is opened through its document, and saving leaves its media alone
     const cat = { id: 'cat', name: 'Cat', src: 'pictures/cat.png', dimensions: { width: 800, height: 800 } };
     const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
     const project = { version: 2, ...size, layers: [cat] };
-    await write('project.vimbrel', JSON.stringify(project));
+    for (const place of [folder, bare]) await write('project.vimbrel', JSON.stringify(project), place);
     const step = { ...project, output: { start: 0, end: 3 } };
     const lost = { ...project, layers: [{ ...cat, src: 'pictures/gone.png' }] };
     const meta = ['one', 'two', 'three'].map((label) => ({ label, time: '' }));
@@ -175,6 +176,9 @@ test('a folder is opened through its document, and saving leaves its media alone
   const connect = page.getByRole('button', { name: '프로젝트 연결' });
   await connect.click();
   await page.getByText('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.').waitFor();
+  await page.evaluate(() => Object.assign(window, { chosenFolder: 'Bare' }));
+  await connect.click();
+  await page.getByText('미디어가 없습니다: pictures/cat.png').waitFor();
   await page.evaluate(() => Object.assign(window, { chosenFolder: 'Trip' }));
   await connect.click();
   await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');

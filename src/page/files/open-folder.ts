@@ -79,7 +79,10 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
 
   async function register(path: string): Promise<void> {
     if (!path || sources.has(path) || !staysInside(path)) return;
-    const file = await (await fileInFolder(folder, path)).getFile();
+    const handle = await fileInFolder(folder, path).catch((error: Error) => {
+      throw error.name === 'NotFoundError' ? new Error(t('미디어가 없습니다: ') + path) : error;
+    });
+    const file = await handle.getFile();
     const type = packedMediaType(path) ?? file.type;
     const source = registerMedia(file.type === type ? file : file.slice(0, file.size, type));
     sources.set(path, source);

@@ -2,6 +2,8 @@ import type { Texts } from './texts.ts';
 
 export const library: Texts = {
   미디어: ['Media', 'メディア'],
+  '미디어\u2060': ['Media', '素材'],
+  '저장\u2060': ['Stored', '保存先'],
   '도형\u2060': ['Shapes', '図形'],
   '효과\u2060': ['Effects', 'エフェクト'],
   '라이트\u2060': ['Lights', 'ライト'],
@@ -129,7 +131,7 @@ export const library: Texts = {
   ],
   '음성 · {0}초': ['Audio · {0}s', '音声 · {0}秒'],
   '영상 · {0}초': ['Video · {0}s', '動画 · {0}秒'],
-  '사용 {0}': ['Used {0}', '使用 {0}'],
+  '사용 {0}': ['{0} in use', '使用中 {0}'],
   '미사용 에셋이 없습니다': ['No unused assets', '未使用のアセットはありません'],
   '조건에 맞는 에셋이 없습니다': ['No assets match', '条件に合うアセットはありません'],
   '이 폴더가 비어 있습니다': ['This folder is empty', 'このフォルダーは空です'],

@@ -160,10 +160,7 @@ export const settings: Texts = {
     'Shown until the output end ({0}).',
     '出力の終わり（{0}）まで表示されます。',
   ],
-  '{0}부터 {1} 동안 · {2}에 끝납니다.': [
-    'From {0} for {1} · ends at {2}.',
-    '{0}から{1}の間 · {2}に終わります。',
-  ],
+  '{0}부터 {1} 동안 · {2}에 끝납니다.': ['From {0} for {1} · ends at {2}.', '{0}から{2}まで · 長さ {1}'],
   '타임라인에서 효과 트랙을 추가하세요': [
     'Add an effect track on the timeline',
     'タイムラインでエフェクトトラックを追加してください',
@@ -233,8 +230,11 @@ export const settings: Texts = {
     'Selected: {0} {0|clip|clips} (Shift+click to add or remove)',
     '選択中: クリップ{0}個（Shift+クリックで追加・解除）',
   ],
-  '효과 트랙: {0} · {1}개': ['Effect track: {0} · {1} {1|effect|effects}', 'エフェクトトラック: {0} · {1}個'],
-  '선택: {0} · {1}개': ['Selected: {0} · {1} {1|clip|clips}', '選択中: {0} · クリップ{1}個'],
+  '효과 트랙: {0} · {1}개': [
+    'Effect track: {0} · {1} {1|clip|clips} in all',
+    'エフェクトトラック: {0} · 全{1}クリップ',
+  ],
+  '선택: {0} · {1}개': ['{0} · 1 of {1} {1|clip|clips}', '{0} · 全{1}クリップ'],
   '그룹 · {0}개': ['Group · {0} {0|clip|clips}', 'グループ · {0}個'],
   '선택한 {0}개': ['{0} selected', '選択した{0}個'],
   '그룹 해제': ['Ungroup', 'グループ解除'],

@@ -18,7 +18,7 @@ export const library: Texts = {
   '더 보기': ['More', 'その他'],
   '에셋 관리 메뉴': ['Manage assets', 'アセットの管理'],
   '에셋 이름 검색': ['Search assets by name', 'アセット名で検索'],
-  '프로젝트 전체에서 검색': ['Search the entire project', 'プロジェクト全体を検索'],
+  '프로젝트 전체에서 검색': ['Search project', '全体を検索'],
   'AI 검색': ['AI search', 'AI検索'],
   '에셋 종류': ['Asset type', 'アセットの種類'],
   전체: ['All', 'すべて'],
@@ -29,7 +29,7 @@ export const library: Texts = {
   이름순: ['By name', '名前順'],
   종류순: ['By type', '種類順'],
   크기순: ['By size', 'サイズ順'],
-  '최근 추가순': ['Recently added', '追加が新しい順'],
+  '최근 추가순': ['Newest', '新着順'],
   '현재 타임라인에서 쓰지 않는 에셋만 보기': [
     'Show only assets that the timeline does not use',
     '今のタイムラインで使っていないアセットだけ表示',

@@ -29,10 +29,13 @@ const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
 const pause = (seconds) => new Promise((done) => setTimeout(done, seconds * 1000));
 
 /**
- * A template as a folder of its own, with more media in its library.
- * @param {string} key @param {{ change?: (project: any) => void, more?: string[] }} [options]
+ * A template as a folder of its own, with more media in its library. `panes` are the sizes of the editor's panes.
+ * @param {string} key @param {{ change?: (project: any) => void, more?: string[], panes?: object }} [options]
  */
-async function openProject(key, { change = () => {}, more = [] } = {}) {
+async function openProject(key, { change = () => {}, more = [], panes = {} } = {}) {
+  await browser.contexts()[0].addInitScript((sizes) => {
+    localStorage.setItem('vimbrel.editor-layout', JSON.stringify(sizes));
+  }, panes);
   const project = templateProject(key, 'en');
   const folder = join(desk.folder, project.name);
   await mkdir(join(folder, 'media'), { recursive: true });
@@ -91,6 +94,7 @@ async function openProject(key, { change = () => {}, more = [] } = {}) {
 async function seek(page, frame) {
   await page.fill('#frameNumber', String(frame));
   await page.press('#frameNumber', 'Enter');
+  await page.locator('#frameNumber').blur();
 }
 
 const photos = ['bay-beach', 'mountain-lake', 'rain-window', 'desert-stars', 'coffee-table', 'forest-rays'];
@@ -102,21 +106,25 @@ const takes = {
       ...photos.map((name) => `photos/${name}.jpg`),
       ...videos.map((name) => `videos/${name}.mp4`),
     ];
-    const { page, agent, take } = await openProject('lake-trail-peak', { more });
+    const panes = { assets: 440, timeline: 0.36 };
+    const { page, agent, take } = await openProject('winter-weekend', { more, panes });
+    await page.click('.timeline-bar[data-layer-id="title"]');
     await page.evaluate(() => document.getElementById('semanticMode')?.click());
     await agent('assets', 'search', 'blue');
-    await seek(page, 40);
+    await seek(page, 90);
     await page.fill('#assetSearch', 'blue');
     await page.press('#assetSearch', 'Enter');
     await take('ai-search');
   },
   async 'build-scene'() {
     const { page, agent, take } = await openProject('zoom-and-pan');
+    await page.click('.timeline-bar[data-layer-id="title"]');
     await page.click('#aiButton');
     await seek(page, 90);
     await agent('sheet', '--count', '6');
     const clip = {
-      ...{ id: 'place', text: { content: 'KAENA POINT', fontSize: 44, color: '#ffffff' } },
+      id: 'place',
+      text: { content: 'KAENA POINT', fontFamily: 'black-han-sans', fontSize: 44, color: '#ffffff' },
       ...{ placement: { x: 0, y: 120 }, timing: { start: 1, end: 6 } },
     };
     await agent('patch', JSON.stringify([{ op: 'add', clip }]), '--no-compare');
@@ -171,6 +179,11 @@ const takes = {
     await lines.nth(1).waitFor({ timeout: 120_000 });
     await lines.nth(0).fill('We came for the sunset.');
     await lines.nth(1).fill('We stayed for the stars.');
+    await page.click('#autoSubtitleAdd');
+    await page.locator('.timeline-bar', { hasText: 'stars' }).click();
+    await page.click('[data-group="basic"]');
+    await page.selectOption('#textFont', 'noto-sans-kr');
+    await seek(page, 90);
     await take('subtitles');
   },
 };

@@ -144,17 +144,21 @@ async function takeSocial() {
   const page = await browser.newPage({ viewport: { width: 1200, height: 630 } });
   // Its fonts and colours are those of the site.
   await page.goto(`${server.address}/en/`);
-  const picture = (await readFile(join(assets, 'previews/editor-en-dark.jpg'))).toString('base64');
-  await page.evaluate((data) => {
+  const picture = async (/** @type {string} */ name) =>
+    `data:image/jpeg;base64,${(await readFile(join(assets, 'previews', name))).toString('base64')}`;
+  const pictures = [await picture('editor-en-dark.jpg'), await picture('hero.jpg')];
+  await page.evaluate(([editor, scene]) => {
     document.documentElement.dataset.theme = 'dark';
     document.body.innerHTML = `
       <div style="position:fixed;inset:0;padding:56px 64px;background:var(--page);overflow:hidden">
         <p style="display:flex;align-items:center;gap:20px;font-size:52px;line-height:1;letter-spacing:-.02em">
           <i class="logo" style="width:60px;height:60px"></i><b>VIMBREL</b></p>
         <p style="margin-top:20px;font-size:32px">Video editing in your browser</p>
-        <img src="data:image/jpeg;base64,${data}" alt="" style="position:absolute;top:206px;left:64px;width:1072px;border-radius:12px;box-shadow:0 0 0 1px var(--line-strong)">
+        <div class="screen" style="position:absolute;top:206px;left:64px;width:1072px">
+          <img src="${editor}" alt=""><img id="heroVideo" src="${scene}" alt="">
+        </div>
       </div>`;
-  }, picture);
+  }, pictures);
   await page.evaluate(() => document.fonts.ready);
   await page.waitForTimeout(500);
   await page.screenshot({ path: join(assets, 'brand/editor-social.png') });

@@ -211,7 +211,7 @@ export const guideTexts: Readonly<Record<LanguageCode, GuideTexts>> = {
         },
         {
           title: '書き出す',
-          text: '「書き出し」を押し、MP4、透過ProRes 4444 MOV、PNGから選びます。タイムラインの出力範囲だけを書き出すこともできます。',
+          text: '「書き出す」を押し、MP4、透過ProRes 4444 MOV、PNGから選びます。タイムラインの出力範囲だけを書き出すこともできます。',
         },
       ],
     },

@@ -67,10 +67,7 @@ export const editors: Texts = {
   '빛 높이(°)': ['Light height (°)', '光の高さ（°）'],
   '방향은 어떻게 움직일까요?': ['How does the direction change?', '方向はどう動きますか？'],
   '광원 따라가기': ['Follow a light source', '光源を追う'],
-  '따라가지 않음 (방향 직접 정하기)': [
-    'Don’t follow (set the direction yourself)',
-    '追わない（方向を自分で決める）',
-  ],
+  '따라가지 않음 (방향 직접 정하기)': ['Don’t follow', '追わない'],
   '이 클립에서 광원 쪽으로 빛의 방향이 정해집니다.': [
     'The light comes from the light source, as seen from this clip.',
     'このクリップから見た光源の方へ、光の向きが決まります。',

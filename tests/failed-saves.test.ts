@@ -45,7 +45,7 @@ async function placeIn(file: string): Promise<number> {
   return project.layers[1].placement.x;
 }
 
-test('a project whose file was replaced, renamed or deleted is saved as a copy', async () => {
+test('a project whose work copy was deleted, or its file replaced, renamed or deleted, is saved as a copy', async () => {
   const source = workshop.write(twoClips, 'film');
   const file = join(desk.folder, 'Film.vbrv');
   await packFolder(source, file, { contentAddressed: true });
@@ -53,6 +53,8 @@ test('a project whose file was replaced, renamed or deleted is saved as a copy',
   const editor = await projects.open(file);
 
   const harms = [
+    // As programs do that clean up caches.
+    () => rmSync(editor.service.root, { recursive: true }),
     () => packFolder(source, file, { project: { layers: [], note: 'theirs' } as never }),
     () => renameSync(file, `${file}.renamed`),
     () => rmSync(`${file}.renamed`),

@@ -169,7 +169,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
         withoutEdits(editor, async () => {
           const { written, isWhole } = await write();
           answer(written);
-          if (!isWhole) return;
+          // The original keeps its place while something may yet be found for it.
+          if (!isWhole || written.lostMedia) return;
           await replaceWithCopy(editor, file).catch((error) =>
             log(`conversion open: ${errorMessage(error)}`),
           );

@@ -289,11 +289,10 @@ async function exportFile(
   if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
   const { root, store, media } = service;
-  const bytes = await store.readProject();
-  const given = unsaved ? parseSavedDocument(unsaved.document, basename(target)) : parseDocument(bytes);
-  const saved = unsaved
-    ? parseHistory(unsaved.history ? Buffer.from(unsaved.history) : null)
-    : await savedHistory(service);
+  // Of what the editor holds nothing needs to be on the disk any more.
+  const bytes = unsaved ? null : await store.readProject();
+  const given = bytes ? parseDocument(bytes) : parseSavedDocument(unsaved!.document, basename(target));
+  const history = bytes ? savedHistory(service) : parseHistory(Buffer.from(unsaved!.history ?? ''));
   if (store.archive) {
     // The package still has what programs have cleaned out of the work copy.
     await restoreMedia(root, store.archive.file).catch((error) =>
@@ -305,10 +304,10 @@ async function exportFile(
     await packFolder(root, target, {
       project: standIns.project,
       standIns: standIns.files,
-      history: includeHistory ? saved : null,
+      history: includeHistory ? await history : null,
       ...{ usedOnly, dropLostSteps: true, contentAddressed: true },
       async beforeCommit() {
-        if (!unsaved && (await store.revision()) !== sha(bytes)) {
+        if (bytes && (await store.revision()) !== sha(bytes)) {
           throw new Error('Project changed while exporting');
         }
       },

@@ -48,8 +48,10 @@ export async function answerCommand(run: AgentRun, result: AgentReply): Promise<
     const level = result.error ? 'error' : 'info';
     recordDiagnostic('agent.command-complete', { id, op, durationMs, error, code, diagnostic }, level);
   }
+  // A project whose file is gone has none, and the answer may be what saves the work.
+  const disk = await b.client.revision().catch(() => null);
+  if (disk) b.diskRevision = disk.diskRevision;
   try {
-    b.diskRevision = (await b.client.revision()).diskRevision;
     return (await b.client.reply(id, { ...result, ...standing(run) })) ?? { ok: true };
   } catch {
     return false;

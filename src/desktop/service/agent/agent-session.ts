@@ -74,7 +74,9 @@ export function createAgentSession(host: AgentHost): AgentSide {
   });
 
   async function relay(op: AgentOp, args: CommandArgs = {}, client?: ServerResponse): Promise<AgentAnswer> {
-    const revision = await host.revision();
+    // What the editor holds is asked for when the disk has failed, and must not depend on it.
+    const isOwn = args.revision || args.latest || args.wholeDocument;
+    const revision = isOwn ? undefined : await host.revision();
     if (clients.size !== 1) {
       const message = 'Connect exactly one editor for this project';
       return { status: 503, result: failure('EDITOR_DISCONNECTED', message) };
@@ -85,9 +87,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
       const command: Pending = {
         id: randomHex(12),
         op,
-        args: args.revision
-          ? { ...args, exactRevision: true }
-          : { ...args, ...(!args.latest && { revision }) },
+        args: args.revision ? { ...args, exactRevision: true } : { ...args, ...(revision && { revision }) },
         client,
         startedAt: Date.now(),
         settle(answer) {
@@ -256,6 +256,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
   /** What the tool gets for an editor's reply. */
   async function completed(command: Pending, reply: AgentReply): Promise<AgentAnswer> {
     const { op, args } = command;
+    if (args.wholeDocument) return { status: reply.error ? 422 : 200, result: reply };
     let result = reply;
     if (!reply.error && op === 'export') result = await publish(command, reply);
     if (!reply.error && op === 'compare') {

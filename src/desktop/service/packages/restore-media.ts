@@ -10,6 +10,8 @@ import { contentHashOf } from './packing.ts';
 /** Fails where the package still has a medium that can't be brought back: that must not be taken for lost. */
 export async function restoreMedia(root: string, archive: string): Promise<void> {
   const entries = await readPackage(archive);
+  // The whole copy may be gone. It is the person's alone.
+  await mkdir(root, { recursive: true, mode: 0o700 });
   await mapMedia(entries, async ([name, entry]) => {
     const hash = contentHashOf(name);
     if (!hash) return;

@@ -54,6 +54,10 @@ const CASES: Record<string, Case> = {
   'cuts over music': { clips: [...cuts, whole('music', { end: 12 })], seconds: 11.5 },
   'a loop of three seconds': { clips: [whole('film', { end: 3 }), whole('music', { end: 3 })], seconds: 11 },
   'a film that repeats': { clips: [whole('film', { from: 4, repeats: 3 }), whole('music')], seconds: 11 },
+  'a sound that repeats beside its film': {
+    clips: [whole('silent film', { from: 4, repeats: 3 }), whole('music', { from: 4, repeats: 3 })],
+    seconds: 11,
+  },
   'twice the speed': { clips: [whole('film', { end: 30, speed: 2 }), whole('music')], seconds: 10 },
   'half the speed': { clips: [whole('film', { speed: 0.5 }), whole('music')], seconds: 10 },
   'wireless headphones': { clips: [...cuts, whole('music', { end: 12 })], seconds: 11.5, later: 0.18 },
@@ -135,7 +139,7 @@ function printOffsets(name: string, offsets: number[]): void {
   );
 }
 
-function report({ clips }: Case, { pictures: all, beeps, breaks, seeks }: Recording): void {
+function report({ clips }: Case, { pictures: all, beeps, breaks, gaps, seeks }: Recording): void {
   // While playback waits for a film to start, one frame is drawn again and again.
   const pictures = all.filter(({ playhead }, index) => playhead !== all[index + 1]?.playhead);
   const filmOffset = ({ playhead, shown }: Recording['pictures'][number]) => {
@@ -188,7 +192,10 @@ function report({ clips }: Case, { pictures: all, beeps, breaks, seeks }: Record
   console.log(
     `    of ${dueFrames} frames due the playhead passed ${passed}; ${steps.length} drawn (${(steps.length / dueFrames).toFixed(2)} times), ${fresh} with a new picture`,
   );
-  console.log(`    ${seeks} seeks, ${clicks.length} breaks in the sound; load ${loadavg()[0]!.toFixed(1)}`);
+  const longest = Math.max(0, ...gaps.map(({ seconds }) => seconds * 1000)).toFixed(0);
+  console.log(
+    `    ${seeks} seeks, ${clicks.length} breaks in the sound, ${gaps.length} gaps of up to ${longest} ms; load ${loadavg()[0]!.toFixed(1)}`,
+  );
 }
 
 const folder = mkdtempSync(join(tmpdir(), 'bench-playback-'));

@@ -11,6 +11,8 @@ export interface Recording {
   beeps: { at: number; side: number; hertz: number }[];
   /** Each break in the steady tone, of which every beep makes some. */
   breaks: { at: number; side: number }[];
+  /** Each gap in the sound of a side that was heard before. */
+  gaps: { at: number; side: number; seconds: number }[];
   seeks: number;
 }
 
@@ -30,7 +32,7 @@ export interface ProbeSettings {
 /** Runs in the page, and so can use nothing outside itself. */
 export function installProbe({ bars, toneHertz, later }: ProbeSettings): void {
   const MOST_PICTURES = 8000;
-  const recording: Recording = { pictures: [], beeps: [], breaks: [], seeks: 0 };
+  const recording: Recording = { pictures: [], beeps: [], breaks: [], gaps: [], seeks: 0 };
   let stage:
     | { gl: WebGL2RenderingContext; rows: WebGLBuffer; x: number; y: number; width: number }
     | undefined;
@@ -64,7 +66,7 @@ export function installProbe({ bars, toneHertz, later }: ProbeSettings): void {
   }
 
   const EAR = `registerProcessor('ear', class extends AudioWorkletProcessor {
-    sides = [0, 1].map(() => ({ last: 0, before: 0, beepAt: -1, crossings: 0, brokenAt: -1 }));
+    sides = [0, 1].map(() => ({ last: 0, before: 0, beepAt: -1, crossings: 0, brokenAt: -1, heardAt: -1 }));
     process([input]) {
       const turn = 2 * Math.cos((2 * Math.PI * ${toneHertz}) / sampleRate);
       input.forEach((samples, side) => samples.forEach((sample, index) => {
@@ -78,6 +80,11 @@ export function installProbe({ bars, toneHertz, later }: ProbeSettings): void {
         if (Math.abs(sample - turn * heard.last + heard.before) > 0.01 && time - heard.brokenAt > 0.03) {
           heard.brokenAt = time;
           this.port.postMessage({ time, side });
+        }
+        if (Math.abs(sample) > 0.01) {
+          const seconds = time - heard.heardAt;
+          if (heard.heardAt >= 0 && seconds > 0.003) this.port.postMessage({ time, side, seconds });
+          heard.heardAt = time;
         }
         heard.before = heard.last;
         heard.last = sample;
@@ -96,12 +103,13 @@ export function installProbe({ bars, toneHertz, later }: ProbeSettings): void {
       void this.audioWorklet.addModule(address).then(() => {
         const ear = new AudioWorkletNode(this, 'ear', { numberOfOutputs: 0 });
         outlet.connect(ear);
-        ear.port.onmessage = ({ data: { time, side, hertz } }) => {
+        ear.port.onmessage = ({ data: { time, side, hertz, seconds } }) => {
           const { contextTime = 0, performanceTime = 0 } = this.getOutputTimestamp();
           // A context that has only just begun doesn't know its delay yet.
           if (contextTime < 0.3) return;
           const at = performanceTime + (time - contextTime + later) * 1000;
-          if (hertz === undefined) recording.breaks.push({ at, side });
+          if (seconds !== undefined) recording.gaps.push({ at, side, seconds });
+          else if (hertz === undefined) recording.breaks.push({ at, side });
           else recording.beeps.push({ at, side, hertz });
         };
       });

@@ -154,7 +154,7 @@ export function createVideo(): HTMLVideoElement {
 }
 
 /** Drops the element's media and with it the decoder. */
-export function releaseVideo(video: HTMLVideoElement | null | undefined): void {
+export function releaseVideo(video: HTMLMediaElement | null | undefined): void {
   if (!video) return;
   video.pause();
   video.removeAttribute('src');

@@ -12,7 +12,10 @@ export interface PreviewMixer {
   /** Null until the first clip is attached. */
   readonly context: AudioContext | null;
   has(clipId: string): boolean;
-  /** False when the page has no audio graph or refuses the element, which then sounds on its own. */
+  /**
+   * False when the page has no audio graph or refuses the element, which then sounds on its own. A clip can go on in another
+   * element: the one before is heard until that plays.
+   */
   attach(clipId: string, element: HTMLMediaElement, trackId: string | undefined): boolean;
   /** A clip is silent until its first gain. */
   setGain(clipId: string, gain: number, change?: MixerChange): void;

@@ -44,7 +44,9 @@ export interface StageView {
   metaWait?: boolean;
   /** The target that the paused element was last sent to. */
   parkedAt?: number | null;
-  /** Timer of the start of a clip that is about to begin. */
+  /** Of a clip that repeats: the element that plays the next pass, and the time that it was last sent to. */
+  nextPass?: { media: HTMLMediaElement; parkedAt: number | null } | undefined;
+  /** Timer of the start of a clip, or of its next pass, that is about to begin. */
   cue?: number;
   startedAt: number;
   playAt: number;

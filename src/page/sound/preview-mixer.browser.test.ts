@@ -131,6 +131,27 @@ test('an element is wrapped once, whichever clip it plays', () => {
   expect(wrap.mock.calls).toEqual([[first], [second]]);
 });
 
+test('a clip that goes on in another element keeps its level; the first is heard until the second plays', async () => {
+  const { mixer, element, heard } = silentMixer();
+  const [first, second] = [noise(LENGTH, 0.2, 1), noise(LENGTH, 0.2, 2)];
+  const goOn = (id: string, pan: number, next: HTMLAudioElement) => {
+    mixer.attach(id, element(first), 'track');
+    mixer.setGain(id, 0.5);
+    mixer.setPan(id, pan);
+    mixer.attach(id, next, 'track');
+  };
+  const playing = element(second);
+  goOn('waits', -1, element(new Float32Array(LENGTH)));
+  goOn('plays', 1, playing);
+  playing.dispatchEvent(new Event('playing'));
+  const { left, right } = await heard();
+  const level = (samples: Float32Array<ArrayBuffer>) =>
+    mixed({ left: samples, right: samples }, 0.5, -1, { gain: 0, pan: 0 }).left;
+  const late = createLimiter({ rate: RATE }).latency;
+  expect(difference(level(first), left, late)).toBeLessThan(1e-6);
+  expect(difference(level(second), right, late)).toBeLessThan(1e-6);
+});
+
 test('a refused element is left to play on its own', () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const refuse = (): AudioContext => {

@@ -33,6 +33,8 @@ interface Bus {
 interface Chain extends Bus {
   element: HTMLMediaElement;
   source: MediaElementAudioSourceNode;
+  /** What the element's sound comes in by. */
+  input: GainNode;
   trackId: string | undefined;
   gainValue: number;
   panValue: number;
@@ -148,14 +150,14 @@ export function createPreviewMixer({
 
   /** Puts the processors that the clip needs between its element and its gain, and takes out the others. */
   function wire(chain: Chain): void {
-    const { source, gain } = chain;
+    const { input, gain } = chain;
     if (!graph) return;
     const { context, meter } = graph;
     const wantsPitch = meter !== null && chain.semitones !== null;
     const wantsFx = meter !== null && chain.bars !== null;
     if (wantsPitch === (chain.pitch !== null) && wantsFx === (chain.fx !== null)) return;
 
-    source.disconnect();
+    input.disconnect();
     chain.pitch?.disconnect();
     chain.fx?.disconnect();
     if (!wantsPitch) chain.pitch = drop(chain.pitch);
@@ -168,14 +170,36 @@ export function createPreviewMixer({
       chain.fx = createWorklet(context, 'vimbrel-fx');
       chain.fx.port.postMessage({ bars: chain.bars } satisfies FxMessage);
     }
-    let last: AudioNode = source;
+    let last: AudioNode = input;
     for (const node of [chain.pitch, chain.fx, gain]) if (node) last = last.connect(node);
+  }
+
+  /** What brings the element's sound, not connected to anything yet. */
+  function sourceOf({ context }: Graph, element: HTMLMediaElement): MediaElementAudioSourceNode {
+    const source = sources.get(element) ?? context.createMediaElementSource(element);
+    sources.set(element, source);
+    source.disconnect();
+    return source;
+  }
+
+  /** The clip goes on in another element. The one before is heard until that plays. */
+  function changeOver(chain: Chain, element: HTMLMediaElement): void {
+    const before = chain.source;
+    const source = sourceOf(openGraph(), element);
+    source.connect(chain.input);
+    Object.assign(chain, { element, source });
+    const end = () => {
+      if (chain.source !== before) before.disconnect();
+    };
+    if (element.paused) element.addEventListener('playing', end, { once: true });
+    else end();
   }
 
   function attach(clipId: string, element: HTMLMediaElement, trackId: string | undefined): boolean {
     try {
       const known = chains.get(clipId);
-      if (known?.element === element) {
+      if (known) {
+        if (known.element !== element) changeOver(known, element);
         if (known.trackId !== trackId) {
           const bus = trackBus(trackId);
           known.panner.disconnect();
@@ -184,17 +208,17 @@ export function createPreviewMixer({
         }
         return true;
       }
-      if (known) detach(clipId);
       const opened = openGraph();
-      const source = sources.get(element) ?? opened.context.createMediaElementSource(element);
-      sources.set(element, source);
+      const source = sourceOf(opened, element);
+      const input = opened.context.createGain();
       const bus = createBus(opened, 0, 0);
-      source.connect(bus.gain);
+      source.connect(input).connect(bus.gain);
       bus.panner.connect(trackBus(trackId).gain);
       chains.set(clipId, {
         ...bus,
         element,
         source,
+        input,
         trackId,
         gainValue: 0,
         panValue: 0,
@@ -215,6 +239,7 @@ export function createPreviewMixer({
     const chain = chains.get(clipId);
     if (!chain) return;
     chain.source.disconnect();
+    chain.input.disconnect();
     drop(chain.pitch);
     drop(chain.fx);
     chain.gain.disconnect();

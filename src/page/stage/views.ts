@@ -33,7 +33,9 @@ export function rebuildViews(): void {
     clearTimeout(view.cue);
     releaseVideo(view.proxy);
     const clip = clips.get(id);
-    if (!clip || !isReusable(view, clip)) releaseMedia(view.image);
+    if (clip && isReusable(view, clip)) continue;
+    releaseMedia(view.image);
+    releaseVideo(view.nextPass?.media);
   }
   panels.sound?.detachAll();
 
@@ -121,6 +123,7 @@ function createView(clip: Layer, old: StageView | undefined): StageView {
     ...(kept?.image.ariaLabel === clip.name ? drawnParts(kept) : newParts(clip)),
     image,
     mediaSrc,
+    nextPass: kept?.nextPass,
     proxy: null,
     moved: 0,
     settle: 0,
@@ -176,7 +179,7 @@ function createMedia(clip: Layer): MediaElement {
   return media;
 }
 
-/** Listeners are set as properties, so that a kept element answers to its new view only. */
+/** Listeners are set as properties: a kept element answers to its new view only, and can hand them on (`next-pass.ts`). */
 function setUpMedia(view: StageView, clip: Layer): void {
   const { image } = view;
   const isNamed = image.ariaLabel === clip.name;
@@ -194,14 +197,15 @@ function setUpMedia(view: StageView, clip: Layer): void {
   image.muted = clip.video?.muted ?? false;
   if ('playsInline' in image) image.playsInline = true;
   image.onloadeddata = () => {
+    const { image: film } = view;
     // A film at its very start shows nothing until it is moved.
-    if ('videoWidth' in image && image.currentTime === 0) image.currentTime = 0.00001;
+    if ('videoWidth' in film && film.currentTime === 0) film.currentTime = 0.00001;
     draw();
   };
   image.onplaying = () => {
     view.startedAt = performance.now();
     view.waitingAt = 0;
-    if ('videoWidth' in image && stagePreview()) keepPictureFresh(image);
+    if ('videoWidth' in view.image && stagePreview()) keepPictureFresh(view.image);
   };
   image.onwaiting = () => {
     view.waitingAt = performance.now();

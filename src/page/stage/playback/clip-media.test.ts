@@ -28,11 +28,15 @@ class FakeMedia extends EventTarget {
   buffered = { length: 1, start: () => 0, end: () => this.loaded };
   /** Milliseconds that it still needs to set off. */
   delay = 0;
+  /** A second element of its file has no time to load. */
+  isCrowded = false;
   /** How fast its own clock runs. */
   clock = 1;
   seeks: number[] = [];
   private source = '';
   private time = 0;
+  onplaying: ((event: Event) => void) | null = null;
+  style = { cssText: '' };
   play = vi.fn(async () => {
     this.paused = false;
   });
@@ -71,6 +75,13 @@ class FakeMedia extends EventTarget {
     this.paused = true;
   }
   load() {}
+  replaceWith() {}
+  cloneNode() {
+    const copy = new FakeMedia();
+    copy.src = this.source;
+    if (this.isCrowded) copy.readyState = 0;
+    return copy;
+  }
   hasAttribute() {
     return this.source !== '';
   }
@@ -131,7 +142,9 @@ async function playFor(seconds: number, interval = 16): Promise<void> {
   for (let passed = 0; passed < seconds * 1000; passed += interval) {
     for (let step = 0; step < interval; step += 4) {
       pass(4);
-      for (const id of views.keys()) media(id).run(4);
+      for (const { image, nextPass } of views.values()) {
+        for (const element of [image, nextPass?.media]) (element as unknown as FakeMedia | undefined)?.run(4);
+      }
     }
     await started();
     const isHeld = panels.media!.waiting || picturesLoading();
@@ -352,10 +365,11 @@ test('a clip that was about to begin stays still when playback stops', async () 
 });
 
 test.each([
-  ['the output', film(0, 20, long), { output: { start: 0, end: 0.5 } }],
-  ['a clip', film(0, 20, { ...long, end: 0.5, loop: true }), {}],
-])('where %s repeats, each pass starts with one seek', async (_, clip, more) => {
+  ['the output repeats', film(0, 20, long), { output: { start: 0, end: 0.5 } }],
+  ['a clip repeats on a busy machine', film(0, 20, { ...long, end: 0.5, loop: true }), {}],
+])('where %s, each pass starts with one seek', async (_, clip, more) => {
   open([clip, music(20)], more);
+  media().isCrowded = true;
   redraw(0);
   play(0);
   await playFor(1.9);
@@ -363,9 +377,49 @@ test.each([
   expect(Math.max(framesOff('clip'), framesOff('music'))).toBeLessThan(1);
 });
 
+test.each([
+  ['film', film(0, 20, { ...long, start: 3, end: 4, loop: true })],
+  ['fast film', film(0, 20, { ...long, start: 3, end: 5, speed: 2, loop: true })],
+  ['sound', { ...film(0, 20, { ...long, start: 3, end: 4, loop: true }), src: WAV }],
+])('two elements take turns in a %s that repeats, and none seeks while it plays', async (_, clip) => {
+  open([clip, music(20)]);
+  redraw(0);
+  play(0);
+  await playFor(0.5);
+  const elements = new Set<FakeMedia>();
+  for (let tenth = 0; tenth < 35; tenth++) {
+    elements.add(media());
+    await playFor(0.1);
+    expect(framesOff('clip')).toBeLessThan(1);
+    expect([media().paused, media().seeking]).toEqual([false, false]);
+  }
+  expect(elements.size).toBe(2);
+});
+
+test('the element of the next pass loads only while it is about to be needed', async () => {
+  open([film(0, 20, { ...long, end: 8, loop: true })]);
+  const next = () => views.get('clip')!.nextPass?.media as unknown as FakeMedia | undefined;
+  redraw(0);
+  play(0);
+  await playFor(2.5);
+  expect(next()).toBeUndefined();
+  await playFor(1);
+  expect(next()).toMatchObject({ src: 'clip', paused: true, seeks: [0] });
+  // Stopped when the next pass is already under way.
+  while (next()!.paused) await playFor(0.004, 4);
+  session.playing = false;
+  redraw(session.frame);
+  expect([next()!.src, next()!.paused, media().paused]).toEqual(['', true, true]);
+  play(session.frame);
+  await playFor(0.5);
+  expect(framesOff('clip')).toBeLessThan(1);
+  expect([next()!.src, media().src]).toEqual(['', 'clip']);
+});
+
 test('a film whose seek was quicker than thought waits until it is due', async () => {
   open([film(0, 20, { ...long, end: 2, loop: true }), music(20)]);
   views.get('clip')!.seekCost = 110;
+  media().isCrowded = true;
   redraw(0);
   play(0);
   await playFor(2.3);

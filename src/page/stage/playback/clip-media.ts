@@ -35,6 +35,7 @@ import {
   isStartHeld,
   startOrHold,
 } from './media-starts.ts';
+import { beginPass, dropNextPass, prepareNextPass } from './next-pass.ts';
 
 /** Clips that begin within so many seconds are loaded, and wait on their first frame. */
 const PREROLL = 5;
@@ -69,14 +70,19 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   const soon = localFrame < 0 && localFrame >= -PREROLL * session.state.fps;
   const isSound = isAudioSource(clip.src);
   if (!live && !soon) {
+    dropNextPass(clip, view);
     if (isSound && hasWholeFile(view.image as HTMLAudioElement)) silence(view);
     else release(view);
     return;
   }
   const moment = { ...momentOf(clip, view, localFrame, live), soon, isSound };
-  const { media, plays, cued, stepped } = moment;
+  const { plays, cued, stepped } = moment;
   // A clip that repeats starts anew with each pass.
-  const isStart = plays && (!view.wasPlaying || moment.target < (view.target ?? 0));
+  const isNextPass = plays && view.wasPlaying && moment.target < (view.target ?? 0);
+  const isStart = isNextPass || (plays && !view.wasPlaying);
+  if (isNextPass && !isOpening()) moment.media = beginPass(clip, view);
+  else if (isStart || !plays) dropNextPass(clip, view);
+  const { media } = moment;
   const mustWait = isOpening() && (isStart || cued);
   if ((mustWait || !(plays || cued)) && !media.paused) media.pause();
   if (isStart || !plays) Object.assign(view, RESTING, plays && { playAt: moment.now });
@@ -89,6 +95,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     correct(moment, { isOpening: isOpening(), isLeader: leads(view) });
     notePace(moment);
     start(moment);
+    if (!isOpening()) prepareNextPass(moment);
     return;
   }
   if (cued) {
@@ -117,7 +124,10 @@ function momentOf(
   const runs = session.playing && clip.visible !== false && !ended && !stepped;
   const now = performance.now();
   const inPass = frame % clipFrames;
+  const passLeft = clipFrames - inPass;
   const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
+  const plays = runs && live;
+  const repeats = plays && video.loop && passLeft < Math.min(clipLeft, outputFrames().end - session.frame);
   return {
     clip,
     video,
@@ -130,8 +140,9 @@ function momentOf(
     stepped,
     target: elementTime(videoPreviewTime(frame, fps, video)),
     position: startFrame / fps + (inPass / fps + (now - session.last) / 1000) * video.speed,
-    framesLeft: Math.min(clipLeft, clipFrames - inPass),
-    plays: runs && live,
+    framesLeft: Math.min(clipLeft, passLeft),
+    plays,
+    repeatsAt: repeats ? session.last + (passLeft / fps) * 1000 : Infinity,
     cued: runs && !live && beginsNext(clip, localFrame),
   };
 }

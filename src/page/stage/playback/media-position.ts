@@ -60,6 +60,8 @@ export interface MediaMoment {
   /** Until the element has to stop or jump. */
   framesLeft: number;
   plays: boolean;
+  /** When its next pass begins, on the page's clock. Infinite where none follows. */
+  repeatsAt: number;
   /** It plays in a moment, and its element may be under way already. */
   cued: boolean;
 }

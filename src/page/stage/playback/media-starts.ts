@@ -71,6 +71,7 @@ export function startOrHold(view: StageView, media: HTMLMediaElement, isLoading:
  * drawn frame calls it off, and asks anew.
  */
 export function cueStart(view: StageView, media: HTMLMediaElement, delay: number): void {
+  clearTimeout(view.cue);
   view.cue = setTimeout(() => {
     const isReady = media.paused && !media.seeking && media.readyState >= HAVE_FUTURE_DATA;
     if (isReady && !view.playPending && !opening && !isStartHeld())

@@ -86,7 +86,8 @@ async function zoomTimeline(page) {
 }
 
 /**
- * What the page's video and playhead show anew: the picture that reaches past the canvas, and the editor's playhead.
+ * What the page's video and playhead show anew or cover in part: the picture and the lamps' marks that reach past the canvas,
+ * and the editor's playhead.
  * @param {Page} page @param {number[]} canvas
  */
 async function hideMoving(page, [left, top, width, height]) {
@@ -100,7 +101,7 @@ async function hideMoving(page, [left, top, width, height]) {
   ];
   const shape = corners.map((corner) => corner.map((value) => `${value}px`).join(' ')).join();
   await page.addStyleTag({
-    content: `.gl-preview { clip-path: polygon(${shape}) } .timeline-playhead, .ruler-head { visibility: hidden }`,
+    content: `.gl-preview { clip-path: polygon(${shape}) } .timeline-playhead, .ruler-head, .lamp-markers { visibility: hidden }`,
   });
 }
 

@@ -5,7 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { loadProresEngine, runWithFiles } from '../media/prores.ts';
-import { bytesOf, type ExportOptions, exportCanceled, mixedSound, sampleCount } from './export-job.ts';
+import { bytesOf, type ExportOptions, mixedSound, sampleCount, unlessCanceled } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 
 /** An MP3 is encoded from the whole mix in memory. */
@@ -18,7 +18,9 @@ export async function exportAudio(project: Project, options: ExportOptions): Pro
   if (format === 'mp3' && end - start > MP3_MAX_SECONDS) {
     throw new Error(t`MP3는 ${MP3_MAX_SECONDS / 60}분까지 만들 수 있습니다. 더 길면 WAV로 내보내세요.`);
   }
-  await loadProresEngine((loaded, size) => onProgress?.(0, 1, { phase: 'engine', loaded, size }));
+  const engineProgress = (loaded: number, size: number) =>
+    onProgress?.(0, 1, { phase: 'engine', loaded, size });
+  await unlessCanceled(loadProresEngine(engineProgress), signal);
 
   const samples = sampleCount(start, end);
   const sound = mixedSound(project, options, { start, end, total: 1 });
@@ -35,7 +37,7 @@ export async function exportAudio(project: Project, options: ExportOptions): Pro
     at += bytes.length;
   }
   onProgress?.(0, 1, { phase: 'encode' });
-  const { code, outputs } = await runWithFiles({
+  const encoding = runWithFiles({
     files: [{ name: 'mix.pcm', data: mix }],
     args: [
       ...['-hide_banner', '-f', 's16le', '-ar', String(SAMPLE_RATE), '-ac', '2', '-i', 'mix.pcm'],
@@ -43,7 +45,7 @@ export async function exportAudio(project: Project, options: ExportOptions): Pro
     ],
     outputs: ['mix.mp3'],
   });
-  if (signal?.aborted) throw exportCanceled();
+  const { code, outputs } = await unlessCanceled(encoding, signal);
   const made = outputs['mix.mp3'] as ArrayBuffer | undefined;
   if (code !== 0 || !made) throw new Error(t('MP3로 바꾸지 못했습니다. WAV로 내보내 보세요.'));
   await sink.write(new Uint8Array(made));

@@ -52,6 +52,16 @@ export function exportCanceled(): DOMException {
   return new DOMException(t('출력을 취소했습니다.'), 'AbortError');
 }
 
+/** The outcome of work that cannot be stopped; a cancel doesn't wait for it. */
+export function unlessCanceled<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const cancel = () => reject(exportCanceled());
+    if (signal?.aborted) cancel();
+    signal?.addEventListener('abort', cancel);
+    work.then(resolve, reject).finally(() => signal?.removeEventListener('abort', cancel));
+  });
+}
+
 export function bytesOf({ pcm }: AudioChunk): Bytes {
   return new Uint8Array(pcm.buffer, pcm.byteOffset, pcm.byteLength);
 }
@@ -66,9 +76,11 @@ export async function* mixedSound(
   const report = (done: number, count: number) =>
     onProgress?.(0, total, { phase: 'audio', done: seconds(done), count: seconds(count) });
   const mix = { start, end, signal, onProgress: report };
-  for await (const chunk of mixAudioChunks(project, mix)) {
-    if (signal?.aborted) throw exportCanceled();
-    yield chunk;
+  const chunks = mixAudioChunks(project, mix);
+  for (;;) {
+    const { done, value } = await unlessCanceled(chunks.next(), signal);
+    if (done) return;
+    yield value;
   }
 }
 

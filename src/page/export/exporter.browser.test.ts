@@ -251,6 +251,37 @@ test.each([
   expect(sink.parts.length, 'nothing is written after the end').toBe(written);
 });
 
+test.each([
+  ['a cancel', 'mp4', 'source-frames'],
+  ['a cancel', 'mp4', 'encoder-flush'],
+  ['a cancel', 'prores-mov', 'audio'],
+  ['a cancel', 'png-zip', 'source-decoders'],
+  ['a cancel', 'wav', 'audio-validation'],
+  ['a failing encoder', 'mp4', 'encode'],
+] as const)(
+  '%s ends a %s export at once, although its sound takes for ever (%s)',
+  async (mishap, format, phase) => {
+    const controller = new AbortController();
+    const { postMessage } = Worker.prototype;
+    vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, ...args) {
+      if (args[0].type !== 'run') postMessage.apply(this, args);
+    });
+    if (mishap === 'a failing encoder') {
+      vi.spyOn(VideoEncoder.prototype, 'encode').mockImplementation(() => {
+        throw new Error('encoder broke');
+      });
+    }
+    const sink = collector();
+    const failed = exportProject(soundFilm(), { format, sink, signal: controller.signal });
+    failed.catch(() => {});
+    if (mishap === 'a cancel') {
+      await expect.poll(() => lastExportReport()?.phase, { interval: 1, timeout: 30_000 }).toBe(phase);
+      controller.abort();
+    }
+    await expect(failed).rejects.toMatchObject(MISHAPS[mishap]);
+  },
+);
+
 test('pictures that are ready before the sound still stand behind it, in their order', async () => {
   const progress = vi.fn();
   const film = await exported(soundFilm(), { onProgress: progress });

@@ -11,7 +11,13 @@ import { prepareMediaResources } from '../media/media-resources.ts';
 import { loadProresEngine } from '../media/prores.ts';
 import { validateExportAudio } from '../sound/export-check.ts';
 import { exportAudio } from './audio-export.ts';
-import { type ExportJob, type ExportOptions, exportCanceled, mixedSound } from './export-job.ts';
+import {
+  type ExportJob,
+  type ExportOptions,
+  exportCanceled,
+  mixedSound,
+  unlessCanceled,
+} from './export-job.ts';
 import { type ExportReport, noFrameCounts, withoutAddresses } from './export-report.ts';
 import type { SinkResult } from './file-sink.ts';
 import { openFrameStage } from './frame-stage.ts';
@@ -71,7 +77,7 @@ async function exportNow(
   const { format, signal, mediaUrl, onProgress } = options;
   await prepareMediaResources();
   if (format === 'wav' || format === 'mp3') {
-    await validateExportAudio(project, { signal });
+    await unlessCanceled(validateExportAudio(project, { signal }), signal);
     return exportAudio(project, options);
   }
 
@@ -144,7 +150,7 @@ function prepareSound(
     // Where no desktop does it, the page's engine decodes the sound.
     await loadProresEngine(onProgress);
   }
-  const preparation: SoundPreparation = { done: prepare() };
+  const preparation: SoundPreparation = { done: unlessCanceled(prepare(), signal) };
   preparation.done.catch((error) => {
     preparation.failure = error;
   });

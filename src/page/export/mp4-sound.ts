@@ -3,6 +3,7 @@
  * encodes it while the GPU draws, and the encoded pictures wait in memory.
  */
 import type { Mp4Muxer } from '#core/formats/mp4.ts';
+import type { AacSegment } from '#core/sound/types.ts';
 import { createAacStream } from '../sound/aac-encoder.ts';
 import type { ExportJob } from './export-job.ts';
 
@@ -18,7 +19,7 @@ export interface Mp4Sound {
   room(): Promise<void>;
   /** Settles when the sound and every picture so far are with the writer. */
   finish(): Promise<void>;
-  /** Gives up what is left, and settles when nothing more will be written. */
+  /** Gives up what is left, without waiting for sound that is still made. Settles when nothing more will be written. */
   stop(): Promise<void>;
 }
 
@@ -27,26 +28,27 @@ export function startMp4Sound(sound: ExportJob['sound'], muxer: Mp4Muxer): Mp4So
   let waitingBytes = 0;
   let state: 'running' | 'written' | 'failed' | 'stopped' = 'running';
 
+  async function add(segment: AacSegment): Promise<void> {
+    if (state === 'stopped') return;
+    muxer.audio({ ...segment, continuous: true });
+    await muxer.drain();
+  }
   async function write(): Promise<void> {
     if (sound) {
       // One stream for all of it: encoders put silence before each new one.
       const stream = createAacStream();
       for await (const chunk of sound()) {
         if (state === 'stopped') return;
-        for (const segment of await stream.push(chunk)) {
-          muxer.audio({ ...segment, continuous: true });
-          await muxer.drain();
-        }
+        for (const segment of await stream.push(chunk)) await add(segment);
       }
-      muxer.audio({ ...(await stream.finish()), continuous: true });
-      await muxer.drain();
+      await add(await stream.finish());
     }
     if (state === 'stopped') return;
     state = 'written';
     for (const picture of waiting.splice(0)) muxer.add(...picture);
   }
   const written = write();
-  const ended = written.catch(() => {
+  written.catch(() => {
     state = 'failed';
   });
 
@@ -65,7 +67,8 @@ export function startMp4Sound(sound: ExportJob['sound'], muxer: Mp4Muxer): Mp4So
     finish: () => written,
     stop() {
       state = 'stopped';
-      return ended;
+      // Whoever needs the file has met a failed write before.
+      return muxer.drain().catch(() => {});
     },
   };
 }

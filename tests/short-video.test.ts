@@ -177,7 +177,8 @@ test('two films, a cut, a photo, a title, subtitles and music become a film', as
 
   await download(page, '#save', 'summer.vbrv');
   const again = await editor.open({ before });
-  const [chooser] = await Promise.all([again.waitForEvent('filechooser'), again.keyboard.press('Control+o')]);
+  await again.click('[data-menu="file"]');
+  const [chooser] = await Promise.all([again.waitForEvent('filechooser'), choose(again, '열기')]);
   await chooser.setFiles(files.path('summer.vbrv'));
   await says(again, 'summer.vbrv');
   await again.click('#render');

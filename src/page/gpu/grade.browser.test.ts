@@ -37,6 +37,7 @@ describe('colour correction on the GPU matches that on the processor', () => {
     ['saturation and hue', { saturation: 1.6, hue: 75 }],
     ['temperature and tint', { temperature: 0.8, tint: -0.6, hue: -120 }],
     ['a colour table', { lut: table, lutMix: 0.7 }],
+    ['another table of the same id', { lut: { ...table, data: table.data.toReversed() }, lutMix: 0.7 }],
   ])('%s', (_name, grade) => {
     const frame = tester.draw([clip('colors', SIZE, { grade })], { colors });
     expectColors(frame, (rgb) => gradeColor(rgb, grade, grade.lut));

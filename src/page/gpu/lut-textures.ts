@@ -12,7 +12,8 @@ export interface LutTextures {
 
 export function createLutTextures(device: Device): LutTextures {
   const { gl } = device;
-  const textures = new Map<string, Texture>();
+  /** By the tables themselves: two projects may give different ones the same id. */
+  const textures = new Map<Uint8Array, Texture>();
   let none: Texture | null = null;
 
   function upload(size: number, data: Uint8Array, filter: number): Texture {
@@ -37,8 +38,7 @@ export function createLutTextures(device: Device): LutTextures {
         none ??= upload(1, new Uint8Array(3), gl.NEAREST);
         return none;
       }
-      const key = `${lut.id} ${lut.size}`;
-      let texture = textures.get(key);
+      let texture = textures.get(lut.data);
       if (!texture) {
         const [oldest] = textures;
         if (oldest && textures.size >= KEPT) {
@@ -46,7 +46,7 @@ export function createLutTextures(device: Device): LutTextures {
           textures.delete(oldest[0]);
         }
         texture = upload(lut.size, lut.data, gl.LINEAR);
-        textures.set(key, texture);
+        textures.set(lut.data, texture);
       }
       return texture;
     },

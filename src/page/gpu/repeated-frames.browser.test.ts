@@ -138,6 +138,21 @@ test('the outline of an opaque video is blurred once, for its shadow and its lig
   expect(counts.slice(4)).toEqual([4, 4]);
 });
 
+test('a lit video stays as it is while its outline becomes one that is kept', () => {
+  const size = { width: 16, height: 16 };
+  const { compositor } = createRenderer();
+  Object.assign(compositor.canvas, size);
+  const light = lightStyle(normalizeLight({ rim: 1 })!)!;
+  const layers = [clip('film', size, { lights: [light] })];
+  const [first, ...others] = Array.from({ length: 4 }, () => {
+    const pictures = new Map([['film', { element: decoded(size, 1), video: true }]]);
+    compositor.render({ ...size, layers }, pictures);
+    return readFrame(compositor.gl, 16, 16);
+  });
+  expect(first!.at(8, 8)[3]).toBe(255);
+  expect(others.map((frame) => frame.difference(first!))).toEqual([0, 0, 0]);
+});
+
 describe('a frame that follows others equals the same frame drawn alone, byte for byte', () => {
   const whole = { inOrder: createRenderer(), alone: createRenderer() };
 

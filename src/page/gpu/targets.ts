@@ -297,6 +297,8 @@ export function createTargets(device: Device): Targets {
       const buffer = buffers.take(sizeKey(target), () => createBuffer(target));
       run(target, buffer.framebuffer, surface);
       copy(buffer.framebuffer, surface.framebuffer, target);
+      // Without this some drivers empty the copy too when the next picture clears the buffer.
+      gl.invalidateFramebuffer(gl.READ_FRAMEBUFFER, [gl.COLOR_ATTACHMENT0]);
       buffers.give(sizeKey(target), buffer);
     } else {
       run(target, surface.framebuffer, null);

@@ -263,8 +263,11 @@ test.each([
   async (mishap, format, phase) => {
     const controller = new AbortController();
     const { postMessage } = Worker.prototype;
+    const late: (() => void)[] = [];
     vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, ...args) {
-      if (args[0].type !== 'run') postMessage.apply(this, args);
+      const post = () => postMessage.apply(this, args);
+      if (args[0].type === 'run') late.push(post);
+      else post();
     });
     if (mishap === 'a failing encoder') {
       vi.spyOn(VideoEncoder.prototype, 'encode').mockImplementation(() => {
@@ -272,13 +275,22 @@ test.each([
       });
     }
     const sink = collector();
-    const failed = exportProject(soundFilm(), { format, sink, signal: controller.signal });
+    const onProgress = vi.fn();
+    const failed = exportProject(soundFilm(), { format, sink, signal: controller.signal, onProgress });
     failed.catch(() => {});
     if (mishap === 'a cancel') {
       await expect.poll(() => lastExportReport()?.phase, { interval: 1, timeout: 30_000 }).toBe(phase);
       controller.abort();
     }
     await expect(failed).rejects.toMatchObject(MISHAPS[mishap]);
+
+    vi.restoreAllMocks();
+    onProgress.mockClear();
+    const written = sink.parts.length;
+    for (const post of late) post();
+    // Its sound waits for the same engine, behind that of the export that has ended.
+    await exported(soundFilm());
+    expect([onProgress.mock.calls, sink.parts.length]).toEqual([[], written]);
   },
 );
 

@@ -14,6 +14,7 @@ import { exportAudio } from './audio-export.ts';
 import {
   type ExportJob,
   type ExportOptions,
+  type ExportProgress,
   exportCanceled,
   mixedSound,
   unlessCanceled,
@@ -52,8 +53,12 @@ export async function exportProject(project: Project, options: ExportOptions): P
     ...noFrameCounts(),
   };
   lastReport = report;
+  // Sound that was given up may still be on its way when the export has ended.
+  const onProgress: ExportProgress = (...told) => {
+    if (report.status === 'running') options.onProgress?.(...told);
+  };
   try {
-    const result = await exportNow(project, options, report);
+    const result = await exportNow(project, { ...options, onProgress }, report);
     report.status = 'complete';
     report.phase = 'complete';
     return result;

@@ -18,7 +18,7 @@ export async function startBuiltEditor(): Promise<BuiltEditor> {
   await promisify(execFile)(process.execPath, ['--input-type=module', '-e', BUILD]);
   const server = await servePages('dist/site');
   const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
-  const newContext = () => browser.newContext({ viewport: { width: 1440, height: 900 } });
+  const newContext = () => browser.newContext({ locale: 'ko-KR', viewport: { width: 1440, height: 900 } });
   return {
     address: server.address,
     newContext,

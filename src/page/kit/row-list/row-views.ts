@@ -74,7 +74,7 @@ function fieldView<R>({ input, label, isHead }: RowField<R>, key: string, name: 
   }
   return view(
     'label',
-    { class: 'field' },
+    { class: input === 'color' ? 'field color-field' : 'field' },
     view('span', {}, label),
     view('input', { ...props, ...inputProps(input) }),
   );

@@ -54,7 +54,7 @@ test('a film has a still picture', async () => {
 });
 
 test.each([
-  ['notes.txt', 'text/plain', 'notes.txt: Unsupported file type.'],
+  ['notes.txt', 'text/plain', 'notes.txt: This type of file is not supported.'],
   ['broken.png', 'image/png', 'broken.png: This browser cannot read the image.'],
   ['broken.mp3', 'audio/mpeg', 'broken.mp3: Could not read the audio file.'],
 ])('%s says what is wrong', async (name, type, message) => {

@@ -45,8 +45,14 @@ test('a film goes to the private disk, and from there through a blob back into t
   expect(progress).toHaveBeenCalled();
   expect(await isEngineCached()).toBe(true);
 
+  // Other pages come and go there meanwhile.
+  const own = (await convertedFolders()).filter((name) => !before.includes(name));
   await removeAbandonedEntries();
-  expect((await convertedFolders()).length, 'its page still uses the folder').toBe(before.length + 1);
+  const left = await convertedFolders();
+  expect(
+    own.some((name) => left.includes(name)),
+    'its page still uses the folder',
+  ).toBe(true);
 
   // A quiet run must not silence the probe after it.
   await runFfmpeg(['-loglevel', 'error', '-i', 'absent.mp4']);

@@ -59,10 +59,9 @@ const tools = () => join(folder, 'tools', 'b6.1.1', 'linux-test');
 
 test('a build is downloaded once, verified, and made again when it changed', async () => {
   const statuses: unknown[] = [];
-  const [first, second] = await Promise.all([
-    resolveFfmpeg({ ...options, onStatus: (status) => statuses.push(status) }),
-    resolveFfmpeg(options),
-  ]);
+  // Either of them may come first, and then tells how far the download is.
+  const asked = { ...options, onStatus: (status: unknown) => statuses.push(status) };
+  const [first, second] = await Promise.all([resolveFfmpeg(asked), resolveFfmpeg(asked)]);
   expect(first).toBe(join(tools(), 'ffmpeg'));
   expect(second).toBe(first);
   expect(requests).toHaveLength(3);

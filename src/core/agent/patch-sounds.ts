@@ -27,18 +27,23 @@ export function soundFor(project: Clips, video: Layer): Layer | undefined {
   );
 }
 
-/**
- * To be called before an operation; what it returns, after it, and says what moved. `operations` is the whole patch.
- */
+/** The clips whose places a patch tells itself. */
+export function placedClips(operations: readonly unknown[]): ReadonlySet<unknown> {
+  const placing = operations.filter(isRecord).filter(({ op, value }) => {
+    return op === 'move' || (op === 'set' && isRecord(value) && value.timing !== undefined);
+  });
+  return new Set(placing.map(({ clip }) => clip));
+}
+
+/** To be called before an operation; what it returns, after it, and says what moved. `placed` stay where they are. */
 export function soundsInStep(
   project: Project,
   operation: unknown,
-  operations: readonly unknown[],
+  placed: ReadonlySet<unknown>,
 ): () => string[] {
   if (!isRecord(operation) || !MOVING.includes(`${operation.op}`)) return () => [];
   const pairs = project.layers.flatMap((sound) => {
-    const isPlaced = operations.some((other) => placesClip(other, sound.id));
-    const [video] = sound.src?.endsWith(SOUND) && !isPlaced ? picturesFor(project, sound) : [];
+    const [video] = sound.src?.endsWith(SOUND) && !placed.has(sound.id) ? picturesFor(project, sound) : [];
     return video
       ? [{ video: video.id, seenAt: clipStart(video), id: sound.id, heardAt: clipStart(sound) }]
       : [];
@@ -71,12 +76,6 @@ export function partedSounds(before: StoredProject, after: StoredProject): strin
       ? []
       : `clip ${heard.id} no longer plays in step with clip ${video.id}: give both the same "timing" and the same "video" start, end and speed`;
   });
-}
-
-function placesClip(operation: unknown, id: string): boolean {
-  if (!isRecord(operation) || operation.clip !== id) return false;
-  const { op, value } = operation;
-  return op === 'move' || (op === 'set' && isRecord(value) && value.timing !== undefined);
 }
 
 /** Videos that overlap lie on different tracks, and so do their sounds. */

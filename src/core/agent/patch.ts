@@ -15,7 +15,7 @@ import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
-import { soundsInStep } from './patch-sounds.ts';
+import { placedClips, soundsInStep } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
 
@@ -53,9 +53,10 @@ export function applyPatch(
   const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
   registerStoredMedia(project);
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  const placed = placedClips(list);
   const changed = list.flatMap((operation, index) => {
     try {
-      const followWithSounds = soundsInStep(project, operation, list);
+      const followWithSounds = soundsInStep(project, operation, placed);
       const takeFiles = filesTaken(project, operation, files);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);

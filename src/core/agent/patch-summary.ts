@@ -4,7 +4,7 @@ import { clipTrackId } from '../document/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { Layer, Track } from '../document/types.ts';
-import type { EffectSegment } from '../effects/types.ts';
+import type { Effect, EffectSegment } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
@@ -131,10 +131,10 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   }
 }
 
-/** Those on lanes, and those that lie on some of the clips. */
-function effectRanges(
+/** Those on lanes, and those that lie on the clips, or on some of them. */
+export function effectRanges(
   { layers = [], tracks = [] }: StoredProject,
-  hasOwn: (clip: Layer) => boolean,
+  hasOwn: (clip: Layer) => boolean = () => true,
 ): Map<string, EffectSegment> {
   const lanes = tracks.flatMap((track) => track.effectTracks ?? []);
   const onClips = layers.filter(hasOwn).flatMap((clip) => {
@@ -144,9 +144,13 @@ function effectRanges(
   return byId([...lanes.flatMap((lane) => lane.effects ?? []), ...onClips]);
 }
 
-function rangeLabel({ id, effect, clipId }: EffectSegment): string {
-  const preset = typeof effect === 'string' ? effect : effect?.preset;
-  return `effect ${id} (${preset ?? '?'}) on ${clipId}`;
+function rangeLabel(range: EffectSegment): string {
+  return `effect ${range.id} (${presetOf(range) ?? '?'}) on ${range.clipId}`;
+}
+
+/** Agents may write the preset's name in place of an effect. */
+export function presetOf({ effect }: { effect?: string | Partial<Effect> }): string | undefined {
+  return typeof effect === 'string' ? effect : effect?.preset;
 }
 
 type TrackRecord = Record<string, unknown> & { id: string; name?: string };

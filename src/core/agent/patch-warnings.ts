@@ -5,10 +5,11 @@ import { sameJson } from '../document/edit-history.ts';
 import type { Layer } from '../document/types.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
-import type { Effect, EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
+import type { EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
 import type { StoredProject } from '../formats/package.ts';
 import { soundId } from './clip-media.ts';
 import type { WrittenRange } from './patch-records.ts';
+import { effectRanges, presetOf } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
 
 interface LaneRange {
@@ -28,12 +29,12 @@ function laneRanges({ tracks = [] }: StoredProject): LaneRange[] {
 /** Effects that the patch added or changed on clips where they do nothing. */
 export function idleEffects(before: StoredProject, after: StoredProject): string[] {
   const { layers = [], tracks = [] } = after;
-  const earlier = new Map(allRanges(before).map((range) => [range.id, range]));
+  const earlier = effectRanges(before);
   const clips = new Map(layers.map((clip) => [clip.id, clip]));
-  return allRanges(after).flatMap((range) => {
+  return [...effectRanges(after).values()].flatMap((range) => {
     const { id, clipId } = range;
     const clip = clips.get(clipId ?? '');
-    const preset = presetOf(range);
+    const preset = presetOf(range) ?? 'none';
     if (!clip || preset === 'none' || sameJson(earlier.get(id), range)) return [];
     const name = `effect ${id} (${preset}) on clip ${clipId}`;
     const isSound = soundOnly(clip);
@@ -47,18 +48,6 @@ export function idleEffects(before: StoredProject, after: StoredProject): string
     if (preset !== 'duck' || tracks.some((track) => track.role === 'voice')) return [];
     return `${name} does nothing: no track has the role "voice". Set it on the track of the speech ({"op":"set","track":ID,"value":{"role":"voice"}}).`;
   });
-}
-
-function allRanges(project: StoredProject): EffectSegment[] {
-  const onClips = (project.layers ?? []).flatMap(({ id: clipId, effects }) =>
-    (effects ?? []).map((range) => ({ ...range, clipId })),
-  );
-  return [...onClips, ...laneRanges(project).map(({ range }) => range)];
-}
-
-/** Agents may write the preset's name in place of an effect. */
-function presetOf({ effect }: { effect?: string | Partial<Effect> }): string {
-  return (typeof effect === 'string' ? effect : effect?.preset) ?? 'none';
 }
 
 /** Effect ranges on lanes that the patch added or changed and that no frame will show. */

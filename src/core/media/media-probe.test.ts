@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest';
-import { exactFrameRate } from '#core/media/frame-rate.ts';
-import { parseMediaProbe } from '#core/media/media-probe.ts';
-import { soundFilters } from './local-sound.ts';
-import { jobKey } from './media-jobs.ts';
+import { parseMediaProbe } from './media-probe.ts';
 
 test.each([
   [
@@ -55,46 +52,4 @@ test.each([
   ['no media at all', 'Invalid data found when processing input', { video: null, audio: null }],
 ])('reads the banner of %s', (_, log, facts) => {
   expect(parseMediaProbe(log)).toMatchObject(facts);
-});
-
-test('rounded television rates are made exact', () => {
-  expect([23.98, 29.97, 59.94, 25, 30, 12.5].map(exactFrameRate)).toEqual([
-    24_000 / 1001,
-    30_000 / 1001,
-    60_000 / 1001,
-    25,
-    30,
-    12.5,
-  ]);
-});
-
-test('a job is known by the content of its file and by its options', () => {
-  const abc = 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad';
-  const frame = { op: 'frame', display: 2, time: 1.5, width: 128, height: 0, raw: false };
-  expect(jobKey(abc, { op: 'probe', display: 2 })).toBe(
-    '8f7694d5305687eb78e0e9518fd70bd9d0ff5d6ced2052945f53843d9ea8f03e',
-  );
-  expect(jobKey(abc, frame)).toBe('84d6d3043c8597c5b6c6c265b9f89e188046e1bd13ed2d1489e8a8ea48e80aec');
-});
-
-const plain = { speed: 1, rate: 48_000, pitch: 0, lead: 0 };
-test.each<[Partial<typeof plain>, string]>([
-  [
-    { speed: 1 },
-    'aresample=first_pts=0:min_hard_comp=0.01,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS',
-  ],
-  [
-    { speed: 3, lead: 0.1875 },
-    'aresample=first_pts=0:min_hard_comp=0.01,atempo=2,atempo=1.5,aresample=48000,atrim=start=0.0625,asetpts=PTS-STARTPTS',
-  ],
-  [
-    { speed: 0.25 },
-    'aresample=first_pts=0:min_hard_comp=0.01,atempo=0.5,atempo=0.5,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS',
-  ],
-  [
-    { pitch: 12, speed: 8 },
-    'aresample=first_pts=0:min_hard_comp=0.01,aresample=48000,asetrate=96000,aresample=48000,atempo=0.5,atempo=2,atempo=2,atempo=2,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS',
-  ],
-])('the sound filters of %j', (change, filters) => {
-  expect(soundFilters({ ...plain, ...change }, false)).toBe(filters);
 });

@@ -17,6 +17,7 @@ import { blankCanvas } from '../../draw/canvas.ts';
 import { loadTextFonts } from '../../draw/fonts.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
+import { decodedImage } from '../../media/decoded-image.ts';
 import { frameThumbnail } from '../../media/filmstrip.ts';
 import { whenShown } from '../../session/first-show.ts';
 
@@ -89,7 +90,7 @@ export function createGroupThumbnailer({
     if (clip.video) {
       const frame = await frameThumbnail(url, node.videoTime ?? 0, { alpha: true });
       if (!frame) throw new Error('Group thumbnail frame is unavailable');
-      return { element: await loadPicture(frame), video: false };
+      return { element: await decodedImage(frame), video: false };
     }
     const held = elementFor(clip.id);
     if (clip.text) {
@@ -97,7 +98,7 @@ export function createGroupThumbnailer({
       return { element: held ?? blankCanvas(), video: false };
     }
     if (held?.src !== new URL(url, document.baseURI).href) {
-      return { element: await loadPicture(url), video: false };
+      return { element: await decodedImage(url), video: false };
     }
     if (!held.complete) await held.decode();
     return { element: held, video: false };
@@ -154,15 +155,6 @@ export function createGroupThumbnailer({
       return entry.job;
     },
   };
-}
-
-/** Asks for it across origins, so that the canvas can be read. */
-async function loadPicture(url: string): Promise<HTMLImageElement> {
-  const picture = new Image();
-  picture.crossOrigin = 'anonymous';
-  picture.src = url;
-  await picture.decode();
-  return picture;
 }
 
 /** Small numbers in place of media texts that can be megabytes long. */

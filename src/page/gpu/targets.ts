@@ -47,8 +47,6 @@ interface PlannedDraw extends Draw {
 interface Planned extends Target {
   options: TargetOptions;
   draws: PlannedDraw[];
-  /** Of all its draws. */
-  hash: number;
   /** The first picture that was drawn in the same way: the one to show. Null until a draw shows this one. */
   twin: Planned | null;
   /** The last frame that planned it. */
@@ -112,6 +110,16 @@ function mixedHash(hash: number, values: ArrayLike<number>): number {
   return mixed;
 }
 
+/** Equal for pictures that are drawn in the same way. */
+function hashOf({ draws }: Planned): number {
+  let hash = 0;
+  for (const { contents, given, vertices } of draws) {
+    hash = mixedHash(mixedHash(hash, contents), bitsOf(given.numbers));
+    if (vertices) hash = mixedHash(hash, bitsOf(vertices));
+  }
+  return hash;
+}
+
 function sameValues(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
   if (a.length !== b.length) return false;
   for (let index = 0; index < a.length; index++) if (a[index] !== b[index]) return false;
@@ -171,7 +179,7 @@ export function createTargets(device: Device): Targets {
 
   function plan(width: number, height: number, options: TargetOptions): Planned {
     return {
-      ...{ width, height, options, handle: null, content: 0, draws: [], hash: 0, twin: null },
+      ...{ width, height, options, handle: null, content: 0, draws: [], twin: null },
       ...{ frame, isRepeated: false, surface: null, neededIn: 0, uses: 0, isKept: false },
     };
   }
@@ -179,14 +187,15 @@ export function createTargets(device: Device): Targets {
   /** The picture that stands for all that are drawn like this one. */
   function settled(target: Planned): Planned {
     if (target.twin) return target.twin;
-    const similar = pictures.get(target.hash) ?? [];
+    const hash = hashOf(target);
+    const similar = pictures.get(hash) ?? [];
     const known = similar.find((other) => samePicture(other, target));
     if (known) {
       known.isRepeated ||= known.frame !== frame;
       known.frame = frame;
     } else {
       target.content = device.newContent();
-      pictures.set(target.hash, [...similar, target]);
+      pictures.set(hash, [...similar, target]);
     }
     target.twin = known ?? target;
     return target.twin;
@@ -351,10 +360,7 @@ export function createTargets(device: Device): Targets {
         isPlanned(texture) ? settled(texture) : texture,
       );
       const contents = textures.map(({ content }) => content);
-      const { numbers } = draw.given;
-      onto.draws.push({ ...draw, given: { numbers, textures }, contents });
-      onto.hash = mixedHash(mixedHash(onto.hash, contents), bitsOf(numbers));
-      if (draw.vertices) onto.hash = mixedHash(onto.hash, bitsOf(draw.vertices));
+      onto.draws.push({ ...draw, given: { ...draw.given, textures }, contents });
     },
     isRepeated: (target) => settled(target as Planned).isRepeated,
     finish(onlyChanges) {

@@ -279,10 +279,9 @@ export function createTargets(device: Device): Targets {
     for (const draw of target.draws) {
       const sources = plannedIn(draw);
       for (const source of sources) if (!source.surface) paint(source);
-      const mixesWith = () =>
-        resolved ?? surfaces.take(sizeKey(target), () => createSurface(target, 'linear'));
-      const behind = draw.blending === 'mix' ? mixesWith() : null;
-      if (behind) {
+      let behind: Surface | null = null;
+      if (draw.blending === 'mix') {
+        behind = resolved ?? surfaces.take(sizeKey(target), () => createSurface(target, 'linear'));
         copy(framebuffer, behind.framebuffer, target);
         backdrop.handle = behind.texture.handle;
       }

@@ -96,7 +96,8 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
         onProgress?.(Math.max(written, frame + 0.5), total, { phase: 'render' });
       }
       check();
-      const drawn = rgba.buffer.slice(0, (order.at(-1)! + 1) * frameBytes);
+      const drawnBytes = (order.at(-1)! + 1) * frameBytes;
+      const drawn = drawnBytes < rgba.length ? rgba.buffer.slice(0, drawnBytes) : rgba.buffer;
       const frames = pool.encode({ width, height, fps, rgba: drawn }).catch((error: EngineError) => {
         throw inBatch(error, start, start + count - 1);
       });

@@ -182,6 +182,8 @@ async function convertOpaque({ file, extension, name, probe, status }: Source): 
   return imported(register(made, 'video/mp4'), result, fps, false);
 }
 
+const decoderOf = ({ hasAlpha, video }: WasmProbe) => alphaDecoder({ alpha: hasAlpha, video });
+
 async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const { file, extension, name, probe, status } = source;
   const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
@@ -193,7 +195,7 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
     const { code, outputs } = await runWithFiles({
       files: [{ name, data: file }],
       args: [
-        ...['-hide_banner', ...alphaDecoder({ alpha: probe.hasAlpha, video: probe.video }), '-i', name],
+        ...['-hide_banner', ...decoderOf(probe), '-i', name],
         ...['-map', '0:V:0', '-map', '0:a:0?', ...encoding, 'out.webm'],
       ],
       outputs: ['out.webm'],
@@ -288,14 +290,7 @@ async function convertWith(
       const run: EngineRun = {
         files: [{ name, data: file }],
         args: [
-          ...[
-            '-hide_banner',
-            ...alphaDecoder({ alpha: probe.hasAlpha, video: probe.video }),
-            '-ss',
-            start.toFixed(6),
-            '-i',
-            name,
-          ],
+          ...['-hide_banner', ...decoderOf(probe), '-ss', start.toFixed(6), '-i', name],
           ...['-map', '0:V:0', '-frames:v', String(count), '-an', ...alphaEncode(probe), 'part.webm'],
         ],
         outputs: ['part.webm'],

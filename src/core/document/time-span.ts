@@ -33,6 +33,11 @@ export function clipSpan(clip: Pick<Layer, 'timing'>, seconds: number): Span {
   return { start: clip.timing?.start ?? 0, end: clip.timing?.end ?? seconds };
 }
 
+/** Whether a cut at this time leaves something on both sides. */
+export function isCutBy(time: number, { start, end }: Span): boolean {
+  return time > start + SAME_TIME && time < end - SAME_TIME;
+}
+
 /**
  * Writes a new time into a range. Only a range that starts before the timeline carries the flag that allows
  * it, and a start that misses 0 by a rounding error is 0.

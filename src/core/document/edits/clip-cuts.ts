@@ -9,7 +9,7 @@ import { envelopeAt } from '../../sound/audio-dsp.ts';
 import { clipEnd, clipStart } from '../clips.ts';
 import { derivedName, withName } from '../names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo } from '../playback.ts';
-import { SAME_TIME, timeRange } from '../time-span.ts';
+import { isCutBy, SAME_TIME, timeRange } from '../time-span.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../types.ts';
 
 /**
@@ -112,8 +112,7 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
   const end = clipEnd(clip);
   const video = clip.video && clip.video.freeze === undefined ? normalizeVideo(clip.video) : undefined;
   if (video?.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
-  if (cut <= start + SAME_TIME || cut >= end - SAME_TIME)
-    throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+  if (!isCutBy(cut, { start, end })) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
 
   const left: Layer = {
     ...clip,

@@ -14,8 +14,8 @@ import { sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
 import {
   clipSpan,
   growProject,
+  isCutBy,
   projectSeconds,
-  SAME_TIME,
   type Span,
   setSpan,
   timeRange,
@@ -191,8 +191,7 @@ export function splitGroup(
     const cut = roundTo(time, copy.fps);
     const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
     const { start, end } = clipSpan(group ?? {}, projectSeconds(copy));
-    if (!group || cut <= start + SAME_TIME || cut >= end - SAME_TIME)
-      throw new Error('Place the playhead inside the group');
+    if (!group || !isCutBy(cut, { start, end })) throw new Error('Place the playhead inside the group');
     const tracks = completeTracks(copy);
     // From here on the group has a rate of its own: cutting it is no change of speed.
     group.groupSpeed ??= 1;

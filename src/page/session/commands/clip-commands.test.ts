@@ -87,6 +87,12 @@ test('a film and its sound are cut together where they stand in a group', () => 
   select('g');
   splitAtPlayhead();
   expect(messages.at(-1)).toBe('클립 안에 재생 위치를 놓고 분할하세요.');
+  // Rounded to microseconds, the group begins a little before its frame.
+  layer('g').timing!.start = 0.033333;
+  session.frame = 1;
+  splitAtPlayhead();
+  expect(messages.at(-1)).toBe('클립 안에 재생 위치를 놓고 분할하세요.');
+  layer('g').timing!.start = 0;
   session.frame = 90;
   splitAtPlayhead();
   const halves = session.state.layers.filter(({ group }) => group);

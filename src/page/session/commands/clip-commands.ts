@@ -10,6 +10,7 @@ import { splitGroup } from '#core/document/groups/group-edit.ts';
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
 import { setCustomName } from '#core/document/names.ts';
+import { clipSpan, isCutBy } from '#core/document/time-span.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
@@ -118,7 +119,7 @@ export function splitAtPlayhead(): void {
 function splitGroupAtPlayhead(group: Layer): void {
   const { state } = session;
   const time = playheadTime();
-  if (time <= clipStart(group) || time >= clipEnd(group, sceneSeconds())) {
+  if (!isCutBy(time, clipSpan(group, sceneSeconds()))) {
     status(t('클립 안에 재생 위치를 놓고 분할하세요.'));
     return;
   }

@@ -1,13 +1,13 @@
 /** Effects that name places of a clip's picture, as they are for the part of it that a crop keeps. */
 import { clamp } from '#core/base/checks.ts';
 import type { Layer, Rect, Size } from '#core/document/types.ts';
+import { clampView } from '#core/effects/motion/frame-zoom.ts';
 import { pivotInImage } from '#core/effects/motion/motion.ts';
 import type { Effect, FrameZoomView, Pin } from '#core/effects/types.ts';
 import { alphaPivotEffect } from '#core/graphics/alpha-geometry.ts';
+import { type Pull, USUAL, withinReach } from '../pins/poses.ts';
 
 const MAX_PIVOT = 20;
-const MAX_PULL = 2;
-const USUAL_REACH = 0.5;
 
 /** A `region` of the whole `picture`, both in its pixels, becomes the picture of `clip`, which still has the whole one. */
 export function keptEffect(effect: Effect, clip: Layer, picture: Size, region: Rect): Effect {
@@ -29,8 +29,11 @@ function keptTurn({ rotateOriginX, rotateOriginY, ...effect }: Effect, picture: 
 function keptCamera(effect: Effect, picture: Size, region: Rect): Effect {
   const kept = <V extends FrameZoomView>(view: V): V => ({
     ...view,
-    x: keptCentre(view.x, view.zoom, picture.width, region.x, region.width),
-    y: keptCentre(view.y, view.zoom, picture.height, region.y, region.height),
+    ...clampView({
+      zoom: view.zoom,
+      x: keptCentre(view.x, view.zoom, picture.width, region.x, region.width),
+      y: keptCentre(view.y, view.zoom, picture.height, region.y, region.height),
+    }),
   });
   const { viewFromZoom, viewFromX, viewFromY, viewKeys } = effect;
   const { viewToZoom = 1.5, viewToX = 0.5, viewToY = 0.5 } = effect;
@@ -55,21 +58,20 @@ function keptCentre(centre: number, zoom: number, whole: number, start: number, 
   const kept = (centre * whole + fromMiddle - start) / length;
   const half = 0.5 / zoom;
   const wasInside = centre >= half && centre <= 1 - half;
-  return wasInside ? clamp(kept, half, 1 - half) : clamp(kept, -1, 2);
+  return wasInside ? clamp(kept, half, 1 - half) : kept;
 }
 
 /** Pins in what is cut off go with it. */
 function keptPins(effect: Effect, pins: readonly Pin[], picture: Size, region: Rect): Effect {
   const [growthX, growthY] = [picture.width / region.width, picture.height / region.height];
-  const pulled = <V extends Pick<Pin, 'dx' | 'dy'>>(pull: V): V => ({
+  const pulled = <V extends Pull>(pull: V): V => ({
     ...pull,
-    dx: clamp(pull.dx * growthX, -MAX_PULL, MAX_PULL),
-    dy: clamp(pull.dy * growthY, -MAX_PULL, MAX_PULL),
+    ...withinReach({ dx: pull.dx * growthX, dy: pull.dy * growthY }),
   });
   const growth = Math.max(picture.width, picture.height) / Math.max(region.width, region.height);
   return {
     ...effect,
-    pinReach: clamp((effect.pinReach ?? USUAL_REACH) * growth, 0.1, 1),
+    pinReach: clamp((effect.pinReach ?? USUAL.pinReach) * growth, 0.1, 1),
     pins: pins
       .map(({ keys, ...pin }) => ({
         ...pulled(pin),

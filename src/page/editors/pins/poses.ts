@@ -12,7 +12,7 @@ const REACH = 2;
 export const SAME_MOMENT = 1e-4;
 export const AT_REST: Pull = { dx: 0, dy: 0 };
 
-const withinReach = ({ dx, dy }: Pull): Pull => ({
+export const withinReach = ({ dx, dy }: Pull): Pull => ({
   dx: clamp(dx, -REACH, REACH),
   dy: clamp(dy, -REACH, REACH),
 });

@@ -199,7 +199,7 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
   };
 }
 
-function wordsOf({ content, runs, paragraphAligns }: Words): Words {
+export function wordsOf({ content, runs, paragraphAligns }: Words): Words {
   return { content, runs, paragraphAligns };
 }
 

@@ -16,7 +16,7 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
-import type { Words } from './rich-text.ts';
+import { type Words, wordsOf } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
 import { changeTexts, newestText } from './text-changes.ts';
 
@@ -135,8 +135,7 @@ export function checkTyping(selected: readonly string[]): void {
 function moveTyping({ image }: StageView, moved: Typing): void {
   const { id, overlay, rich } = moved;
   image.after(overlay);
-  const { content, runs, paragraphAligns } = newestText(clipById(id)!);
-  const words = { content, runs, paragraphAligns };
+  const words = wordsOf(newestText(clipById(id)!));
   if (JSON.stringify(words) !== JSON.stringify(moved.live)) {
     moved.live = words;
     rich.replace(words);

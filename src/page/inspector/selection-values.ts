@@ -1,5 +1,6 @@
 /** What follows the selection: the line over the stage, the section of the clips picked together, the clip's commands. */
 import { clipTrackId } from '#core/document/clips.ts';
+import { isSplittable } from '#core/document/edits/clip-cuts.ts';
 import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
 import type { Layer, Project } from '#core/document/types.ts';
@@ -83,7 +84,7 @@ export function commandStates(
     visibility: usable,
     remove: usable,
     reset: usable,
-    splitClip: { ...usable, hidden: !inspected?.video && !inspected?.text && !inspected?.group },
+    splitClip: { ...usable, hidden: !inspected || !isSplittable(inspected) },
     newVideoTrack: { ...usable, hidden: !inspected },
     deleteTrack: { disabled: !project.tracks?.some(({ id }) => id === trackId) },
     front: { disabled: missing || place === siblings.length - 1 },

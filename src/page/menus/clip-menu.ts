@@ -1,5 +1,6 @@
 /** The context menu of a clip. Like every menu it is worked out from the session as that is when the menu opens. */
 import { clipTrackId } from '#core/document/clips.ts';
+import { isSplittable } from '#core/document/edits/clip-cuts.ts';
 import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
@@ -226,7 +227,7 @@ function mergeEntries(picked: readonly Layer[]): MenuEntry[] {
 export function splitProblem(clip: Layer | undefined): string | false {
   if (!clip) return t('클립을 먼저 선택하세요.');
   if (clip.followContour) return followsAnother();
-  return !clip.video && !clip.text && !clip.group && t('영상·음성·텍스트 클립만 나눌 수 있습니다.');
+  return !isSplittable(clip) && t('영상·음성·텍스트 클립만 나눌 수 있습니다.');
 }
 
 function followsAnother(): string {
@@ -246,7 +247,7 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
       run: () => moveTrack(1),
     },
     { label: t('뒤로'), disabled: row === 0 && t('이미 맨 뒤 트랙입니다.'), run: () => moveTrack(-1) },
-    ...when(clip.video || clip.text || clip.group, {
+    ...when(isSplittable(clip), {
       label: t('재생 위치에서 분할'),
       disabled: splitProblem(clip),
       run: splitAtPlayhead,

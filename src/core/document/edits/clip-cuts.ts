@@ -102,6 +102,11 @@ export function sliceClip(
   return id === clip.id ? part : withName(part, derivedName(clip, 'part2'));
 }
 
+/** Whether a clip is of a kind that people cut in two. */
+export function isSplittable({ video, text, group }: Layer): boolean {
+  return Boolean(video || text || group);
+}
+
 /**
  * Cuts a clip in two at a time; the second part gets the id. Clips that take over from this one keep naming
  * the first part: see `followSplit`.

@@ -6,7 +6,7 @@ import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, openProject } from '../testing.ts';
-import { keepClipParts, soundPartners } from './clip-parts.ts';
+import { keepClipParts, soundPartners, spokenClip } from './clip-parts.ts';
 import { makeGroup, relocateMembers } from './group-commands.ts';
 
 const video = { duration: 8, start: 0, end: 8, speed: 1, loop: false } as never;
@@ -32,6 +32,14 @@ test('a sound finds the one picture that it belongs to', () => {
   const copy = structuredClone(layer('film'));
   session.state.layers.push({ ...copy, id: 'copy' });
   expect(soundPartners(layer('sound'))).toMatchObject({ picture: null, ambiguous: true });
+});
+
+test('what is said in a film is heard in its sound, unless that plays backwards', () => {
+  layer('film').video!.hasAudio = false;
+  expect([layer('film'), layer('sound')].map(spokenClip)).toEqual([layer('sound'), layer('sound')]);
+  expect(spokenClip(layer('other'))).toBeUndefined();
+  layer('sound').video!.reverse = true;
+  expect(spokenClip(layer('film'))).toBeUndefined();
 });
 
 test('cutting inside a group takes the empty end off it, and is one undo step', async () => {

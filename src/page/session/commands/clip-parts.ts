@@ -30,7 +30,8 @@ const isSameFile = (a: string, b: string) => fileSource(a) === fileSource(b);
 export function spokenClip(clip: Layer | undefined): Layer | undefined {
   if (!clip?.video) return undefined;
   const { layers } = session.state;
-  const isSound = ({ src }: Layer) => isAudioSource(src) && isSameFile(src, clip.src);
+  const isSound = ({ src, groupId }: Layer) =>
+    groupId === clip.groupId && isAudioSource(src) && isSameFile(src, clip.src);
   const spoken = clip.video.hasAudio
     ? clip
     : layers.find((other) => isSound(other) && pictureFor(layers, other, isSameFile).includes(clip));

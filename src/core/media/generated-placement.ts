@@ -43,6 +43,7 @@ export function planGeneratedPlacement(
 
   const shown: Slot = [Math.round(output.start * fps), Math.round(output.end * fps)];
   const bounds: Slot = at >= shown[0] && at < shown[1] ? shown : [0, last];
+  const isCovered = createCoverTest(project, output.end);
   const best = tracksWithRoom(project)
     .flatMap(({ id, clips }, position) =>
       freeSlots(takenFrames(clips, fps, output.end), bounds).map((slot) => ({
@@ -52,9 +53,7 @@ export function planGeneratedPlacement(
       })),
     )
     .sort((a, b) => firstDifference(a.order, b.order))
-    .find(({ trackId, range: [start] }) => {
-      return (start === at || !isDrawnOver) && !tracksBehind(project, start, output.end).has(trackId);
-    });
+    .find(({ trackId, range: [start] }) => (start === at || !isDrawnOver) && !isCovered(trackId, start));
 
   const tracks = [...(project.tracks ?? [])];
   const trackId = best?.trackId ?? uid('track');
@@ -78,17 +77,18 @@ function tracksWithRoom({ tracks = [], layers }: Project): { id: string; clips: 
   });
 }
 
-/** The frontmost track outside of groups that shows something at a frame, and all behind it. */
-function tracksBehind({ tracks = [], layers, fps }: Project, at: number, openEnd: number): Set<string> {
+/** A test whether something outside of groups shows at a frame, on a track or in front of it. */
+function createCoverTest({ tracks = [], layers, fps }: Project, openEnd: number) {
   const clipsOf = clipsByTrack(layers);
-  const front = tracks.findLastIndex(({ id, visible, groupId }) => {
-    const shown = (clipsOf.get(id) ?? []).filter(
-      (clip) => clip.visible !== false && clipKind(clip) === 'media',
-    );
-    const isShown = visible !== false && !groupId;
-    return isShown && takenFrames(shown, fps, openEnd).some((frames) => contains(frames, at));
+  const shown = tracks.map(({ id, visible, groupId }) => {
+    const clips = visible === false || groupId ? [] : (clipsOf.get(id) ?? []);
+    const seen = clips.filter((clip) => clip.visible !== false && clipKind(clip) === 'media');
+    return takenFrames(seen, fps, openEnd);
   });
-  return new Set(tracks.slice(0, front + 1).map(({ id }) => id));
+  return (trackId: string, at: number): boolean => {
+    const inFront = shown.slice(tracks.findIndex(({ id }) => id === trackId));
+    return inFront.some((taken) => taken.some((frames) => contains(frames, at)));
+  };
 }
 
 function takenFrames(clips: readonly Layer[], fps: number, openEnd: number): Slot[] {

@@ -5,6 +5,7 @@ import {
   boxes,
   claimsTooMuch,
   codecOf,
+  hasReorderedFragments,
   parseVideoTrack,
   readVideoTrack,
   type VideoTrack,
@@ -148,4 +149,16 @@ test('an index claims too much with more samples than bytes, except of plain sou
   for (const [samples, places, isTooMuch] of cases) {
     expect(await claims(joined([movie(...tables(samples), runs, places)]))).toBe(isTooMuch);
   }
+});
+
+test('fragments say whether their pictures are stored in another order than they are shown in', async () => {
+  const isReordered = (bytes: Uint8Array<ArrayBuffer>) =>
+    hasReorderedFragments(async (at, length) => bytes.slice(at, at + length), bytes.length);
+  const fragments = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof'];
+  films.ffmpeg('-i', 'plain.mp4', '-c', 'copy', ...fragments, 'reordered.mp4');
+  films.ffmpeg('-i', 'plain.mp4', '-c:v', 'libx264', '-bf', '0', ...fragments, 'ordered.mp4');
+  const found = ['reordered.mp4', 'ordered.mp4', 'plain.mp4'].map((name) => isReordered(films.read(name)));
+  expect(await Promise.all(found)).toEqual([true, false, false]);
+  // A damaged one, without what its run of pictures says.
+  expect(await isReordered(box('moof', box('traf', box('trun'))))).toBe(false);
 });

@@ -102,8 +102,7 @@ export async function claimsTooMuch(read: ReadBytes, size: number): Promise<bool
   const index = await readIndex(read, size);
   if ('unsupported' in index) return false;
   const view = viewOf(index);
-  const field = (box: BoxReference | undefined, at: number) =>
-    box && box.start + at + 4 <= box.end ? view.getUint32(box.start + at) : 0;
+  const field = (box: BoxReference | undefined, at: number) => fieldOf(view, box, at);
   let claimed = 0;
   for (const movie of boxes(index, 0, index.length)) {
     for (const track of boxes(index, movie.start, movie.end)) {
@@ -135,10 +134,8 @@ export async function hasReorderedFragments(read: ReadBytes, size: number): Prom
     if (boxSize < head || at + boxSize > size) return false;
     if (typeAt(view, 4) === 'moof') {
       const bytes = await read(at, Math.min(boxSize, LARGEST_FRAGMENT_INDEX));
-      return boxes(bytes, head, bytes.length).some((track) => {
-        const run = boxAt(bytes, track, 'trun');
-        return run !== undefined && (viewOf(bytes).getUint32(run.start) & TIMES_DIFFER) !== 0;
-      });
+      const flags = (track: BoxReference) => fieldOf(viewOf(bytes), boxAt(bytes, track, 'trun'), 0);
+      return boxes(bytes, head, bytes.length).some((track) => (flags(track) & TIMES_DIFFER) !== 0);
     }
     at += boxSize;
   }
@@ -155,6 +152,11 @@ function boxAt(
   for (const type of path)
     found = found && boxes(bytes, found.start, found.end).find((inner) => inner.type === type);
   return found;
+}
+
+/** 0 where a box is missing or damaged. */
+function fieldOf(view: DataView, box: BoxReference | undefined, at: number): number {
+  return box && box.start + at + 4 <= box.end ? view.getUint32(box.start + at) : 0;
 }
 
 /** Finds the `moov` box without reading any media. */

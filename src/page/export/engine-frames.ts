@@ -4,8 +4,8 @@ import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
 import { sourceBlob } from '#core/media/media-store.ts';
 import { alphaDecoder, framesFrom } from '#core/media/picture-filters.ts';
+import { type Engine, startDedicatedEngine } from '../media/engine.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
-import { type ProresEngine, startDedicatedEngine } from '../media/prores.ts';
 import type { ReadFrame, VideoClip } from './clip-sources.ts';
 
 const BATCH_BYTES = 48 * 2 ** 20;
@@ -16,12 +16,12 @@ const INPUT = 'original';
 
 export interface FrameEngines {
   /** The engines take turns, and start when they are first needed. */
-  next(): Promise<ProresEngine>;
+  next(): Promise<Engine>;
   stop(): void;
 }
 
 export function createFrameEngines(onProgress?: DownloadProgress): FrameEngines {
-  const engines: Promise<ProresEngine>[] = [];
+  const engines: Promise<Engine>[] = [];
   let turn = 0;
   let isStopped = false;
   return {

@@ -1,7 +1,7 @@
 /** A transparent QuickTime film: ProRes 4444 from several engines at once, with plain sound. */
 import { createMovMuxer } from '#core/formats/mov.ts';
 import { t } from '#core/language/i18n.ts';
-import type { EngineError } from '../media/prores.ts';
+import type { EngineError } from '../media/engine.ts';
 import { createEncoderPool } from '../media/prores-pool.ts';
 import type { ExportJob } from './export-job.ts';
 import type { Bytes, SinkResult } from './file-sink.ts';

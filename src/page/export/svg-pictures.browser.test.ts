@@ -12,7 +12,7 @@ import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { contextOf } from '#page/draw/canvas.ts';
 import { inkBox, inkDifference, painted } from '#page/draw/testing/pixels.ts';
 import { closeCompositor, createCompositor } from '#page/gpu/compositor.ts';
-import { runWithFiles } from '#page/media/prores.ts';
+import { runWithFiles } from '#page/media/engine.ts';
 import { svgAppearancePixelRatio, svgArrowAppearance } from './svg-arrow-appearance.ts';
 import { type ContourCallbacks, svgContourShape } from './svg-contour.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SceneLayer } from '#core/frame/types.ts';
-import { runWithFiles } from '#page/media/prores.ts';
+import { runWithFiles } from '#page/media/engine.ts';
 import { waitVideo } from '#page/media/video-lifecycle.ts';
 import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
 import type { PlanarFrame } from './frame-source.ts';

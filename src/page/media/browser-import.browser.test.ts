@@ -8,8 +8,8 @@ import {
   browserVideo,
   frameSplits,
 } from './browser-import.ts';
+import { runWithFiles } from './engine.ts';
 import { installMediaResources } from './media-resources.ts';
-import { runWithFiles } from './prores.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { seekVideo, waitVideo } from './video-lifecycle.ts';
 

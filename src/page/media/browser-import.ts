@@ -10,9 +10,9 @@ import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { alphaDecoder, copyFilters } from '#core/media/picture-filters.ts';
 import { AFTER_PADDING } from '#core/sound/sound-filters.ts';
+import { type Engine, loadEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
-import { loadProresEngine, type ProresEngine, runWithFiles, startDedicatedEngine } from './prores.ts';
 import { encoderCount } from './prores-pool.ts';
 import { byteSource } from './video-sequence.ts';
 
@@ -65,7 +65,7 @@ export function downloadStatus(onStatus?: (text: string) => void): DownloadProgr
 
 async function prepareEngine(file: File, onStatus?: (text: string) => void): Promise<void> {
   onStatus?.(t`${file.name} · 변환 엔진 준비 중…`);
-  await loadProresEngine(downloadStatus(onStatus));
+  await loadEngine(downloadStatus(onStatus));
 }
 
 const inputName = (extension: string) => `in.${extension || 'mp4'}`;
@@ -259,9 +259,9 @@ async function convertInParts(
   // A picture that stays would be missing from the part after it.
   const parts = source.probe.video?.steady ? alphaParts(source.probe) : 1;
   if (parts < 2) return null;
-  const engines: ProresEngine[] = [];
+  const engines: Engine[] = [];
   try {
-    const shared = await loadProresEngine();
+    const shared = await loadEngine();
     const started = await Promise.allSettled(Array.from({ length: parts - 1 }, () => startDedicatedEngine()));
     for (const start of started) if (start.status === 'fulfilled') engines.push(start.value);
     const failed = started.find((start) => start.status === 'rejected');
@@ -276,7 +276,7 @@ async function convertInParts(
 }
 
 async function convertWith(
-  engines: readonly ProresEngine[],
+  engines: readonly Engine[],
   { file, name, probe }: Source,
   report: (fraction: number) => void,
 ): Promise<File | ArrayBuffer> {

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { u32 } from '#core/formats/iso-boxes.ts';
 import { forgetMedia, mediaBlob, mediaType } from '#core/media/media-store.ts';
+import { runWithFiles } from './engine.ts';
 import { importMedia } from './import-media.ts';
 import { installMediaResources } from './media-resources.ts';
-import { runWithFiles } from './prores.ts';
 
 beforeAll(installMediaResources);
 afterAll(() => forgetMedia([]));

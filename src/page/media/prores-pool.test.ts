@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { MediaPolicy } from '#core/media/adaptive-media.ts';
-import type { ProresEngine } from './prores.ts';
+import type { Engine } from './engine.ts';
 import { createResilientEncoderPool } from './prores-pool.ts';
 
 const FRAME = 4 * 4 * 4;
@@ -15,7 +15,7 @@ function workshop(limit = 2) {
     limit: number;
   };
   let faults = 0;
-  async function startWorker(): Promise<ProresEngine> {
+  async function startWorker(): Promise<Engine> {
     const engine = { ended: false, frames: [] as number[], faults: 0 };
     engines.push(engine);
     const call = async ({ rgba }: { rgba: ArrayBuffer }) => {
@@ -31,7 +31,7 @@ function workshop(limit = 2) {
     const terminate = () => {
       engine.ended = true;
     };
-    return { call, terminate, dead: null } as unknown as ProresEngine;
+    return { call, terminate, dead: null } as unknown as Engine;
   }
   return {
     engines,

@@ -1,9 +1,9 @@
 /** Encodes batches of ProRes frames in several engines at once, as many as the machine takes. */
 import { type MediaPolicy, mediaPolicy } from '#core/media/adaptive-media.ts';
+import { type Engine, type EngineError, startWorker } from './engine.ts';
 import { type DownloadProgress, loadCore } from './engine-files.ts';
 import { MEMORY_FAULT, type ProresInput } from './engine-protocol.ts';
 import { prepareMediaResources } from './media-resources.ts';
-import { type EngineError, type ProresEngine, startWorker } from './prores.ts';
 
 export interface EncoderPool {
   /** How many batches it encodes at once now. */
@@ -22,11 +22,11 @@ export interface EncoderPoolOptions {
 
 interface ResilientPoolOptions extends EncoderPoolOptions {
   size?: number;
-  startWorker(): Promise<ProresEngine>;
+  startWorker(): Promise<Engine>;
 }
 
 interface Waiting {
-  resolve(engine: ProresEngine): void;
+  resolve(engine: Engine): void;
   reject(error: unknown): void;
 }
 
@@ -48,8 +48,8 @@ export async function createEncoderPool(
 
 export async function createResilientEncoderPool(options: ResilientPoolOptions): Promise<EncoderPool> {
   const { size = 2, signal, policy, onRetry } = options;
-  const engines = new Set<ProresEngine>();
-  const idle: ProresEngine[] = [];
+  const engines = new Set<Engine>();
+  const idle: Engine[] = [];
   const waiting: Waiting[] = [];
   let closed: { error: unknown } | null = null;
   let starting = 0;
@@ -72,7 +72,7 @@ export async function createResilientEncoderPool(options: ResilientPoolOptions):
   const closeForAbort = () => close(stopError());
   signal?.addEventListener('abort', closeForAbort, { once: true });
 
-  async function start(): Promise<ProresEngine> {
+  async function start(): Promise<Engine> {
     if (stopped()) throw stopError();
     const engine = await options.startWorker();
     if (stopped()) {
@@ -93,7 +93,7 @@ export async function createResilientEncoderPool(options: ResilientPoolOptions):
     if (engine) offer(engine);
   }
 
-  function offer(engine: ProresEngine): void {
+  function offer(engine: Engine): void {
     if (closed || engines.size > capacity()) {
       engines.delete(engine);
       engine.terminate();
@@ -118,7 +118,7 @@ export async function createResilientEncoderPool(options: ResilientPoolOptions):
     }
   }
 
-  function lease(): Promise<ProresEngine> {
+  function lease(): Promise<Engine> {
     return new Promise((resolve, reject) => {
       if (stopped()) return reject(stopError());
       waiting.push({ resolve, reject });
@@ -128,7 +128,7 @@ export async function createResilientEncoderPool(options: ResilientPoolOptions):
 
   async function encode(input: ProresInput): Promise<ArrayBuffer[]> {
     policy?.begin();
-    let engine: ProresEngine | null = await lease();
+    let engine: Engine | null = await lease();
     try {
       const frameBytes = input.width * input.height * 4;
       const count = input.rgba.byteLength / frameBytes;
@@ -179,16 +179,12 @@ export async function createResilientEncoderPool(options: ResilientPoolOptions):
 }
 
 /** The engine gets a copy: what was moved there could not be sent again. */
-async function encodeCopy(
-  engine: ProresEngine,
-  input: ProresInput,
-  rgba: ArrayBuffer,
-): Promise<ArrayBuffer[]> {
+async function encodeCopy(engine: Engine, input: ProresInput, rgba: ArrayBuffer): Promise<ArrayBuffer[]> {
   return (await engine.call({ type: 'encode', ...input, rgba }, [rgba])).frames;
 }
 
 async function encodeInHalves(
-  engine: ProresEngine,
+  engine: Engine,
   input: ProresInput,
   frameBytes: number,
   count: number,

@@ -7,7 +7,7 @@ import type { Layer } from '#core/document/types.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
 import { isRemote, sourceBlob } from '#core/media/media-store.ts';
 import { scrubArgs } from '#core/media/picture-filters.ts';
-import { startDedicatedEngine } from './prores.ts';
+import { startDedicatedEngine } from './engine.ts';
 
 /** Smaller films seek fast enough. */
 const WIDE = 640;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sine } from '#core/sound/testing/signals.ts';
 import type { AacSegment } from '#core/sound/types.ts';
-import { runWithFiles } from '../media/prores.ts';
+import { runWithFiles } from '../media/engine.ts';
 import { AAC_FRAME, createAacStream, encodeAac } from './aac-encoder.ts';
 
 const RATE = 48_000;

@@ -3,7 +3,7 @@ import { type AacFrames, parseAdts } from '#core/formats/adts.ts';
 import { t } from '#core/language/i18n.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AacSegment, AudioChunk } from '#core/sound/types.ts';
-import { runWithFiles } from '../media/prores.ts';
+import { runWithFiles } from '../media/engine.ts';
 
 /** Samples a channel in one AAC frame. */
 export const AAC_FRAME = 1024;

@@ -3,7 +3,7 @@ import { forgetMedia, registerLocalMedia, registerMedia } from '#core/media/medi
 import type { LocalAdapter } from '#core/media/types.ts';
 import { createLoudnessMeter } from '#core/sound/loudness.ts';
 import { largest, noise, sine } from '#core/sound/testing/signals.ts';
-import { runWithFiles } from '../media/prores.ts';
+import { runWithFiles } from '../media/engine.ts';
 import { decodeAudioRange } from './audio-decoder.ts';
 import { mixAudioChunks } from './export-mix.ts';
 import { soundClip, soundProject } from './testing/made-sound.ts';

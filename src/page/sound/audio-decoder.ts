@@ -9,7 +9,7 @@ import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
 import { decimal, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
-import { runWithFiles } from '../media/prores.ts';
+import { runWithFiles } from '../media/engine.ts';
 
 export interface DecodeRequest {
   /** The source second at which the stretch begins. */

@@ -5,7 +5,7 @@
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import { pitchFilters } from '#core/sound/sound-filters.ts';
-import { startDedicatedEngine } from '../media/prores.ts';
+import { startDedicatedEngine } from '../media/engine.ts';
 
 interface Copy {
   url?: string;

@@ -3,7 +3,7 @@ import { isRemote, localMediaFor, mediaBlob, sourceBlob } from '#core/media/medi
 import type { Peaks } from '#core/sound/ducking.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
 import { decimal, FROM_START } from '#core/sound/sound-filters.ts';
-import { runWithFiles } from '../media/prores.ts';
+import { runWithFiles } from '../media/engine.ts';
 
 /** Samples a second. A lower rate would filter out so much that voices look far softer than they are. */
 const WAVE_RATE = 8000;

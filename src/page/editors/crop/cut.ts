@@ -4,7 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { mediaType, sourceBlob } from '#core/media/media-store.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../../draw/canvas.ts';
 import { downloadStatus } from '../../media/browser-import.ts';
-import { startDedicatedEngine } from '../../media/prores.ts';
+import { startDedicatedEngine } from '../../media/engine.ts';
 
 export interface CutOut extends Size {
   readonly file: Blob;

@@ -1,6 +1,6 @@
 /** For tests: films each of whose pictures carries its number, as white and black columns. */
 import type { PlanarFrame, RawFrame } from '#page/gpu/frame-source.ts';
-import { runWithFiles } from '../prores.ts';
+import { runWithFiles } from '../engine.ts';
 
 const BITS = 12;
 const COLUMN = 16;

@@ -17,7 +17,7 @@ import { holdEntry, removeEntry } from './private-disk.ts';
 
 type Progress = (fraction: number) => void;
 
-export interface ProresEngine {
+export interface Engine {
   /** Sends one request; the listed buffers are moved, not copied. */
   call<T extends EngineOperation>(
     request: EngineRequest<T>,
@@ -61,10 +61,7 @@ function workerError({ error, stack, code, log }: EngineFailure, type: EngineOpe
 }
 
 /** Starts a worker with an engine of its own. `onFatal` runs when it ends, for whatever reason. */
-export async function startWorker(
-  onProgress?: DownloadProgress,
-  onFatal?: () => void,
-): Promise<ProresEngine> {
+export async function startWorker(onProgress?: DownloadProgress, onFatal?: () => void): Promise<Engine> {
   const addresses = await loadCore(onProgress);
   const worker = new Worker(workerAddress());
   const pending = new Map<number, PendingCall>();
@@ -119,7 +116,7 @@ export async function startWorker(
     });
   }
 
-  const engine: ProresEngine = {
+  const engine: Engine = {
     call<T extends EngineOperation>(
       request: EngineRequest<T>,
       transfer: Transferable[] = [],
@@ -161,12 +158,12 @@ async function inConvertFolder<R extends object>(run: (folder: string) => Promis
   }
 }
 
-let shared: Promise<ProresEngine> | null = null;
+let shared: Promise<Engine> | null = null;
 
 /** The engine for short jobs, started on first use and again after it died. */
-export function loadProresEngine(onProgress?: DownloadProgress): Promise<ProresEngine> {
+export function loadEngine(onProgress?: DownloadProgress): Promise<Engine> {
   if (shared) return shared;
-  let starting: Promise<ProresEngine> | null = null;
+  let starting: Promise<Engine> | null = null;
   const forget = () => {
     if (shared === starting) shared = null;
   };
@@ -179,7 +176,7 @@ export function loadProresEngine(onProgress?: DownloadProgress): Promise<ProresE
 }
 
 /** An engine that only the caller uses, and ends. */
-export function startDedicatedEngine(onProgress?: DownloadProgress): Promise<ProresEngine> {
+export function startDedicatedEngine(onProgress?: DownloadProgress): Promise<Engine> {
   return startWorker(onProgress);
 }
 
@@ -188,7 +185,7 @@ export async function runWithFiles({
   onProgress,
   ...run
 }: EngineRun & { onProgress?: Progress | undefined }): Promise<EngineReplies['run']> {
-  const engine = await loadProresEngine();
+  const engine = await loadEngine();
   const bytes = (run.files ?? []).flatMap(({ data }) =>
     data instanceof Blob ? [] : [ArrayBuffer.isView(data) ? data.buffer : data],
   );
@@ -196,11 +193,11 @@ export async function runWithFiles({
 }
 
 export async function runFfmpeg(args: readonly string[]): Promise<EngineReplies['exec']> {
-  return (await loadProresEngine()).call({ type: 'exec', args });
+  return (await loadEngine()).call({ type: 'exec', args });
 }
 
 /** One ProRes frame for each RGBA frame. The buffer is moved away from the caller. */
 export async function encodeProres(input: ProresInput): Promise<ArrayBuffer[]> {
-  const engine = await loadProresEngine();
+  const engine = await loadEngine();
   return (await engine.call({ type: 'encode', ...input }, [input.rgba])).frames;
 }

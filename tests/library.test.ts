@@ -87,8 +87,10 @@ test('of a folder of 500 files all good ones come in, and one message tells of t
   files.ffmpeg('-f', 'lavfi', '-i', 'color=s=33000x2', '-frames:v', '1', 'many/panorama.png');
   const page = await editor.open();
   await page.setInputFiles('#uploadAssetFolder', files.path('many'));
-  const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 21개는 건너뛰었습니다.';
-  await says(page, said);
+  const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 21개는 건너뛰었습니다. ';
+  await expect.poll(() => message(page), { timeout: 40_000 }).toContain(said);
+  // It says why for one of them.
+  expect((await message(page))!.slice(said.length)).toMatch(/^(broken \d+|panorama)\.png: ./);
   expect(await assets(page).count()).toBe(480);
   await page.click('#undo');
   // The two samples are left.

@@ -12,6 +12,8 @@ import { browserArguments, findChromium } from '../tools/chromium.mjs';
 
 const axe = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 const roots = ['/', '/en/', '/ja/'];
+/** What the editor says last as it starts. */
+const started = ['에셋을 가져온 뒤', 'Import assets, then', 'アセットを読み込んでから'];
 const pages = roots.flatMap((root) => ['', 'download/', 'guide/'].map((section) => root + section));
 
 /** A copy, since somebody may build again meanwhile. */
@@ -65,12 +67,29 @@ test('after one visit the editor starts without a network, in each language', as
   expect(kept.filter((path) => /\.(?:mp4|mp3|wav|webm)$/.test(path))).toEqual([]);
 
   await server.close();
-  const started = ['에셋을 가져온 뒤', 'Import assets, then', 'アセットを読み込んでから'];
   for (const [index, root] of roots.entries()) {
     await page.goto(`${server.address}${root}edit/`);
     await page.locator('#status', { hasText: started[index]! }).waitFor();
     await page.locator('.timeline-bar').first().waitFor();
   }
+});
+
+test('without a network a photo comes in, and the video beside it is refused with what it needs', async () => {
+  const server = await servePages(folder);
+  const page = await context.newPage();
+  await page.goto(`${server.address}/en/edit/`);
+  await installed(page);
+  await server.close();
+  await page.goto(`${server.address}/en/edit/?new`);
+  await page.locator('#status', { hasText: started[1]! }).waitFor();
+  const video = { name: 'film.mp4', mimeType: 'video/mp4', buffer: Buffer.from('film') };
+  const photo = await readFile(join(folder, 'image-effects/assets/cat.png'));
+  await page.setInputFiles('#uploadAssets', [
+    video,
+    { name: 'cat.png', mimeType: 'image/png', buffer: photo },
+  ]);
+  const said = /Imported 1 asset.* Skipped 1\. film\.mp4: .* Connect to the internet/;
+  await page.locator('#status', { hasText: said }).waitFor();
 });
 
 test('an update leaves the page that is open whole, and its files go with the next visit', async () => {

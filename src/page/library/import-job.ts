@@ -92,7 +92,7 @@ async function importInto(
   else renderLibrary();
 
   const { placement } = target;
-  const skipped = errors.length ? t('{0}개는 건너뛰었습니다.', errors.length) : '';
+  const skipped = errors.length ? `${t('{0}개는 건너뛰었습니다.', errors.length)} ${errors[0]}` : '';
   if (placement) {
     if (placeInTurn(primary, placement) && skipped) status(skipped);
   } else {

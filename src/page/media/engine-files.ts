@@ -68,7 +68,7 @@ async function obtain(
   if (cached) return URL.createObjectURL(new Blob([await cached.blob()], { type }));
   const response = await fetch(address, { mode: 'cors' }).catch(() => {
     throw new Error(
-      t('소리와 ProRes를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.'),
+      t('영상과 소리를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.'),
     );
   });
   if (!response.ok) throw new Error(t`ProRes 엔진을 내려받지 못했습니다 (${response.status}).`);

@@ -5,9 +5,9 @@ export const importing: Texts = {
     ' (For HEIC, export as JPG from your photo app first)',
     '（HEICは写真アプリからJPGで書き出してから追加してください）',
   ],
-  '소리와 ProRes를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.': [
-    'The tool that converts sound and ProRes has to be downloaded once. Connect to the internet and try again.',
-    '音声とProResを変換するツールを初回だけダウンロードする必要があります。インターネットに接続してからもう一度お試しください。',
+  '영상과 소리를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.': [
+    'The tool that converts videos and sound has to be downloaded once. Connect to the internet and try again.',
+    '動画と音声を変換するツールを初回だけダウンロードする必要があります。インターネットに接続してからもう一度お試しください。',
   ],
   'ProRes 엔진 오류': ['ProRes engine error', 'ProResエンジンのエラー'],
   'ProRes 엔진을 내려받지 못했습니다 ({0}).': [

@@ -4,7 +4,7 @@ import { wavHeader } from '#core/formats/wav.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { loadEngine, runWithFiles } from '../media/engine.ts';
+import { loadProresEngine, runWithFiles } from '../media/engine.ts';
 import { bytesOf, type ExportOptions, mixedSound, sampleCount, unlessCanceled } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 
@@ -20,7 +20,7 @@ export async function exportAudio(project: Project, options: ExportOptions): Pro
   }
   const engineProgress = (loaded: number, size: number) =>
     onProgress?.(0, 1, { phase: 'engine', loaded, size });
-  await unlessCanceled(loadEngine(engineProgress), signal);
+  await unlessCanceled(loadProresEngine(engineProgress), signal);
 
   const samples = sampleCount(start, end);
   const sound = mixedSound(project, options, { start, end, total: 1 });

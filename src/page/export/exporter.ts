@@ -6,7 +6,7 @@ import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
-import { loadEngine } from '../media/engine.ts';
+import { loadProresEngine } from '../media/engine.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
 import { prepareMediaResources } from '../media/media-resources.ts';
 import { validateExportAudio } from '../sound/export-check.ts';
@@ -153,7 +153,7 @@ function prepareSound(
   async function prepare(): Promise<void> {
     await validateExportAudio(project, { signal });
     // Where no desktop does it, the page's engine decodes the sound.
-    await loadEngine(onProgress);
+    await loadProresEngine(onProgress);
   }
   const preparation: SoundPreparation = { done: unlessCanceled(prepare(), signal) };
   preparation.done.catch((error) => {

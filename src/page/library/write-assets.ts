@@ -12,7 +12,7 @@ import {
 } from '#core/media/asset-names.ts';
 import { blobChunks, mediaType, sourceBlob } from '#core/media/media-store.ts';
 import type { Bytes, Sink } from '../export/file-sink.ts';
-import { loadEngine } from '../media/engine.ts';
+import { loadProresEngine } from '../media/engine.ts';
 import { soundToM4a } from '../media/import-sound.ts';
 
 export interface ExportEntry {
@@ -100,7 +100,7 @@ async function assetBytes(asset: Asset, onStatus: (text: string) => void): Promi
   if (!isDerivedAudioAsset(asset)) return file;
   const { name } = asset;
   onStatus(t('{0} 오디오 준비 중…', name));
-  await loadEngine((loaded, total) => {
+  await loadProresEngine((loaded, total) => {
     onStatus(t('변환 엔진 준비 중 {0}% (처음 한 번만)', total ? Math.round((100 * loaded) / total) : 0));
   });
   onStatus(t('{0} 오디오 변환 중…', name));

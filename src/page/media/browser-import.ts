@@ -10,7 +10,7 @@ import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { alphaDecoder, copyFilters } from '#core/media/picture-filters.ts';
 import { AFTER_PADDING } from '#core/sound/sound-filters.ts';
-import { type Engine, loadEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
+import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
 import { encoderCount } from './prores-pool.ts';
@@ -65,7 +65,7 @@ export function downloadStatus(onStatus?: (text: string) => void): DownloadProgr
 
 async function prepareEngine(file: File, onStatus?: (text: string) => void): Promise<void> {
   onStatus?.(t`${file.name} · 변환 엔진 준비 중…`);
-  await loadEngine(downloadStatus(onStatus));
+  await loadProresEngine(downloadStatus(onStatus));
 }
 
 const inputName = (extension: string) => `in.${extension || 'mp4'}`;
@@ -261,7 +261,7 @@ async function convertInParts(
   if (parts < 2) return null;
   const engines: Engine[] = [];
   try {
-    const shared = await loadEngine();
+    const shared = await loadProresEngine();
     const started = await Promise.allSettled(Array.from({ length: parts - 1 }, () => startDedicatedEngine()));
     for (const start of started) if (start.status === 'fulfilled') engines.push(start.value);
     const failed = started.find((start) => start.status === 'rejected');

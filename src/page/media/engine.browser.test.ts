@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { parseProbe } from '#core/media/engine-probe.ts';
 import { CONVERT_FOLDER } from './disk-outputs.ts';
-import { encodeProres, loadEngine, runFfmpeg, runWithFiles, startDedicatedEngine } from './engine.ts';
+import { encodeProres, loadProresEngine, runFfmpeg, runWithFiles, startDedicatedEngine } from './engine.ts';
 import { isEngineCached, workerAddress } from './engine-files.ts';
 import { removeAbandonedEntries } from './private-disk.ts';
 
@@ -170,7 +170,7 @@ test('a memory fault ends the shared engine with all its calls, and the next use
     }
     terminate() {}
   }
-  (await loadEngine()).terminate();
+  (await loadProresEngine()).terminate();
   vi.stubGlobal('Worker', FaultyWorker);
   const waiting = runFfmpeg([]);
   const broken = runWithFiles({ args: [] });
@@ -179,7 +179,7 @@ test('a memory fault ends the shared engine with all its calls, and the next use
     diagnostic: { workerOperation: 'run', ffmpegLog: ['last line'] },
   });
   await expect(waiting).rejects.toThrow('out of bounds');
-  const next = await loadEngine();
+  const next = await loadProresEngine();
   expect([workers.length, next.dead]).toEqual([2, null]);
   next.terminate();
 });

@@ -161,7 +161,7 @@ async function inConvertFolder<R extends object>(run: (folder: string) => Promis
 let shared: Promise<Engine> | null = null;
 
 /** The engine for short jobs, started on first use and again after it died. */
-export function loadEngine(onProgress?: DownloadProgress): Promise<Engine> {
+export function loadProresEngine(onProgress?: DownloadProgress): Promise<Engine> {
   if (shared) return shared;
   let starting: Promise<Engine> | null = null;
   const forget = () => {
@@ -185,7 +185,7 @@ export async function runWithFiles({
   onProgress,
   ...run
 }: EngineRun & { onProgress?: Progress | undefined }): Promise<EngineReplies['run']> {
-  const engine = await loadEngine();
+  const engine = await loadProresEngine();
   const bytes = (run.files ?? []).flatMap(({ data }) =>
     data instanceof Blob ? [] : [ArrayBuffer.isView(data) ? data.buffer : data],
   );
@@ -193,11 +193,11 @@ export async function runWithFiles({
 }
 
 export async function runFfmpeg(args: readonly string[]): Promise<EngineReplies['exec']> {
-  return (await loadEngine()).call({ type: 'exec', args });
+  return (await loadProresEngine()).call({ type: 'exec', args });
 }
 
 /** One ProRes frame for each RGBA frame. The buffer is moved away from the caller. */
 export async function encodeProres(input: ProresInput): Promise<ArrayBuffer[]> {
-  const engine = await loadEngine();
+  const engine = await loadProresEngine();
   return (await engine.call({ type: 'encode', ...input }, [input.rgba])).frames;
 }

@@ -6,7 +6,7 @@ import type { ImportedFile } from '#core/media/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME } from '#core/sound/sound-files.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
-import { loadEngine, runWithFiles } from './engine.ts';
+import { loadProresEngine, runWithFiles } from './engine.ts';
 
 const TRIAL_MS = 15_000;
 
@@ -19,7 +19,7 @@ export async function importSound(
   let duration = await playedLength(bytes);
   if (!Number.isFinite(duration)) {
     onStatus?.(t`${file.name} · 음성 변환 중…`);
-    await loadEngine(downloadStatus(onStatus));
+    await loadProresEngine(downloadStatus(onStatus));
     const made = await soundToM4a(file, ending);
     if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
     bytes = made;

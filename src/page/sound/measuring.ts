@@ -1,5 +1,5 @@
 /** One measurement of loudness at a time: each decodes all it measures, so a new one ends the one before. */
-import { loadEngine } from '../media/engine.ts';
+import { loadProresEngine } from '../media/engine.ts';
 
 let running: AbortController | null = null;
 
@@ -9,7 +9,7 @@ export async function measuring<T>(measure: (signal: AbortSignal) => Promise<T>)
   running = abort;
   try {
     // The decoder of the exports, so that the numbers are those of the exported file.
-    await loadEngine();
+    await loadProresEngine();
     abort.signal.throwIfAborted();
     return await measure(abort.signal);
   } finally {

@@ -322,8 +322,9 @@ test('a page saves a file where the person says, whole or not at all', async () 
   expect(await failure('showSaveFilePicker().then((picked) => picked.createWritable())')).toBe(
     'InvalidStateError',
   );
-  // Whoever guesses an id can't write.
-  const guess = `fetch('/.host/files/1', { method: 'POST', body: 'x' }).then(({ ok }) => ok)`;
+  // Whoever guesses an id can't write, and hears so however much is sent.
+  const guess = `fetch('/.host/files/1', { method: 'POST', body: new Blob([new Uint8Array(2 ** 25)]) })
+    .then(({ ok }) => ok)`;
   expect(await window.evaluate(guess)).toBe(false);
 
   saveFile.mockResolvedValue(join(place, 'other.mp4'));

@@ -2,8 +2,9 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import type { ReadableStream } from 'node:stream/web';
+import { ReadableStream } from 'node:stream/web';
 import { listenOnLoopback } from '../system/listen-on-loopback.ts';
+import { pieces } from '../system/request-body.ts';
 
 export interface LoopbackServer {
   readonly port: number;
@@ -38,7 +39,7 @@ async function answer(
   const asked = new Request(address, {
     method,
     headers: headers.range ? { range: headers.range } : {},
-    ...(method === 'POST' && { body: Readable.toWeb(request) as ReadableStream, duplex: 'half' }),
+    ...(method === 'POST' && { body: ReadableStream.from(pieces(request)), duplex: 'half' }),
   });
   const { status, headers: answered, body } = await respond(asked);
   response.writeHead(status, Object.fromEntries(answered));

@@ -5,7 +5,7 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { AgentOp, CommandArgs, OutputStart } from '#core/agent/types.ts';
 import { EXPORT_EXTENSIONS } from '#core/formats/export-formats.ts';
-import { pieces } from '../http/http.ts';
+import { pieces } from '../../system/request-body.ts';
 
 const MAX_CHUNK_BYTES = 8 * 1024 * 1024;
 

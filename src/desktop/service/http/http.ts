@@ -6,6 +6,7 @@ import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { randomHex } from '../../system/digest.ts';
 import { hashFile } from '../../system/media-work.ts';
+import { pieces } from '../../system/request-body.ts';
 import { RequestError } from '../../system/request-error.ts';
 import { syncFolder } from '../../system/stored-file.ts';
 import type { Mutate } from '../mutation-queue.ts';
@@ -32,15 +33,6 @@ export function send(
 
 export function sendJson(response: ServerResponse, status: number, value: unknown, type = JSON_TYPE): void {
   send(response, status, JSON.stringify(value), type);
-}
-
-/** The body piece by piece. When the reader gives up, the rest is let go, so that the answer still arrives. */
-export async function* pieces(request: IncomingMessage): AsyncGenerator<Buffer> {
-  try {
-    yield* request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>;
-  } finally {
-    request.resume();
-  }
 }
 
 export async function body(request: IncomingMessage, limit = BODY_LIMIT): Promise<Buffer> {

@@ -292,7 +292,8 @@ async function exportFile(
   // Of what the editor holds nothing needs to be on the disk any more.
   const bytes = unsaved ? null : await store.readProject();
   const given = bytes ? parseDocument(bytes) : parseSavedDocument(unsaved!.document, basename(target));
-  const history = bytes ? savedHistory(service) : parseHistory(Buffer.from(unsaved!.history ?? ''));
+  const readHistory = () =>
+    bytes ? savedHistory(service) : parseHistory(Buffer.from(unsaved!.history ?? ''));
   if (store.archive) {
     // The package still has what programs have cleaned out of the work copy.
     await restoreMedia(root, store.archive.file).catch((error) =>
@@ -304,7 +305,7 @@ async function exportFile(
     await packFolder(root, target, {
       project: standIns.project,
       standIns: standIns.files,
-      history: includeHistory ? await history : null,
+      history: includeHistory ? await readHistory() : null,
       ...{ usedOnly, dropLostSteps: true, contentAddressed: true },
       async beforeCommit() {
         if (bytes && (await store.revision()) !== sha(bytes)) {

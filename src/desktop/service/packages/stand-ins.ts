@@ -43,15 +43,14 @@ export async function makeStandIns(
       const users = [...mediaItems(given)].filter((item) =>
         itemSources(item).map(fileSource).includes(source),
       );
-      const owner: (typeof users)[number] & { name?: string } =
-        users.find(({ src }) => src === source) ?? users[0] ?? {};
-      lost.add(owner.name || basename(source));
+      const owner = users.find(({ src }) => src === source) ?? users[0];
+      lost.add(owner?.name || basename(source));
       if (font) {
         project = withoutFont(project, font.id);
         continue;
       }
       const target = join(place!, `${files.size}`);
-      const look = { size: owner.dimensions, duration: owner.video?.duration };
+      const look = { size: owner?.dimensions, duration: owner?.video?.duration };
       files.set(source, await makeStandIn(await ffmpeg(), target, { type: mediaTypeOf(source), ...look }));
     }
   } catch (error) {

@@ -258,6 +258,17 @@ test('equal requests share one job; one that was stopped is made again', async (
   expect(await proxy()).toMatchObject({ proxy: true });
 });
 
+test('what FFmpeg says of a failed conversion is logged', async () => {
+  const ffmpeg = join(folder, 'failing-ffmpeg');
+  const script =
+    '#!/bin/sh\ncase "$*" in *-progress*) echo "no room" >&2; exit 1 ;; esac\nexec ffmpeg "$@"\n';
+  writeFileSync(ffmpeg, script, { mode: 0o755 });
+  const lines: string[] = [];
+  const failing = service({ ffmpeg, cache: join(folder, 'other-cache'), log: (line) => lines.push(line) });
+  await expect(failing.prepare('odd.mkv')).rejects.toThrow('Media conversion failed');
+  expect(lines).toEqual([expect.stringMatching(/^convert odd\.mkv: no room/)]);
+});
+
 test.each<[string, () => unknown]>([
   ['Invalid frame request', () => media.frame('tall.mp4', { time: -1 })],
   ['Invalid frame request', () => media.frame('tall.mp4', { time: 0, width: 8193 })],

@@ -28,7 +28,10 @@ import { createLocalSound } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 
 export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmpeg'> &
-  Partial<Pick<MediaJobsOptions, 'cache' | 'onStatus'>>;
+  Partial<Pick<MediaJobsOptions, 'cache' | 'onStatus'>> & {
+    /** Hears what FFmpeg said of a conversion that failed. */
+    log?: (line: string) => void;
+  };
 
 type MediaFacts = LocalProbe & MediaIdentity;
 
@@ -53,7 +56,7 @@ const isSide = (value: number, least: number) =>
 export type LocalMedia = ReturnType<typeof createLocalMedia>;
 
 export function createLocalMedia(options: LocalMediaOptions) {
-  const { root, inside, ffmpeg, cache = mediaCacheRoot(), onStatus = () => {} } = options;
+  const { root, inside, ffmpeg, cache = mediaCacheRoot(), onStatus = () => {}, log = () => {} } = options;
   const jobs = createMediaJobs({ root, inside, cache, ffmpeg, onStatus });
   const streams = new Set<() => void>();
 
@@ -127,9 +130,9 @@ export function createLocalMedia(options: LocalMediaOptions) {
     onStatus({ phase, path, progress: 0 });
     const onProgress = (seconds: number) =>
       onStatus({ phase, path, progress: Math.min(1, seconds / duration) });
-    const { code, log } = await run(['-hide_banner', '-y', ...args], { onProgress });
-    if (code === 0) return;
-    console.error(log.slice(-1500));
+    const result = await run(['-hide_banner', '-y', ...args], { onProgress });
+    if (result.code === 0) return;
+    log(`${phase} ${path}: ${result.log.slice(-1500)}`);
     throw new Error('Media conversion failed');
   }
 

@@ -177,6 +177,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     inside: resolveProjectPath,
     cache,
     ffmpeg: options.ffmpeg,
+    log,
     onStatus(status) {
       events.announce('media-status', status);
       const progress = mediaProgress(status, names);

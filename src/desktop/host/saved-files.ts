@@ -65,6 +65,8 @@ export function createSavedFiles({ dialogs, folder, remember }: Surroundings): S
     const draft = { window, path, temporary, file: await open(temporary, 'wx') };
     const draftId = randomHex(16);
     drafts.set(draftId, draft);
+    // Its page may have gone while the disk was busy.
+    if (!chosen.has(id)) await discard(null, draftId);
     return draftId;
   }
 

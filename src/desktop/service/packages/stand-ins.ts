@@ -5,9 +5,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import type { ProjectFont } from '#core/document/types.ts';
 import { extensionOf, isPackable, localSources, type StoredProject } from '#core/formats/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
-import { mediaTypeOf } from '#core/media/media-index.ts';
+import { mediaKindOf, mediaTypeOf } from '#core/media/media-index.ts';
 import { mediaItems } from '#core/media/media-items.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { makeStandIn } from '../../media/stand-in.ts';
@@ -39,14 +40,13 @@ export async function makeStandIns(
   };
   try {
     for (const source of missing) {
-      const font = given.fonts?.find(({ src }) => src === source);
       const users = [...mediaItems(given)].filter((item) =>
         itemSources(item).map(fileSource).includes(source),
       );
       const owner = users.find(({ src }) => src === source) ?? users[0];
       lost.add(owner?.name || basename(source));
-      if (font) {
-        project = withoutFont(project, font.id);
+      if (mediaKindOf(source) === 'font') {
+        project = withoutFont(project, source);
         continue;
       }
       const target = join(place!, `${files.size}`);
@@ -60,9 +60,19 @@ export async function makeStandIns(
   return { project, files, lost: [...lost], drop };
 }
 
-/** Texts, their runs and saved styles name a font by its id, which nothing else resembles. */
-function withoutFont(project: StoredProject, id: string): StoredProject {
-  const fonts = project.fonts?.filter((font) => font.id !== id);
-  const text = JSON.stringify({ ...project, fonts });
-  return JSON.parse(text.replaceAll(JSON.stringify(id), '"sans-serif"')) as StoredProject;
+/**
+ * Texts, their runs and saved styles name a font by its id, which nothing else resembles. The scenes of the library have
+ * lists of fonts of their own.
+ */
+function withoutFont(project: StoredProject, source: string): StoredProject {
+  const ids: string[] = [];
+  const isLost = ({ src }: ProjectFont) => src === source;
+  const text = JSON.stringify(project, (key, value) => {
+    if (key !== 'fonts' || !Array.isArray(value)) return value;
+    ids.push(...value.filter(isLost).map(({ id }) => id));
+    return value.filter((font) => !isLost(font));
+  });
+  return JSON.parse(
+    ids.reduce((left, id) => left.replaceAll(JSON.stringify(id), '"sans-serif"'), text),
+  ) as StoredProject;
 }

@@ -130,6 +130,18 @@ describe('what the page can play', () => {
     expect(existsSync(join(other, prepared.path))).toBe(true);
   });
 
+  test('is put in order where it lies in fragments, whatever its sound', async () => {
+    const fragments = ['-movflags', 'frag_keyframe+empty_moov', '-c:a', 'pcm_s16le'];
+    await make(
+      'fragments.mov',
+      ...[...lavfi('testsrc=s=320x180:r=10:d=1'), ...lavfi('sine=d=1')],
+      ...['-pix_fmt', 'yuv420p', ...fragments],
+    );
+    const { path, proxy } = await media.prepare('fragments.mov');
+    expect(proxy).toBe(true);
+    expect(await media.probe(path)).toMatchObject({ video: { codec: 'h264' }, audio: { codec: 'aac' } });
+  });
+
   test('keeps its alpha', async () => {
     const { path } = await media.prepare('alpha.mov');
     expect(await media.probe(path)).toMatchObject({ alpha: true, video: { codec: 'vp8' } });

@@ -102,7 +102,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
         convert(job, 'convert', relative, facts, [
           ...alphaDecoder(facts),
           ...mediaInputArgs(job.file),
-          ...(isRewrap ? REWRAP : proxyArgs(facts)),
+          ...(isRewrap ? rewrapArgs(facts) : proxyArgs(facts)),
           ...['-progress', 'pipe:2', temporary],
         ]),
       );
@@ -309,8 +309,11 @@ const holdsData = (file: string) =>
     () => false,
   );
 
-/** Puts what a file holds into a new one as it is. */
-const REWRAP = ['-map', '0:V:0', '-map', '0:a:0?', '-c', 'copy', '-movflags', '+faststart'];
+/** Puts pictures into a new file as they are. Of the sounds that QuickTime files hold, MP4 takes some only. */
+const rewrapArgs = ({ audio }: LocalProbe) => [
+  ...['-map', '0:V:0', '-map', '0:a:0?', '-c:v', 'copy'],
+  ...['-c:a', audio?.codec === 'aac' ? 'copy' : 'aac', '-movflags', '+faststart'],
+];
 
 async function isInReorderedFragments(path: string): Promise<boolean> {
   const file = await open(path);

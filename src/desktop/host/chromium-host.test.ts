@@ -334,6 +334,16 @@ test('a page saves a file where the person says, whole or not at all', async () 
   await eventually(() => expect(readdirSync(place)).toEqual(['film.mp4']));
 });
 
+test('a page saves also while the host can remember nothing', async () => {
+  const window = await openPage();
+  const memory = join(folder, 'host.json');
+  rmSync(memory);
+  mkdirSync(join(memory, 'in the way'), { recursive: true });
+  saveFile.mockResolvedValue(join(folder, 'elsewhere.mp4'));
+  expect(await window.evaluate('showSaveFilePicker().then(({ name }) => name)')).toBe('elsewhere.mp4');
+  rmSync(memory, { recursive: true });
+});
+
 test('a picture of a part of the page', async () => {
   const window = await openPage();
   await window.evaluate(`document.body.innerHTML =

@@ -1,5 +1,5 @@
 /** Shows the application's windows with the Chromium that is installed on this machine. */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
@@ -286,7 +286,12 @@ function openMemory(folder: string): Memory {
     saveFolder: typeof saveFolder === 'string' ? saveFolder : '',
     store(news) {
       Object.assign(memory, news);
-      writeFileSync(file, JSON.stringify(memory));
+      try {
+        writeFileSync(`${file}.tmp`, JSON.stringify(memory));
+        renameSync(`${file}.tmp`, file);
+      } catch {
+        // On a full disk the former file stays, and people can still save elsewhere.
+      }
     },
   };
   return memory;

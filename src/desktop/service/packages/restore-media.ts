@@ -1,18 +1,26 @@
 /** Brings media back into a work copy that programs have cleaned up: the package still has them all. */
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia } from '../../system/media-tasks.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { readPackage } from './package-reader.ts';
 import { contentHashOf } from './packing.ts';
 
-/** Fails where the package still has a medium that can't be brought back: that must not be taken for lost. */
+/**
+ * Fails where the package still has a medium that can't be brought back: that must not be taken for lost. All others are
+ * back by then.
+ */
 export async function restoreMedia(root: string, archive: string): Promise<void> {
   const entries = await readPackage(archive);
   // The whole copy may be gone. It is the person's alone.
   await mkdir(root, { recursive: true, mode: 0o700 });
-  await mapMedia(entries, async ([name, entry]) => {
+  const failures: unknown[] = [];
+  await mapMedia(entries, (entry) => restore(entry).catch((error) => failures.push(error)));
+  if (failures.length) throw failures[0];
+
+  async function restore([name, entry]: [string, ZipEntry]): Promise<void> {
     const hash = contentHashOf(name);
     if (!hash) return;
     const file = await resolveProjectPath(root, name);
@@ -26,5 +34,5 @@ export async function restoreMedia(root: string, archive: string): Promise<void>
     } finally {
       await rm(copy, { force: true });
     }
-  });
+  }
 }

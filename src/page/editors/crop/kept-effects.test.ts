@@ -27,7 +27,7 @@ test('a camera shows in what is left of the frame what it showed there', () => {
 test('a camera on what is cut off looks at the nearest that is left, and keys move too', () => {
   const keys = [
     { t: 0, zoom: 1, x: 0.5, y: 0.5 },
-    { t: 1, zoom: 4, x: 0.875, y: 0.5 },
+    { t: 1, zoom: 4, x: 0.75, y: 0.5 },
   ];
   const { viewKeys } = kept({ preset: 'frameZoom', viewControl: 'keys', viewKeys: keys });
   expect(viewKeys).toEqual([keys[0], { t: 1, zoom: 4, x: 0.875, y: 0.5 }]);

@@ -311,6 +311,9 @@ test('a page saves a file where the person says, whole or not at all', async () 
   expect(readdirSync(place)).toEqual(['film.mp4']);
   await window.evaluate(`${begin}.then(() => 0)`);
   expect(readdirSync(place)).toHaveLength(2);
+  // Whoever guesses the id of a file that is being written can't add to it.
+  const guess = `(id) => fetch('/.host/files/' + id, { method: 'POST', body: 'x' }).then(({ ok }) => ok)`;
+  expect(await window.evaluate(`Promise.all([...Array(20).keys()].map(${guess}))`)).not.toContain(true);
   window.reload();
   await eventually(() => expect(readdirSync(place)).toEqual(['film.mp4']));
   expect(readFileSync(file).equals(whole)).toBe(true);
@@ -322,10 +325,10 @@ test('a page saves a file where the person says, whole or not at all', async () 
   expect(await failure('showSaveFilePicker().then((picked) => picked.createWritable())')).toBe(
     'InvalidStateError',
   );
-  // Whoever guesses an id can't write, and hears so however much is sent.
-  const guess = `fetch('/.host/files/1', { method: 'POST', body: new Blob([new Uint8Array(2 ** 25)]) })
+  // A page whose file is refused hears so however much it sends.
+  const refused = `fetch('/.host/files/1', { method: 'POST', body: new Blob([new Uint8Array(2 ** 25)]) })
     .then(({ ok }) => ok)`;
-  expect(await window.evaluate(guess)).toBe(false);
+  expect(await window.evaluate(refused)).toBe(false);
 
   saveFile.mockResolvedValue(join(place, 'other.mp4'));
   await window.evaluate(`showSaveFilePicker().then((picked) => picked.createWritable()).then(() => 0)`);

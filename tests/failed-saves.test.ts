@@ -38,6 +38,12 @@ const moveTo = (window: HostWindow, x: number) =>
     field.blur();
   })()`);
 
+async function packed(source: string, name: string): Promise<string> {
+  const file = join(desk.folder, name);
+  await packFolder(source, file, { contentAddressed: true });
+  return file;
+}
+
 async function placeIn(file: string): Promise<number> {
   const service = await workshop.serve(file);
   const { project } = await service.read();
@@ -47,8 +53,7 @@ async function placeIn(file: string): Promise<number> {
 
 test('a project whose work copy was deleted, or its file replaced, renamed or deleted, is saved as a copy', async () => {
   const source = workshop.write(twoClips, 'film');
-  const file = join(desk.folder, 'Film.vbrv');
-  await packFolder(source, file, { contentAddressed: true });
+  const file = await packed(source, 'Film.vbrv');
   const { projects } = started.application;
   const editor = await projects.open(file);
 
@@ -98,8 +103,7 @@ test('a project whose media are nowhere left is saved as a copy that opens', asy
     },
     'lost',
   );
-  const file = join(desk.folder, 'Lost.vbrv');
-  await packFolder(source, file, { contentAddressed: true });
+  const file = await packed(source, 'Lost.vbrv');
   const { projects } = started.application;
   const { window, service } = await projects.open(file);
   started.answer = 0;
@@ -122,8 +126,7 @@ test('a project whose media are nowhere left is saved as a copy that opens', asy
 
 test('edits that a broken-off save has left behind can be opened, and are offered until they are thrown away', async () => {
   const source = workshop.write(twoClips, 'aside');
-  const file = join(desk.folder, 'Aside.vbrv');
-  await packFolder(source, file, { contentAddressed: true });
+  const file = await packed(source, 'Aside.vbrv');
   const { projects } = started.application;
   const first = await projects.open(file);
   const { projectPath, root } = first.service;

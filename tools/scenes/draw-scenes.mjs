@@ -21,7 +21,7 @@ const FRAMES = 30;
 /** @param {string} name */
 const read = (name) => readFile(join(here, name), 'utf8');
 
-/** A scene may begin with lines such as `//use forest`. @param {string} name */
+/** A scene may begin with lines such as `//use dunes`. @param {string} name */
 async function shaders(name) {
   const scene = await read(`${name}.glsl`);
   const used = await Promise.all(

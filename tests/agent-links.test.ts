@@ -5,15 +5,14 @@ import { afterAll, expect, test } from 'vitest';
 import { examples, link } from '#core/agent/documents/examples.ts';
 import { encodeProjectHash } from '#core/agent/project-link.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
 const films = filmFolder();
 afterAll(films.dispose);
 
-const says = (text: string) => (page: Page) => page.locator('#status', { hasText: text }).waitFor();
-const opened = says('프로젝트를 열었습니다');
+const opened = (page: Page) => says(page, '프로젝트를 열었습니다');
 const fragment = (project: object) => `#json=${encodeURIComponent(JSON.stringify(project))}`;
 
 /** A colour of the stage's picture, by its place from 0 to 1. */
@@ -65,7 +64,7 @@ test('a project with all it needs opens from its link, once, and is still to be 
     },
     fragment({ layers: [{ text: { content: 'Other' } }] }),
   );
-  await says('프로젝트 열기를 취소했습니다.')(page);
+  await says(page, '프로젝트 열기를 취소했습니다.');
   expect(questions).toHaveLength(1);
   expect(await page.locator('.placement').count()).toBe(3);
 });
@@ -78,7 +77,7 @@ test('files that a project names are matched by name, or given by hand, and may 
   const list = page.locator('#agentMediaList li');
   expect(await list.allTextContents()).toEqual(['A.png파일 필요']);
   await page.keyboard.press('Escape');
-  await says('프로젝트 열기를 취소했습니다.')(page);
+  await says(page, '프로젝트 열기를 취소했습니다.');
   expect(await page.locator('.placement').count()).toBe(before);
 
   films.ffmpeg(...testPicture('30', 2), ...testTone(2), '-pix_fmt', 'yuv420p', '-shortest', 'film.mp4');
@@ -129,7 +128,7 @@ test.each<[name: string, address: () => string | Promise<string>, message: strin
     '프로젝트를 열지 못했습니다',
   ],
 ])('a link that is %s says so, and the open project stays', async (_, address, message) => {
-  const page = await editor.open({ address: await address(), started: says(message) });
+  const page = await editor.open({ address: await address(), started: (tab) => says(tab, message) });
   expect(await page.locator('.placement').count()).toBeGreaterThan(0);
   expect(await page.textContent('#projectName')).not.toContain('img');
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -14,8 +14,6 @@ const before = `{
   window.showDirectoryPicker = async () => (await disk()).getDirectoryHandle(window.chosenFolder, create);
 }`;
 
-/** Waits until the status line says this, or something with this in it. */
-const says = (page: Page, text: string) => page.locator('#status', { hasText: text }).waitFor();
 const output = (page: Page) => page.textContent('#outputText');
 
 async function endOutputAt(page: Page, frame: number): Promise<void> {

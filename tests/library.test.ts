@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
-import { serveEditor } from './support/editor.ts';
+import { importFiles, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
@@ -39,12 +39,7 @@ async function dropFiles(page: Page, selector: string, paths: string[]): Promise
 
 test('a film, a picture and a sound come in by the chooser and land on the timeline', async () => {
   const page = await editor.open();
-  await page.click('#importAssets');
-  const [chooser] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('menuitem', { name: '파일' }).click(),
-  ]);
-  await chooser.setFiles(['film.mp4', 'photo.png', 'song.mp3'].map(files.path));
+  await importFiles(page, ...['film.mp4', 'photo.png', 'song.mp3'].map(files.path));
   // The film's sound is an asset of its own.
   await says(page, '4개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
   // Two are the samples'.

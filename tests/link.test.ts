@@ -2,8 +2,9 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import { says } from './support/editor.ts';
 import { openServed } from './support/served-editor.ts';
-import { boxOf, grab, place, placeOnDisk, says, serveTwoClips } from './support/two-clips.ts';
+import { boxOf, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, bench, serve, patch } = serveTwoClips();
 

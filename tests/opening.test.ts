@@ -7,9 +7,10 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { HISTORY_FILE, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { picture, type Served } from '#desktop/service/testing/served-project.ts';
 import { listenOnLoopback } from '#desktop/system/listen-on-loopback.ts';
+import { importFiles, says } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
-import { clipAt, clipOnDisk, grab, says, serveTwoClips } from './support/two-clips.ts';
+import { clipAt, clipOnDisk, grab, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, bench, serve } = serveTwoClips();
 const films = filmFolder();
@@ -113,12 +114,7 @@ test('a package takes what the web editor takes, and its undo history brings no 
   const page = await openServed(editor, service);
   scan('scan.tiff');
   phoneFilm('phone.mov', 1);
-  await page.click('#importAssets');
-  const [chooser] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('menuitem', { name: '파일' }).click(),
-  ]);
-  await chooser.setFiles([films.path('scan.tiff'), films.path('phone.mov')]);
+  await importFiles(page, films.path('scan.tiff'), films.path('phone.mov'));
   await eventually(() => expect(onDisk(service).assets).toHaveLength(5));
   expect(await page.locator('.bridge-progress').textContent()).toMatch(/^phone\.mov · /);
   await rewrite(page, service, ({ layers, assets, ...rest }) => ({

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
@@ -32,16 +32,15 @@ test('the project follows its files', async () => {
   });
   const page = await openServed(editor, service);
   const path = (name: string) => join(service.root, 'media', name);
-  const says = (text: string) => page.locator('#status', { hasText: text }).waitFor();
   const clips = () =>
     Object.fromEntries(onDisk(service).layers!.map(({ id, name, src }) => [id, [name, src]]));
   const become = (expected: object) =>
     vi.waitFor(() => expect(clips()).toMatchObject(expected), { timeout: 15_000 });
 
   writeFileSync(path('new.png'), picture('new'));
-  await says('작업 폴더에 새 파일이 생겨 에셋에 추가했습니다: new.png');
+  await says(page, '작업 폴더에 새 파일이 생겨 에셋에 추가했습니다: new.png');
   rmSync(path('new.png'));
-  await says('작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: new.png');
+  await says(page, '작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: new.png');
 
   // A name that is the file's goes with it; one that the person gave stays.
   renameSync(path('film.mp4'), path('take 2.mp4'));
@@ -51,7 +50,7 @@ test('the project follows its files', async () => {
 
   // The sound of a film is a clip of its own, and changes with it.
   writeFileSync(path('take 2.mp4'), film('other.mp4', 1));
-  await says('파일 내용이 바뀌어 새로 불러왔습니다: take 2.mp4');
+  await says(page, '파일 내용이 바뀌어 새로 불러왔습니다: take 2.mp4');
   await vi.waitFor(() => {
     const playing = onDisk(service).layers!.filter(({ video }) => video);
     expect(playing.map(({ src }) => src)).toEqual(['media/take 2.mp4#audio', 'media/take 2.mp4']);
@@ -60,11 +59,11 @@ test('the project follows its files', async () => {
 
   // What the page has, it puts back. What it hasn't keeps its place, and all else can be saved.
   rmSync(path('b.png'));
-  await says('저장하면 다시 넣습니다: b.png');
+  await says(page, '저장하면 다시 넣습니다: b.png');
   const [, restored] = clips().pic!;
   expect(existsSync(join(service.root, `${restored}`))).toBe(true);
   rmSync(path('take 2.mp4'));
-  await says('같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: take 2.mp4');
+  await says(page, '같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: take 2.mp4');
   await page.click('#undo');
   await page.locator('#save', { hasText: '저장됨' }).waitFor();
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);

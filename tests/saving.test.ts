@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import type { Page, Route } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { Served } from '#desktop/service/testing/served-project.ts';
+import { importFiles, says } from './support/editor.ts';
 import { filmFolder, testPicture } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
-import { boxOf, clipOnDisk, grab, place, placeOnDisk, says, serveTwoClips } from './support/two-clips.ts';
+import { boxOf, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, serve, patch } = serveTwoClips();
 const films = filmFolder();
@@ -193,12 +194,7 @@ test('edits are saved while a film is converted, whichever way it comes', async 
   const film = films.path('film.mp4');
   /** By what the page says once the film is there. */
   const ways: Record<string, () => Promise<unknown>> = {
-    async '에셋을 가져왔습니다'() {
-      await page.click('#importAssets');
-      const choosing = page.waitForEvent('filechooser');
-      await page.getByRole('menuitem', { name: '파일' }).click();
-      await (await choosing).setFiles(film);
-    },
+    '에셋을 가져왔습니다': () => importFiles(page, film),
     '새 파일이 생겨': async () => copyFileSync(film, join(service.root, 'media/copied.mp4')),
     // Out of the sight of the folder's check, so that the reload is the first to meet it.
     async '외부 변경을 반영했습니다'() {

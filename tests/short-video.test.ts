@@ -1,7 +1,7 @@
 /** A person makes a short video from beginning to end, by pointer and keys alone. */
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { importFiles, says, serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
 import { toneAt } from './support/tone.ts';
 
@@ -31,8 +31,6 @@ beforeAll(() => {
   files.write('words.srt', [Buffer.from('1\n00:00:03,500 --> 00:00:04,500\nTo the sea\n')]);
 });
 
-const says = (page: Page, text: string) =>
-  expect.poll(() => page.textContent('#status'), { timeout: 60_000 }).toContain(text);
 const asset = (page: Page, name: string) => page.locator(`#assets [aria-label$=": ${name}"]`);
 const bar = (page: Page, name: string) =>
   page.locator('.timeline-bar[data-range-id="display"]', { hasText: name });
@@ -43,13 +41,6 @@ const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }
 async function chooseFor(page: Page, clip: string, name: string): Promise<void> {
   await bar(page, clip).click({ button: 'right', position: { x: 30, y: 8 } });
   await choose(page, name);
-}
-
-async function importFiles(page: Page, ...names: string[]): Promise<void> {
-  await page.click('[data-asset-tab="files"]');
-  await page.click('#importAssets');
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), choose(page, '파일')]);
-  await chooser.setFiles(names.map(files.path));
 }
 
 interface Point {
@@ -124,7 +115,7 @@ function pictureAt(frame: number) {
 
 test('two films, a cut, a photo, a title, subtitles and music become a film', async () => {
   const page = await editor.open({ address: '?new', before });
-  await importFiles(page, 'road.mp4', 'sea.mp4', 'photo.png', 'music.wav');
+  await importFiles(page, ...['road.mp4', 'sea.mp4', 'photo.png', 'music.wav'].map(files.path));
   await says(page, '6개 에셋을 가져왔습니다.');
 
   // The first film ends after three seconds, and the second one follows it.
@@ -160,7 +151,8 @@ test('two films, a cut, a photo, a title, subtitles and music become a film', as
   await page.keyboard.press('Escape');
   await chooseFor(page, 'Summer', '위치 이동');
 
-  await importFiles(page, 'words.srt');
+  await page.click('[data-asset-tab="files"]');
+  await importFiles(page, files.path('words.srt'));
   await page.click('#srtImportApply');
   await says(page, 'SRT 자막을 가져왔습니다.');
 

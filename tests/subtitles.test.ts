@@ -1,7 +1,7 @@
 /** Subtitles come in and go out as SRT files, and FFmpeg reads what goes out. */
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
@@ -32,9 +32,6 @@ async function importSrt(page: Page, name: string): Promise<void> {
   await page.setInputFiles('#uploadAssets', files.path(name));
   await page.locator('#srtImportDialog').waitFor();
 }
-
-const says = (page: Page, text: string) =>
-  expect.poll(() => page.textContent('#status'), { timeout: 120_000 }).toContain(text);
 
 test('500 subtitles come in as one step and go out with the same times', async () => {
   // The file writes marks as an SRT file has to.

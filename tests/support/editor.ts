@@ -20,6 +20,20 @@ export interface EditorOptions {
 /** By the last thing that the start says. */
 const hasStarted = (page: Page) => page.getByText('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.').waitFor();
 
+/** Waits until the status line says this, or something with this in it. */
+export const says = (page: Page, text: string) =>
+  page.locator('#status', { hasText: text }).waitFor({ timeout: 100_000 });
+
+/** Brings files into the library, chosen in the browser's dialog. */
+export async function importFiles(page: Page, ...paths: string[]): Promise<void> {
+  await page.click('#importAssets');
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('menuitem', { name: '파일' }).click(),
+  ]);
+  await chooser.setFiles(paths);
+}
+
 export interface EditorSite {
   readonly address: string;
   /** A page with the editor started, in a browser of its own unless one is given. */

@@ -43,8 +43,6 @@ export const clipOnDisk = (service: Pick<Served, 'root'>, id: string) =>
 
 export const placeOnDisk = (service: Pick<Served, 'root'>, id: string) => clipOnDisk(service, id)?.placement;
 
-export const says = (page: Page, text: string) => page.locator('#status', { hasText: text }).waitFor();
-
 /** An outside change may replace the clip's element between finding and measuring it. */
 export const boxOf = (page: Page, id: string) =>
   vi.waitUntil(() => page.locator(`.placement[data-layer-id="${id}"]`).boundingBox(), { timeout: 30_000 });

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import type { Layer, Placement, Size } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, Point, PresetId } from '#core/effects/types.ts';
-import { renderFrames } from '../export/frame-renderer.ts';
+import { type RenderFramesOptions, renderFrames } from '../export/frame-renderer.ts';
 import type { Panels } from '../session/panels.ts';
 import { selectRange } from '../session/selection.ts';
 import { session } from '../session/session.ts';
@@ -49,8 +49,8 @@ export function openRange(
   selectRange('a', 'lane', range);
 }
 
-export async function exportedPixels(frame: number): Promise<ImageData> {
-  const [png] = await renderFrames(session.state, [frame]);
+export async function exportedPixels(frame: number, options?: RenderFramesOptions): Promise<ImageData> {
+  const [png] = await renderFrames(session.state, [frame], options);
   const { width, height } = session.state;
   const context = new OffscreenCanvas(width, height).getContext('2d')!;
   context.drawImage(await createImageBitmap(png!), 0, 0);

@@ -17,14 +17,13 @@ import { clip, layer, openProject } from '../../session/testing.ts';
 import { toCanvasPoint } from '../../stage/geometry.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { fitView, setZoom } from '../../stage/view.ts';
-import { expectAround, exportedFrame, type Rgba } from '../testing.ts';
+import { CANVAS, expectAround, exportedFrame, painted, type Rgba } from '../testing.ts';
 import section from './alpha-section.html?raw';
 import dialog from './contour.dialog.html?raw';
 import { installAlphaEditor } from './install.ts';
 import './alpha.css';
 
 setLocale('ko');
-const CANVAS = { width: 640, height: 360 };
 const PICTURE = { width: 200, height: 100 };
 const GROUP = { x: 30, y: -12, scale: 0.6, rotation: 24 };
 
@@ -32,13 +31,11 @@ let installed: Panels;
 let cutOut: string;
 let whole: string;
 
-function picture(color: string, x: number, y: number, width: number, height: number): string {
-  const canvas = Object.assign(document.createElement('canvas'), PICTURE);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = color;
-  context.fillRect(x, y, width, height);
-  return canvas.toDataURL();
-}
+const picture = (color: string, x: number, y: number, width: number, height: number) =>
+  painted(PICTURE, (context) => {
+    context.fillStyle = color;
+    context.fillRect(x, y, width, height);
+  });
 
 beforeAll(() => {
   putStageIntoPage();

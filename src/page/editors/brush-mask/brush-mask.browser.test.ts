@@ -5,7 +5,6 @@ import type { Layer } from '#core/document/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { resetHistory, stepHistory } from '../../session/history/history.ts';
@@ -14,18 +13,18 @@ import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
 import { putStageIntoPage } from '../../stage/testing.ts';
+import { CANVAS, exportedPixels, painted } from '../testing.ts';
 import markup from './brush-mask.dialog.html?raw';
 import { installBrushMaskEditor } from './install.ts';
 import './brush-mask.css';
 
 setLocale('ko');
-const CANVAS = { width: 640, height: 360 };
 let installed: Panels;
 let source: string;
 
 const find = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
 const dialog = () => find<HTMLDialogElement>('brushMaskDialog');
-const painted = () => find<HTMLCanvasElement>('brushMaskCanvas');
+const maskCanvas = () => find<HTMLCanvasElement>('brushMaskCanvas');
 
 beforeAll(() => {
   putStageIntoPage();
@@ -33,16 +32,15 @@ beforeAll(() => {
   installDragKeys();
   installBrushMaskEditor();
   installed = { ...panels };
-  const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 200 });
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#e02020';
-  context.fillRect(0, 0, 400, 200);
-  source = canvas.toDataURL();
+  source = painted({ width: 400, height: 200 }, (context) => {
+    context.fillStyle = '#e02020';
+    context.fillRect(0, 0, 400, 200);
+  });
 });
 
 const placement = { x: 20, y: -10, scale: 0.7, rotation: 30, flipX: true };
 const kinds: Record<string, Partial<Omit<Layer, 'video'>>> = {
-  picture: { src: source!, dimensions: { width: 400, height: 200 } },
+  picture: { dimensions: { width: 400, height: 200 } },
   'picture with a mask': {
     dimensions: { width: 400, height: 200 },
     mask: { shape: 'rectangle', x: 0.1, y: 0.1, width: 0.8, height: 0.8 },
@@ -71,14 +69,9 @@ const kinds: Record<string, Partial<Omit<Layer, 'video'>>> = {
 };
 
 function open(kind: string): void {
-  const fields = {
-    src: source,
-    placement,
-    ...kinds[kind === 'group' ? 'picture' : kind],
-    ...(kind !== 'shape' && {}),
-  };
+  const fields = { src: source, placement, ...kinds[kind === 'group' ? 'picture' : kind] };
   openProject(
-    [clip('a', 0, 1, { ...fields, src: source } as Partial<Layer>), clip('b', 0, 1, { visible: false })],
+    [clip('a', 0, 1, fields as Partial<Layer>), clip('b', 0, 1, { visible: false })],
     CANVAS,
     installed,
   );
@@ -91,12 +84,7 @@ function open(kind: string): void {
   select(kind === 'group' ? 'g' : 'a');
 }
 
-async function pixels(): Promise<Uint8ClampedArray> {
-  const [png] = await renderFrames(session.state, [0]);
-  const context = new OffscreenCanvas(CANVAS.width, CANVAS.height).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  return context.getImageData(0, 0, CANVAS.width, CANVAS.height).data;
-}
+const pixels = async () => (await exportedPixels(0)).data;
 
 /** The share of a picture's ink that is there at full strength. */
 function inkOf(data: Uint8ClampedArray): number {
@@ -112,9 +100,9 @@ async function openDialog(): Promise<void> {
 
 /** Draws through points given in fractions of the picture. */
 async function stroke(points: readonly (readonly [number, number])[], release = 'pointerup'): Promise<void> {
-  const { left, top, width, height } = painted().getBoundingClientRect();
+  const { left, top, width, height } = maskCanvas().getBoundingClientRect();
   const send = (type: string, [u, v]: readonly [number, number], buttons: number) =>
-    painted().dispatchEvent(
+    maskCanvas().dispatchEvent(
       new PointerEvent(type, {
         ...{ bubbles: true, cancelable: true, pointerId: 5, buttons },
         ...{ clientX: left + u * width, clientY: top + v * height },
@@ -133,8 +121,8 @@ test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])
     open(kind);
     const before = inkOf(await pixels());
     await openDialog();
-    const context = painted().getContext('2d')!;
-    const shown = () => inkOf(context.getImageData(0, 0, painted().width, painted().height).data);
+    const context = maskCanvas().getContext('2d')!;
+    const shown = () => inkOf(context.getImageData(0, 0, maskCanvas().width, maskCanvas().height).data);
     const whole = shown();
     find<HTMLInputElement>('brushMaskSize').value = '30';
     await stroke([

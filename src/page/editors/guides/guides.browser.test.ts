@@ -4,7 +4,6 @@ import type { Layer, Placement } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { moveEnd } from '#core/effects/motion/move-path.ts';
 import type { Effect, EffectSegment, Point, PresetId } from '#core/effects/types.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import motionPanels from '../../inspector/effect/effect-motion.html?raw';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
@@ -20,10 +19,10 @@ import { putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
 import { provideKeys } from '../motion/install.ts';
 import { installMovePath } from '../motion/move-path.ts';
+import { CANVAS, exportedPixels, painted } from '../testing.ts';
 import { installEffectGuides } from './install.ts';
 import './guides.css';
 
-const CANVAS = { width: 640, height: 360 };
 const PICTURE = { width: 200, height: 100 };
 
 let installed: Panels;
@@ -37,11 +36,10 @@ beforeAll(() => {
   provideKeys();
   installMovePath();
   installed = { ...panels };
-  const canvas = Object.assign(document.createElement('canvas'), PICTURE);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#f00';
-  context.fillRect(0, 0, 200, 100);
-  source = canvas.toDataURL();
+  source = painted(PICTURE, (context) => {
+    context.fillStyle = '#f00';
+    context.fillRect(0, 0, 200, 100);
+  });
 });
 
 interface Setting {
@@ -94,11 +92,7 @@ function edit(preset: PresetId, fields: Partial<Effect> = {}, setting: Setting =
 
 /** The furthest red pixels of an exported frame: left, top, right and bottom. */
 async function exported(frame: number): Promise<number[]> {
-  const [png] = await renderFrames(session.state, [frame]);
-  const { width, height } = CANVAS;
-  const context = new OffscreenCanvas(width, height).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  const { data } = context.getImageData(0, 0, width, height);
+  const { width, height, data } = await exportedPixels(frame);
   const box = [width, height, 0, 0];
   for (let at = 0; at < width * height; at++) {
     if (data[at * 4 + 3]! < 128) continue;

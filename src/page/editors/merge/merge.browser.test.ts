@@ -3,31 +3,22 @@ import { testClip } from '#core/document/testing.ts';
 import type { Layer } from '#core/document/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import { renderFrames } from '../../export/frame-renderer.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { blindStage, messages, openProject } from '../../session/testing.ts';
+import { exportedPixels, painted } from '../testing.ts';
 import { mergeSelected } from './install.ts';
 
 /** A picture with a different colour in each quarter. */
-function quarters(): string {
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = 200;
-  const context = canvas.getContext('2d')!;
-  for (const [at, color] of ['#e33', '#3e3', '#33e', '#ee3'].entries()) {
-    context.fillStyle = color;
-    context.fillRect((at % 2) * 100, at > 1 ? 100 : 0, 100, 100);
-  }
-  return canvas.toDataURL();
-}
+const quarters = () =>
+  painted({ width: 200, height: 200 }, (context) => {
+    for (const [at, color] of ['#e33', '#3e3', '#33e', '#ee3'].entries()) {
+      context.fillStyle = color;
+      context.fillRect((at % 2) * 100, at > 1 ? 100 : 0, 100, 100);
+    }
+  });
 
-async function frame(): Promise<Uint8ClampedArray> {
-  const [png] = await renderFrames(session.state, [0], { background: '#808080' });
-  const { width, height } = session.state;
-  const context = new OffscreenCanvas(width, height).getContext('2d')!;
-  context.drawImage(await createImageBitmap(png!), 0, 0);
-  return context.getImageData(0, 0, width, height).data;
-}
+const frame = async () => (await exportedPixels(0, { background: '#808080' })).data;
 
 test('the merged clip looks as the clips did, also past the edge of the canvas', async () => {
   const picture = (id: string, more: Partial<Omit<Layer, 'video'>>) =>

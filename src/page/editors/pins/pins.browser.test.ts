@@ -18,13 +18,12 @@ import { toCanvasPoint } from '../../stage/geometry.ts';
 import { shownScene } from '../../stage/preview.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
-import { exportedFrame } from '../testing.ts';
+import { CANVAS, exportedFrame, painted } from '../testing.ts';
 import { installPinEditor } from './install.ts';
 import options from './pin-options.html?raw';
 import './pins.css';
 
 setLocale('ko');
-const CANVAS = { width: 640, height: 360 };
 const LAST = 59;
 const CENTRE: Pin = { id: 'p', u: 0.5, v: 0.5, dx: 0, dy: 0, locked: false };
 
@@ -48,18 +47,17 @@ beforeAll(() => {
   installed = { ...panels };
 
   // A blue disc with a red dot in its middle.
-  const canvas = Object.assign(document.createElement('canvas'), { width: 240, height: 240 });
-  const context = canvas.getContext('2d')!;
-  for (const [color, radius] of [
-    ['#00f', 110],
-    ['#f00', 6],
-  ] as const) {
-    context.fillStyle = color;
-    context.beginPath();
-    context.arc(120, 120, radius, 0, 7);
-    context.fill();
-  }
-  source = canvas.toDataURL();
+  source = painted({ width: 240, height: 240 }, (context) => {
+    for (const [color, radius] of [
+      ['#00f', 110],
+      ['#f00', 6],
+    ] as const) {
+      context.fillStyle = color;
+      context.beginPath();
+      context.arc(120, 120, radius, 0, 7);
+      context.fill();
+    }
+  });
 });
 beforeEach(() => setZoom(1));
 

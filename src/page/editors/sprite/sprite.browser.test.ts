@@ -11,6 +11,7 @@ import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../../session/testing.ts';
+import { painted } from '../testing.ts';
 import { installSpriteEditor } from './install.ts';
 import rangeOptions from './sprite-range-options.html?raw';
 import section from './sprite-section.html?raw';
@@ -58,13 +59,14 @@ async function shown(...frames: number[]): Promise<string[]> {
 }
 
 test('a sheet plays all of its cells, and a range the action that was chosen for it', async () => {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 20 });
-  const context = canvas.getContext('2d')!;
-  for (const [index, colour] of COLOURS.entries()) {
-    context.fillStyle = colour;
-    context.fillRect(index * 20, 0, 20, 20);
-  }
-  const picture = { src: canvas.toDataURL(), dimensions: { width: 80, height: 20 } };
+  const dimensions = { width: 80, height: 20 };
+  const src = painted(dimensions, (context) => {
+    for (const [index, colour] of COLOURS.entries()) {
+      context.fillStyle = colour;
+      context.fillRect(index * 20, 0, 20, 20);
+    }
+  });
+  const picture = { src, dimensions };
   openProject([clip('a', 0, 10, picture)], CANVAS, installed);
   session.selectedId = 'a';
   panels.inspector!.sync();

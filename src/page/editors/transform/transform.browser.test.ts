@@ -21,14 +21,13 @@ import { installMaskEditor } from '../mask/install.ts';
 import maskSection from '../mask/mask-section.html?raw';
 import { installShadowEditor } from '../shadow/install.ts';
 import shadowSection from '../shadow/shadow-section.html?raw';
-import { expectAround, type Rgba } from '../testing.ts';
+import { CANVAS, expectAround, painted, type Rgba } from '../testing.ts';
 import { installTransformEditor } from './install.ts';
 import panel from './transform-panel.html?raw';
 import '../shadow/shadow.css';
 import './transform.css';
 
 setLocale('ko');
-const CANVAS = { width: 640, height: 360 };
 const PICTURE = { width: 200, height: 100 };
 const GROUP = { x: 30, y: -12, scale: 0.6, rotation: 24 };
 
@@ -55,11 +54,10 @@ beforeAll(() => {
     updateBulkInfo() {},
   } as unknown as Panels['inspector'];
   installed = { ...panels };
-  const canvas = Object.assign(document.createElement('canvas'), PICTURE);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#f00';
-  context.fillRect(0, 0, 200, 100);
-  source = canvas.toDataURL();
+  source = painted(PICTURE, (context) => {
+    context.fillStyle = '#f00';
+    context.fillRect(0, 0, 200, 100);
+  });
 });
 beforeEach(fitView);
 

@@ -5,9 +5,9 @@ import { boxes } from '#core/formats/mp4-reader.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
-import { runWithFiles } from '#page/media/engine.ts';
-import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '#page/media/testing/numbered-film.ts';
-import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
+import { runWithFiles } from '../media/engine.ts';
+import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '../media/testing/numbered-film.ts';
+import { byteSource, createVideoSequence } from '../media/video-sequence.ts';
 import { type ExportOptions, exportProject, lastExportReport, renderFrames } from './exporter.ts';
 import type { Bytes, Sink } from './file-sink.ts';
 

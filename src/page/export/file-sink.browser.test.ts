@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type PrivateFolder, privateFolder, removeAbandonedEntries } from '#page/media/private-disk.ts';
+import { type PrivateFolder, privateFolder, removeAbandonedEntries } from '../media/private-disk.ts';
 import { downloadSink, openSink, snapshotProjectFile } from './file-sink.ts';
 
 const text = (value: string) => new TextEncoder().encode(value);

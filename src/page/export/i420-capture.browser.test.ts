@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createCompositor } from '#page/gpu/compositor.ts';
-import { clip, picture } from '#page/gpu/test-frames.ts';
+import { createCompositor } from '../gpu/compositor.ts';
+import { clip, picture } from '../gpu/test-frames.ts';
 import { createI420Capture } from './i420-capture.ts';
 
 test.each([

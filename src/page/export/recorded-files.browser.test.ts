@@ -5,10 +5,10 @@ import type { Layer, Project } from '#core/document/types.ts';
 import { forgetMedia } from '#core/media/media-store.ts';
 import { COUNT, RATE, RECORDED, readCard, soundDelay } from '#core/media/testing/recorded-card.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { clip, frameTester } from '#page/gpu/test-frames.ts';
-import { browserVideo } from '#page/media/browser-import.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from '#page/media/video-lifecycle.ts';
-import { decodeAudioRange } from '#page/sound/audio-decoder.ts';
+import { clip, frameTester } from '../gpu/test-frames.ts';
+import { browserVideo } from '../media/browser-import.ts';
+import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
+import { decodeAudioRange } from '../sound/audio-decoder.ts';
 import { createFrameRenderer } from './exporter.ts';
 
 afterAll(() => forgetMedia([]));

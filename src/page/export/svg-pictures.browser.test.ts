@@ -9,10 +9,10 @@ import { sceneLayerAt } from '#core/frame/scene-tree.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
-import { contextOf } from '#page/draw/canvas.ts';
-import { inkBox, inkDifference, painted } from '#page/draw/testing/pixels.ts';
-import { closeCompositor, createCompositor } from '#page/gpu/compositor.ts';
-import { runWithFiles } from '#page/media/engine.ts';
+import { contextOf } from '../draw/canvas.ts';
+import { inkBox, inkDifference, painted } from '../draw/testing/pixels.ts';
+import { closeCompositor, createCompositor } from '../gpu/compositor.ts';
+import { runWithFiles } from '../media/engine.ts';
 import { svgAppearancePixelRatio, svgArrowAppearance } from './svg-arrow-appearance.ts';
 import { type ContourCallbacks, svgContourShape } from './svg-contour.ts';
 

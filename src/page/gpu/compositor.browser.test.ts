@@ -2,8 +2,8 @@ import { describe, expect, test, vi } from 'vitest';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import '#page/draw/fonts.css';
-import { loadTextFonts } from '#page/draw/fonts.ts';
+import '../draw/fonts.css';
+import { loadTextFonts } from '../draw/fonts.ts';
 import type { ClipError } from './clip-error.ts';
 import { type Color, clip, frameTester, picture, readFrame, solid } from './test-frames.ts';
 

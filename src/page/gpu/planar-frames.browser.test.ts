@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { SceneLayer } from '#core/frame/types.ts';
-import { runWithFiles } from '#page/media/engine.ts';
-import { waitVideo } from '#page/media/video-lifecycle.ts';
-import { byteSource, createVideoSequence } from '#page/media/video-sequence.ts';
+import { runWithFiles } from '../media/engine.ts';
+import { waitVideo } from '../media/video-lifecycle.ts';
+import { byteSource, createVideoSequence } from '../media/video-sequence.ts';
 import type { PlanarFrame } from './frame-source.ts';
 import { clip, frameTester, picture, solid } from './test-frames.ts';
 

@@ -4,7 +4,7 @@ import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { SVG_BLEND_MODES, type SvgExportOptions, shapeToSvg } from '#core/graphics/svg/svg-export.ts';
 import { shapeFromSvg } from '#core/graphics/svg/svg-shape.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
-import { inkDifference, painted } from '#page/draw/testing/pixels.ts';
+import { inkDifference, painted } from '../draw/testing/pixels.ts';
 import { createCompositor } from './compositor.ts';
 import { clip } from './test-frames.ts';
 

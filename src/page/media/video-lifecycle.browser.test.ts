@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { configureDiagnostics } from '#page/kit/diagnostics/runtime-diagnostics.ts';
+import { configureDiagnostics } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { releaseVideo, seekVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
 

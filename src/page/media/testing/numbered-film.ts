@@ -1,5 +1,5 @@
 /** For tests: films each of whose pictures carries its number, as white and black columns. */
-import type { PlanarFrame, RawFrame } from '#page/gpu/frame-source.ts';
+import type { PlanarFrame, RawFrame } from '../../gpu/frame-source.ts';
 import { runWithFiles } from '../engine.ts';
 
 const BITS = 12;

@@ -42,7 +42,7 @@ import { session } from '../session/session.ts';
 import { effectChoices } from './effect-choices.ts';
 import { renameClip } from './rename-clip.ts';
 import { sceneEntries } from './scene-entries.ts';
-import { canTakeOver, transitionMenu, transitionSource } from './transition-menu.ts';
+import { transitionMenu, transitionProblem } from './transition-menu.ts';
 
 /** Where a menu opens, and the time that it stands for. */
 export interface MenuPlace {
@@ -238,7 +238,7 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
   const siblings = siblingTrackDefinitions(clipTrackId(clip));
   const row = siblings.findIndex(({ id }) => id === clipTrackId(clip));
   const isSound = isAudioSource(clip.src);
-  const source = transitionSource(clip);
+  const noTransition = transitionProblem(clip);
   return [
     { label: t('새 트랙으로 옮기기'), run: () => moveToTrack(clip.id, null) },
     {
@@ -252,12 +252,10 @@ function arrangeEntries(clip: Layer, { x, y, page }: MenuPlace): MenuEntry[] {
       disabled: splitProblem(clip),
       run: splitAtPlayhead,
     }),
-    ...when(canTakeOver(clip), {
+    ...when(!clip.focus && !isSound, {
       label: t('트랜지션…'),
-      description: source
-        ? t('겹친 앞 클립에서 이 클립으로 넘어갑니다')
-        : t('먼저 앞 클립과 겹치게 위 트랙에 놓으세요'),
-      disabled: !source,
+      description: noTransition || t('겹친 앞 클립에서 이 클립으로 넘어갑니다'),
+      disabled: !!noTransition,
       run: () => openMenu(x, y, transitionMenu(clip), page),
     }),
     ...when(clip.video && !isGroup(clip) && !isSound && clip.video.freeze === undefined, {

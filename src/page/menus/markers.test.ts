@@ -3,7 +3,7 @@ import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, messages, openProject } from '../session/testing.ts';
 import { markerMenu, rulerMenu, toggleMarkerAtPlayhead } from './markers.ts';
-import { transitionMenu, transitionSource } from './transition-menu.ts';
+import { transitionMenu, transitionProblem, transitionSource } from './transition-menu.ts';
 
 const command = (entries: readonly MenuEntry[], label: string) =>
   entries.find((entry): entry is MenuCommand => entry !== '-' && 'label' in entry && entry.label === label)!;
@@ -54,4 +54,16 @@ test('a clip without an end of its own can be taken over from', () => {
   openProject([clip('a', 0, null), clip('b', 1, 3)], { durationInFrames: 150 });
   command(transitionMenu(layer('b')), '위로 밀어내기').run();
   expect(layer('b').transitionIn?.from).toBe('a');
+});
+
+test('beside a video with sound, which is a group, a clip is told of the effect that does it', () => {
+  openProject([clip('a', 0, 2, { group: true }), clip('b', 1, 3), clip('c', 4, 5)], {
+    durationInFrames: 150,
+  });
+  const effect = expect.stringContaining('“트랜지션 인” 효과');
+  expect(['a', 'b', 'c'].map((id) => transitionProblem(layer(id)))).toEqual([
+    effect,
+    effect,
+    '먼저 앞 클립과 겹치게 위 트랙에 놓으세요',
+  ]);
 });

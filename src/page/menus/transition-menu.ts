@@ -12,7 +12,7 @@ import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 
-export function canTakeOver(clip: Layer): boolean {
+function canTakeOver(clip: Layer): boolean {
   return !isGroup(clip) && !clip.focus && !isAudioSource(clip.src);
 }
 
@@ -30,9 +30,22 @@ export function transitionSource(clip: Layer): Layer | undefined {
     );
 }
 
+/** Why a clip can't take over from an earlier one. A video with sound is a group. */
+export function transitionProblem(clip: Layer): string | false {
+  if (canTakeOver(clip) && transitionSource(clip)) return false;
+  const { state } = session;
+  const meetsGroup = state.layers.some(
+    (other) => isGroup(other) && other.id !== clip.groupId && transitionSpan(state, clip, other),
+  );
+  return isGroup(clip) || meetsGroup
+    ? t('소리가 있는 영상과 그룹에는 “트랜지션 인” 효과를 쓰세요')
+    : t('먼저 앞 클립과 겹치게 위 트랙에 놓으세요');
+}
+
 export function transitionMenu(clip: Layer): MenuEntry[] {
   const from = transitionSource(clip)?.id;
   const { transitionIn: current } = clip;
+  const disabled = transitionProblem(clip);
   const choose = (type: string) => () =>
     markerEdit(() => connect(from!, clip.id, type), t('트랜지션을 설정했습니다. 겹친 구간만큼 이어집니다.'));
   return [
@@ -40,7 +53,7 @@ export function transitionMenu(clip: Layer): MenuEntry[] {
     ...TRANSITIONS.map((type) => ({
       label: transitionLabels[type],
       checked: current?.type === type,
-      disabled: !from && t('먼저 앞 클립과 겹치게 위 트랙에 놓으세요'),
+      disabled,
       run: choose(type),
     })),
     ...(current

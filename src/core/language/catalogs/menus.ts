@@ -134,6 +134,10 @@ export const menus: Texts = {
     'First put this clip on a higher track, overlapping the earlier one',
     '先に、前のクリップと重なるように上のトラックへ置いてください',
   ],
+  '소리가 있는 영상과 그룹에는 “트랜지션 인” 효과를 쓰세요': [
+    'For videos with sound and for groups, use the effect “Transition in”',
+    '音声付きの動画とグループには、エフェクト「トランジションイン」を使ってください',
+  ],
   '프레임 정지 삽입…': ['Insert freeze frame…', '静止フレームを挿入…'],
   '리플 삭제': ['Ripple delete', 'リップル削除'],
   '이 트랙의 뒤 클립을 당겨 빈 곳을 메웁니다': [

@@ -145,6 +145,25 @@ test('a person exports the project from the dialog and gets a file', async () =>
   expect(picture.suggestedFilename()).toBe('vimbrel_frame_0000.png');
 });
 
+test('the dialog says when clips go on after the output range', async () => {
+  const page = await editor.open();
+  const rest = async () => {
+    await page.click('#render');
+    const text = await page.textContent('#exportRest');
+    await page.click('#exportCancelDialog');
+    return text;
+  };
+  expect(await rest()).toBe('');
+  await page.fill('#frameNumber', '60');
+  await page.keyboard.press('Enter');
+  await page.click('#outputMenu');
+  await page.getByRole('menuitem', { name: '재생 위치를 끝으로' }).click();
+  expect(await rest()).toContain('이 구간 뒤에도 클립이 있습니다.');
+  await page.click('#outputMenu');
+  await page.getByRole('menuitem', { name: '처음부터 끝까지' }).click();
+  expect(await rest()).toBe('');
+});
+
 test('a closed tab and a full disk leave no file behind', async () => {
   const context = await editor.newContext();
   // An export stands still after its first bytes, until `goOn` is called.

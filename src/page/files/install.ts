@@ -2,6 +2,7 @@
 
 import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
+import { letterKey } from '../kit/letter-key.ts';
 import { cancelTextCommit, commit, dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -58,7 +59,7 @@ function chooseProject(): void {
 function pressKey(event: KeyboardEvent): void {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;
   if (altKey || !(ctrlKey || metaKey)) return;
-  const key = event.key.toLowerCase();
+  const key = letterKey(event);
   if (key !== 's' && key !== 'o') return;
   event.preventDefault();
   if (key === 'o') chooseProject();

@@ -2,6 +2,7 @@
 import type { Asset } from '#core/document/types.ts';
 import { type EntryKey, folderKey } from '#core/media/asset-browsing.ts';
 import { control, isElement, styleOf } from '../kit/elements.ts';
+import { letterKey } from '../kit/letter-key.ts';
 import { isTyping } from '../kit/typing.ts';
 import { session } from '../session/session.ts';
 import { isPreviewShown, previewAsset, toggleAssetPreview } from './asset-preview.ts';
@@ -102,7 +103,7 @@ function take(event: Event): void {
 function pressEntryKey(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event;
   const entry = entryUnder(event.target);
-  if ((ctrlKey || metaKey) && key.toLowerCase() === 'a') {
+  if ((ctrlKey || metaKey) && letterKey(event) === 'a') {
     take(event);
     selectAllEntries();
     showSelection();

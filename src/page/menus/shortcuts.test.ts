@@ -23,6 +23,10 @@ test.each<[string, Partial<PressedKey>, ZoomTarget | null, string | null]>([
   ['F', { code: 'KeyF', ...shift }, null, 'present'],
   ['f', { code: 'KeyF', ...ctrl }, null, null],
   ['i', { code: 'KeyI', altKey: true }, null, null],
+  ['я', { code: 'KeyZ', ...ctrl }, null, 'undo'],
+  // A French keyboard has M and the comma elsewhere.
+  ['m', { code: 'Semicolon' }, null, 'marker'],
+  [',', { code: 'KeyM' }, null, 'previousFrame'],
   ['[', {}, null, 'previousMarker'],
   ['.', { altKey: true }, null, 'nextFrame'],
   ['.', ctrl, null, null],

@@ -1,6 +1,7 @@
 /** The editor's keys, but for those that a panel, the clipboard or the hand tool takes. */
 import { isDragging } from '../kit/drag.ts';
 import { control, listen, qs } from '../kit/elements.ts';
+import { letterKey } from '../kit/letter-key.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
 import { stepMarker } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
@@ -40,32 +41,30 @@ export type ShortcutName = keyof typeof actions;
 type Zoom = 'In' | 'Out' | 'Fit';
 const ZOOM_KEYS: Readonly<Record<string, Zoom>> = { '=': 'In', '+': 'In', '-': 'Out', '0': 'Fit' };
 
-/** Letters are told by their place on the keyboard, since input methods write others with them. */
-const LETTERS: Readonly<Record<string, ShortcutName>> = {
-  KeyF: 'present',
-  KeyM: 'marker',
-  KeyI: 'outputStart',
-  KeyO: 'outputEnd',
+const PLAIN_KEYS: Readonly<Record<string, ShortcutName>> = {
+  f: 'present',
+  m: 'marker',
+  i: 'outputStart',
+  o: 'outputEnd',
+  '[': 'previousMarker',
+  ']': 'nextMarker',
 };
 
 export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>;
 
 export function shortcutFor(pressed: PressedKey, target: ZoomTarget | null): ShortcutName | null {
-  const { key, code, metaKey, ctrlKey, altKey, shiftKey } = pressed;
+  const { metaKey, ctrlKey, altKey, shiftKey } = pressed;
+  const key = letterKey(pressed);
   if (metaKey || ctrlKey) {
     // Without a target the browser zooms its page.
     const zoom = ZOOM_KEYS[key];
     if (zoom) return target && `${target}${zoom}`;
-    if (key.toLowerCase() === 'g') return shiftKey ? 'ungroup' : 'group';
-    if (key.toLowerCase() === 'z') return shiftKey ? 'redo' : 'undo';
+    if (key === 'g') return shiftKey ? 'ungroup' : 'group';
+    if (key === 'z') return shiftKey ? 'redo' : 'undo';
     return null;
   }
-  if (!altKey) {
-    const letter = LETTERS[code];
-    if (letter) return letter;
-    if (key === '[') return 'previousMarker';
-    if (key === ']') return 'nextMarker';
-  }
+  const name = PLAIN_KEYS[key];
+  if (name && !altKey) return name;
   if (key === ',') return 'previousFrame';
   return key === '.' ? 'nextFrame' : null;
 }

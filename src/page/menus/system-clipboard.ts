@@ -3,6 +3,7 @@
  * editor's copies leave a mark on the system's clipboard, so that a paste can tell.
  */
 import { listen } from '../kit/elements.ts';
+import { letterKey } from '../kit/letter-key.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
 import {
   clipboardKind,
@@ -57,7 +58,7 @@ function pressKey(event: KeyboardEvent): void {
   const { metaKey, ctrlKey, altKey, target } = event;
   if (event.defaultPrevented || event.isComposing || isTyping(target) || isInDialog(target)) return;
   if (!(metaKey || ctrlKey) || altKey) return;
-  const key = event.key.toLowerCase();
+  const key = letterKey(event);
   // The browser's own copy follows and takes the mark along.
   if (key === 'c' || key === 'x') copySelection(key === 'x');
   if (key === 'd') {

@@ -7,6 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
+import { letterKey } from '../../kit/letter-key.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { active, session } from '../../session/session.ts';
@@ -177,7 +178,7 @@ export function installBrushMaskEditor(): void {
   dialog.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (!event.ctrlKey && !event.metaKey) return;
-    const key = event.key.toLowerCase();
+    const key = letterKey(event);
     if (key !== 'z' && key !== 'y') return;
     event.preventDefault();
     if (key === 'y' || event.shiftKey) redo();

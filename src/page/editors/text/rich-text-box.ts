@@ -9,6 +9,7 @@ import type { RunStyle, TextAlign, TextRecord } from '#core/graphics/types.ts';
 import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
 import { faceOf } from '../../draw/text-canvas.ts';
 import { windowOf } from '../../kit/elements.ts';
+import { letterKey } from '../../kit/letter-key.ts';
 import { createRichText, type Paragraph, type RichText, type Selection, type Words } from './rich-text.ts';
 
 export interface RichTextBox {
@@ -130,7 +131,7 @@ export function createRichTextBox(
 
   element.addEventListener('keydown', (event) => {
     if (event.isComposing || !(event.ctrlKey || event.metaKey) || event.altKey) return;
-    const key = event.key.toLowerCase();
+    const key = letterKey(event);
     if (key !== 'b' && key !== 'z') return;
     event.preventDefault();
     readSelection();

@@ -1,10 +1,11 @@
 /** The one channel for messages to the person. The newest message replaces the last. */
 import { panels } from './panels.ts';
+import { refusalForPeople } from './refusals.ts';
 
 export function status(text: string): void {
   panels.statusLine?.show(text);
 }
 
 export function showError(error: unknown): void {
-  status(error instanceof Error ? error.message : String(error));
+  status(refusalForPeople(error instanceof Error ? error.message : String(error)));
 }

@@ -133,4 +133,71 @@ export const session: Texts = {
   '대상 그룹 선택': ['Choose a group', '対象のグループを選択'],
   '트랙 전체를 그룹에서 꺼내기': ['Move the whole track out of the group', 'トラック全体をグループから出す'],
   '트랙을 그룹으로 이동…': ['Move track to group…', 'トラックをグループへ移動…'],
+
+  // Edits that the document refuses.
+  '“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.': [
+    '“{0}” lies across the deleted time, so later clips can’t close the gap.',
+    '「{0}」が削除する範囲にまたがっているため、後ろのクリップを詰められません。',
+  ],
+  '정지 길이는 0초보다 길게 입력하세요.': [
+    'Enter a hold longer than 0 seconds.',
+    '静止の長さは0秒より長く入力してください。',
+  ],
+  '그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.': [
+    'Frames of a video inside a group can’t be held.',
+    'グループ内の動画には静止フレームを挿入できません。',
+  ],
+  '재생 위치가 이미 씬 안에 있습니다.': [
+    'The playhead is already inside a scene.',
+    '再生位置はすでにシーンの中にあります。',
+  ],
+  '여기에는 씬을 넣을 자리가 없습니다.': [
+    'There is no room for a scene here.',
+    'ここにはシーンを置く場所がありません。',
+  ],
+  '씬끼리 겹칠 수 없습니다.': ['Scenes can’t overlap.', 'シーン同士は重ねられません。'],
+  '씬을 그 시간으로 옮길 수 없습니다.': [
+    'The scene can’t move to that time.',
+    'シーンをその時間には移動できません。',
+  ],
+  '씬의 이름과 시작·끝 시간을 확인하세요.': [
+    'Check the scene’s name, start and end.',
+    'シーンの名前と開始・終了時間を確認してください。',
+  ],
+  '“{0}” 클립은 씬 밖으로 나갈 수 없습니다.': [
+    '“{0}” can’t leave its scene.',
+    '「{0}」はシーンの外に出せません。',
+  ],
+  '다른 씬에 속한 클립이 있습니다.': [
+    'Some clips belong to another scene.',
+    '別のシーンに属するクリップがあります。',
+  ],
+  '서로 다른 씬의 클립은 한곳에 모을 수 없습니다.': [
+    'Clips of different scenes can’t be put together.',
+    '異なるシーンのクリップは一緒にできません。',
+  ],
+  '같은 그룹 안에 있는 클립끼리만 묶을 수 있습니다.': [
+    'Only clips inside the same group can be grouped.',
+    'グループにできるのは、同じグループ内のクリップ同士だけです。',
+  ],
+  '그룹을 옮기면 클립이 화면에서 제자리를 지킬 수 없어 옮기지 않았습니다.': [
+    'Not moved: in the other group the clip couldn’t keep its place in the picture.',
+    '別のグループでは画面上の位置を保てないため、移動しませんでした。',
+  ],
+  '타임라인이 시작하기 전에 끝나는 클립은 그룹에서 꺼낼 수 없습니다.': [
+    'A clip that ends before the timeline starts can’t leave its group.',
+    'タイムラインの開始前に終わるクリップは、グループから出せません。',
+  ],
+  '반복을 끈 뒤 그룹에서 꺼내세요.': [
+    'Turn off looping, then move it out of the group.',
+    'ループをオフにしてからグループの外に出してください。',
+  ],
+  '그룹 안의 클립이 한 프레임보다 짧아져 바꾸지 않았습니다.': [
+    'Not changed: a clip inside the group would get shorter than a frame.',
+    'グループ内のクリップが1フレームより短くなるため、変更しませんでした。',
+  ],
+  '그룹 안의 배속이 0.25~8배를 벗어나 바꾸지 않았습니다.': [
+    'Not changed: speeds inside the group must stay between 0.25× and 8×.',
+    'グループ内の速度が0.25～8倍を超えるため、変更しませんでした。',
+  ],
 };

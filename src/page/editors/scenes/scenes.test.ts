@@ -80,7 +80,7 @@ test('keys move a scene by a frame, but not past the timeline’s start', () => 
 
 test('a new scene takes the room at the playhead; one that is gone is selected no longer', async () => {
   createScene();
-  expect(messages.at(-1)).toBe('The playhead is already inside a scene');
+  expect(messages.at(-1)).toBe('재생 위치가 이미 씬 안에 있습니다.');
   session.frame = 90;
   createScene();
   expect(session.state.scenes.at(-1)).toMatchObject({ name: '씬 3', start: 3, end: 8 });

@@ -1,0 +1,57 @@
+/**
+ * The document refuses edits in words for programs, since agents make the same edits. Here stands what a person reads of
+ * the refusals that they can meet.
+ */
+import { t } from '#core/language/i18n.ts';
+import { clipById } from './selection-sets.ts';
+
+/** What a refusal begins with, and its text for the clip whose id stands where the pattern has a group. */
+const REFUSALS: readonly (readonly [pattern: RegExp, text: (clip: string) => string])[] = [
+  [/^Clips inside a group cannot be ripple-deleted/, () => t('그룹 안에서는 쓸 수 없습니다.')],
+  [
+    /^Clip (\S+) spans a removed range/,
+    (clip) => t('“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.', clip),
+  ],
+  [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 길게 입력하세요.')],
+  [/^A frame hold needs a plain video clip/, () => t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.')],
+
+  [/^The playhead is already inside a scene/, () => t('재생 위치가 이미 씬 안에 있습니다.')],
+  [/^No space for a scene here/, () => t('여기에는 씬을 넣을 자리가 없습니다.')],
+  [/^Scenes cannot overlap/, () => t('씬끼리 겹칠 수 없습니다.')],
+  [/^Scene (member|movement) exceeds/, () => t('씬을 그 시간으로 옮길 수 없습니다.')],
+  [/^Invalid scene$/, () => t('씬의 이름과 시작·끝 시간을 확인하세요.')],
+  [/^Clip lies outside its scene: (\S+)/, (clip) => t('“{0}” 클립은 씬 밖으로 나갈 수 없습니다.', clip)],
+  [/^Already belongs to another scene/, () => t('다른 씬에 속한 클립이 있습니다.')],
+  [
+    /^(?:Cannot (?:paste into a different scene|move members between)|Select clips with the same scene)/,
+    () => t('서로 다른 씬의 클립은 한곳에 모을 수 없습니다.'),
+  ],
+
+  [/^Select clips from the same group level/, () => t('같은 그룹 안에 있는 클립끼리만 묶을 수 있습니다.')],
+  [
+    /^Moving this clip would exceed/,
+    () => t('그룹을 옮기면 클립이 화면에서 제자리를 지킬 수 없어 옮기지 않았습니다.'),
+  ],
+  [
+    /^This clip is entirely before the main timeline/,
+    () => t('타임라인이 시작하기 전에 끝나는 클립은 그룹에서 꺼낼 수 없습니다.'),
+  ],
+  [/^Turn off looping before moving preroll out/, () => t('반복을 끈 뒤 그룹에서 꺼내세요.')],
+  [
+    /^Group duration would make a member shorter/,
+    () => t('그룹 안의 클립이 한 프레임보다 짧아져 바꾸지 않았습니다.'),
+  ],
+  [
+    /^Group duration would exceed video speed limits/,
+    () => t('그룹 안의 배속이 0.25~8배를 벗어나 바꾸지 않았습니다.'),
+  ],
+];
+
+/** Other messages are for people already, and stay as they are. */
+export function refusalForPeople(message: string): string {
+  for (const [pattern, text] of REFUSALS) {
+    const found = pattern.exec(message);
+    if (found) return text(clipById(found[1])?.name ?? t('클립'));
+  }
+  return message;
+}

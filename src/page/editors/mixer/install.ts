@@ -30,6 +30,7 @@ export function installMixer(): void {
     numbers: [
       {
         id: 'masterGain',
+        initial: 0,
         read: ({ gain }) => gain,
         write: (_, gain) => setMaster(session.state, { gain: gain! }),
         output: { id: 'masterGainText', text: signedDb },

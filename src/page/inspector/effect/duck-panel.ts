@@ -16,6 +16,7 @@ const duckFields: FieldTable<Effect> = {
   numbers: [
     {
       id: 'duckAmount',
+      initial: DUCK_DEFAULTS.amount,
       output: { id: 'duckAmountText', text: (amount) => `${amount} dB` },
       read: ({ duckAmount = DUCK_DEFAULTS.amount }) => duckAmount,
       write(effect, amount) {

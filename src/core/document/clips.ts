@@ -7,7 +7,7 @@ import type { EffectSegment, TimeRange } from '../effects/types.ts';
 import { t } from '../language/i18n.ts';
 import { derivedName, withName } from './names.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
-import { SAME_TIME, setSpan, timeRange } from './time-span.ts';
+import { clipSpan, SAME_TIME, type Span, setSpan, timeRange } from './time-span.ts';
 import type { Layer, Track, VideoSettings } from './types.ts';
 
 export type ClipKind = 'audio' | 'media';
@@ -58,6 +58,24 @@ export function isAloneOnTrack(layers: readonly Layer[], clip: Layer): boolean {
       clipStart(clip) >= clipEnd(other) - SAME_TIME ||
       clipEnd(clip) <= clipStart(other) + SAME_TIME,
   );
+}
+
+/** The time that a clip has on its track up to its neighbours, seen from where it lies. `seconds` ends open clips. */
+export function roomOnTrack(
+  layers: readonly Layer[],
+  { id, trackId }: Pick<Layer, 'id' | 'trackId'>,
+  { start, end }: Span,
+  seconds: number,
+): Span {
+  const track = clipTrackId({ id, trackId });
+  const room: Span = { start: Math.min(0, start), end: MAX_SECONDS };
+  for (const other of layers) {
+    if (other.id === id || clipTrackId(other) !== track) continue;
+    const span = clipSpan(other, seconds);
+    if (span.end <= start + SAME_TIME) room.start = Math.max(room.start, span.end);
+    if (span.start >= end - SAME_TIME) room.end = Math.min(room.end, span.start);
+  }
+  return room;
 }
 
 /**

@@ -1,14 +1,7 @@
 /** The hidden buttons of the clip commands, which menus, shortcuts and the stage's toolbar press; the Delete key. */
 import { control, listen } from '../kit/elements.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
-import {
-  moveTrack,
-  removeSelected,
-  resetClip,
-  rippleDelete,
-  splitAtPlayhead,
-} from '../session/commands/clip-commands.ts';
-import { selectedClipIds } from '../session/commands/commands.ts';
+import { deleteByKey, moveTrack, resetClip, splitAtPlayhead } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';
 import { session } from '../session/session.ts';
 
@@ -24,15 +17,14 @@ export function installClipButtons(): void {
     if (control('groupLayers').hidden) ungroup();
     else makeGroup();
   });
-  listen(document, 'keydown', deleteByKey);
+  listen(document, 'keydown', pressKey);
 }
 
-function deleteByKey(event: KeyboardEvent): void {
-  const { key, shiftKey, target } = event;
+function pressKey(event: KeyboardEvent): void {
+  const { key, target } = event;
   if (event.defaultPrevented || event.isComposing || isTyping(target)) return;
   if ((key !== 'Delete' && key !== 'Backspace') || isInDialog(target)) return;
   event.preventDefault();
   if (session.selectedEffectId) control('removeEffect').click();
-  else if (!shiftKey) removeSelected();
-  else if (session.selectedId) rippleDelete(selectedClipIds());
+  else deleteByKey(event);
 }

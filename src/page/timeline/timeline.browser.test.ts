@@ -163,6 +163,14 @@ test('a bar with the focus keeps it on its way to another lane', () => {
   setTrackOpen('a', false);
 });
 
+test('with Shift the Delete key closes the gap, also while the bar has the focus', () => {
+  open(clip('a', 0, 2, { trackId: 't' }), clip('b', 2, 5, { trackId: 't' }));
+  bar('a').focus();
+  const press = { key: 'Delete', shiftKey: true, bubbles: true, cancelable: true };
+  bar('a').dispatchEvent(new KeyboardEvent('keydown', press));
+  expect(session.state.layers.map(({ id, timing }) => [id, timing])).toEqual([['b', { start: 0, end: 3 }]]);
+});
+
 test('a group opens by its switch, and its rows are made once', () => {
   open(clip('a', 0, 4), clip('b', 1, 3));
   createGroup(session.state, ['a', 'b'], { id: 'group', name: '그룹' });

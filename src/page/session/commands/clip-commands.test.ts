@@ -165,6 +165,13 @@ test('gaps close behind removed clips and before a clip; a refusal removes nothi
   expect(messages.at(-1)).toBe('Unknown clip to ripple-delete');
 });
 
+test('what is in the way of a ripple is called by its name', () => {
+  open(clip('a', 0, 2), clip('layer-1', 1, 9, { name: 'Sea' }), clip('b', 3, 4, { trackId: 'a' }));
+  rippleDelete(['a'], true);
+  expect(messages.at(-1)).toBe('“Sea” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.');
+  expect(session.state.layers).toHaveLength(3);
+});
+
 test('a reset clip has its own length and no effects', () => {
   select('a');
   Object.assign(layer('a').placement, { x: 50, rotation: 20 });
@@ -174,6 +181,25 @@ test('a reset clip has its own length and no effects', () => {
   expect(layer('a').timing).toEqual({ start: 1, end: 9 });
   expect(rangesOf('a')).toEqual([]);
   savable(session.state);
+});
+
+test('a reset clip keeps off its neighbours', () => {
+  open(
+    clip('a', 1, 2),
+    clip('b', 3, 4, { trackId: 'a' }),
+    clip('c', 6, 7, { ...film, trackId: 'a' }),
+    clip('d', 8, 9, { trackId: 'a' }),
+  );
+  const spans = ['b', 'c', 'a'].map((id) => {
+    select(id);
+    resetClip();
+    return layer(id).timing;
+  });
+  expect(spans).toEqual([
+    { start: 2, end: 6 },
+    { start: 6, end: 8 },
+    { start: 0, end: 2 },
+  ]);
 });
 
 test('a name is cut to its room; the same or none changes nothing', () => {

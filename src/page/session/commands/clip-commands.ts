@@ -3,17 +3,17 @@
  * is one undo step; one that the document refuses says why and changes nothing.
  */
 
-import { clipEnd, clipStart, clipTrackId, fitVideoClip } from '#core/document/clips.ts';
+import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/document/clips.ts';
 import { followSplit, splitVideoClip } from '#core/document/edits/clip-cuts.ts';
 import { applyShifts, cutRanges, gapShifts, rippleShifts, type Shift } from '#core/document/edits/ripple.ts';
 import { splitGroup } from '#core/document/groups/group-edit.ts';
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
 import { setCustomName } from '#core/document/names.ts';
-import { clipSpan, isCutBy } from '#core/document/time-span.ts';
+import { clipSpan, isCutBy, timeRange } from '#core/document/time-span.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { seekTo } from '../clock.ts';
 import { commit } from '../history/history.ts';
@@ -23,7 +23,7 @@ import { deselectRange, selectAlone } from '../selection.ts';
 import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
-import { finishEdit, recordEdit, removeClips } from './commands.ts';
+import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
 import { siblingTrackDefinitions } from './tracks.ts';
 
 /** The time, moved to the nearest at which the clip shows. */
@@ -52,6 +52,17 @@ export function removeSegment(range: EffectSegment): void {
   deselectRange();
 }
 
+/** The length of a film, or the whole output for a picture, as far as the neighbours on the track leave room for it. */
+function wholeTiming(clip: Layer): TimeRange {
+  const { layers, fps, output } = session.state;
+  const seconds = sceneSeconds();
+  const span = clipSpan(clip, seconds);
+  const room = roomOnTrack(layers, clip, span, seconds);
+  if (clip.video) return timeRange(span.start, Math.min(room.end, clipEnd(fitVideoClip(clip, fps))));
+  const outputEnd = output?.end ?? seconds;
+  return timeRange(room.start, Math.min(room.end, outputEnd > room.start ? outputEnd : span.end));
+}
+
 /** Puts the clip back into the middle, at its own size and length, without effects. */
 export function resetClip(): void {
   const clip = active();
@@ -62,7 +73,7 @@ export function resetClip(): void {
   for (const { lane } of effectRows()) {
     lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
   }
-  clip.timing = clip.video ? fitVideoClip(clip, session.state.fps).timing : { start: 0, end: null };
+  clip.timing = wholeTiming(clip);
   deselectRange();
   session.guides = [];
   recordEdit();
@@ -175,6 +186,12 @@ export function removeSelected(): void {
   session.selectedTrackId = clipTrackId(clip);
   removeClips([clip.id]);
   finishEdit();
+}
+
+/** What the Delete key does to clips. With Shift all picked ones go, and later clips close the gap. */
+export function deleteByKey({ shiftKey }: Pick<KeyboardEvent, 'shiftKey'>): void {
+  if (!shiftKey) removeSelected();
+  else if (session.selectedId) rippleDelete(selectedClipIds());
 }
 
 const MAX_NAME = 150;

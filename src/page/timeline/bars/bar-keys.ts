@@ -8,7 +8,7 @@ import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { dragTimeRange } from '#core/effects/time-range.ts';
 import type { TimeRange } from '#core/effects/types.ts';
 import { control, isElement } from '../../kit/elements.ts';
-import { removeSelected } from '../../session/commands/clip-commands.ts';
+import { deleteByKey } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -93,7 +93,7 @@ function pressKey(event: KeyboardEvent): void {
     return;
   }
   selectItem(item);
-  if (clip) removeSelected();
+  if (clip) deleteByKey(event);
   else removeRange(address);
 }
 

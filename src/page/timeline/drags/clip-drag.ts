@@ -1,12 +1,19 @@
 /** Moving a clip along its track or to another one, and trimming its edges. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '#core/document/clips.ts';
+import {
+  clipKind,
+  clipStart,
+  clipTrackId,
+  moveVideoClip,
+  roomOnTrack,
+  trackKind,
+} from '#core/document/clips.ts';
 import { trimVideoClip } from '#core/document/edits/clip-cuts.ts';
 import { moveClipToTrack, trackIsFree } from '#core/document/edits/clipboard.ts';
 import { groupParent, trackParentId } from '#core/document/groups/group-model.ts';
 import { sceneLimits } from '#core/document/scenes/scene-edit.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '#core/document/time-span.ts';
+import { clipSpan, projectSeconds, type Span, timeRange } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -32,19 +39,13 @@ export function draggedClip(project: Project, clip: Layer, edge: DragEdge, way: 
 /** As far as a dragged clip gets on its own track: it stops at its neighbours. `was` is a place where it could lie. */
 function stoppedClip(project: Project, clip: Layer, was: Layer, edge: DragEdge, wanted: Span): Layer {
   const seconds = projectSeconds(project);
-  const { start, end } = clipSpan(was, seconds);
-  const others = project.layers
-    .filter((other) => other.id !== clip.id && clipTrackId(other) === clipTrackId(clip))
-    .map((other) => clipSpan(other, seconds));
-  const before = others.filter((other) => other.end <= start + SAME_TIME).map((other) => other.end);
-  const after = others.filter((other) => other.start >= end - SAME_TIME).map((other) => other.start);
-  const first = Math.max(...before, Math.min(0, start));
-  const last = Math.min(...after, MAX_SECONDS);
+  const span = clipSpan(was, seconds);
+  const room = roomOnTrack(project.layers, clip, span, seconds);
   if (edge === 'move') {
-    const place = Math.max(first, Math.min(last - (end - start), wanted.start));
+    const place = Math.max(room.start, Math.min(room.end - (span.end - span.start), wanted.start));
     return moveVideoClip(clip, place);
   }
-  const time = edge === 'start' ? Math.max(first, wanted.start) : Math.min(last, wanted.end);
+  const time = edge === 'start' ? Math.max(room.start, wanted.start) : Math.min(room.end, wanted.end);
   return trimmedClip(project, clip, edge, time);
 }
 

@@ -76,6 +76,16 @@ test('files that a project names are matched by name, or given by hand, and may 
   const before = await page.locator('.placement').count();
   const list = page.locator('#agentMediaList li');
   expect(await list.allTextContents()).toEqual(['A.png파일 필요']);
+  // Who closes the system's chooser without a choice can still choose.
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Page.setInterceptFileChooserDialog', { enabled: true, cancel: true });
+  await page.locator('#agentMediaFiles').evaluate((input) => {
+    input.addEventListener('cancel', () => input.setAttribute('data-left', ''));
+  });
+  await page.click('#agentMediaPick');
+  await page.locator('#agentMediaFiles[data-left]').waitFor({ state: 'attached' });
+  await browser.send('Page.setInterceptFileChooserDialog', { enabled: false });
+  expect(await page.locator('#agentMediaDialog[open]').count()).toBe(1);
   await page.keyboard.press('Escape');
   await says(page, '프로젝트 열기를 취소했습니다.');
   expect(await page.locator('.placement').count()).toBe(before);

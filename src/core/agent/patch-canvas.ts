@@ -14,6 +14,7 @@ import {
 import type { Layer, Project, Rect, Track } from '../document/types.ts';
 import { contourBox, contourSize } from '../graphics/contour-frame.ts';
 import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
+import { soundOnly } from './stored-documents.ts';
 
 const CENTRED = { x: 0, y: 0, scale: 1 };
 
@@ -82,7 +83,8 @@ function projectEnd(project: Project): number | null {
 export const contour: Edit = (project, operation) => {
   const source = findClip(project, operation.clip);
   const { text, shape, group, lamp, focus, followContour, src, timing, groupId } = source;
-  if (text || shape || group || lamp || focus || followContour || typeof src !== 'string') {
+  const isDrawn = text || shape || group || lamp || focus || followContour;
+  if (isDrawn || typeof src !== 'string' || soundOnly(source)) {
     fail('contour needs a PNG or video clip (not text, shape, group, lamp, focus or another contour)', {
       reason: 'INVALID_SOURCE',
     });

@@ -315,6 +315,11 @@ describe('documents in the short form in which they are stored', () => {
     expect(grown.durationInFrames).toBe(120);
   });
 
+  test('a sound has no outline', () => {
+    const document = { layers: [{ id: 'heard', src: 'media/film.mp4#audio' }] } as unknown as Project;
+    expect(() => applyPatch(document, { op: 'contour', clip: 'heard' })).toThrow('needs a PNG or video clip');
+  });
+
   test('a sound is known by its file', () => {
     const layers = [{ ...film, id: 'voice', src: 'media/voice.mp3', timing: { start: 0, end: 9 } }];
     expect(() => applyPatch(short(layers), { op: 'freeze', clip: 'voice', at: 1, duration: 1 })).toThrow(

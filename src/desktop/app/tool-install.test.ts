@@ -35,6 +35,14 @@ test('the installed command runs the tool, and follows the application', async (
   expect(await refreshTool(moved)).toMatchObject({ current: true });
 });
 
+test('a shell that hangs in its settings holds nobody up', async () => {
+  const shell = join(home, 'hanging-shell');
+  writeFileSync(shell, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });
+  const { shellPath: _, ...asking } = options;
+  const env = { SHELL: shell, PATH: bin };
+  expect(await toolStatus({ ...asking, env })).toMatchObject({ onPath: true });
+}, 20_000);
+
 test('another program of that name stays', async () => {
   const other = { ...options, home: join(home, 'other') };
   const file = join(other.home, '.local/bin/vimbrel');

@@ -67,6 +67,8 @@ function loginShellPath(machine: Machine): Promise<string> {
       const { stdout } = await run(SHELL, ['-ilc', 'printf %s "$PATH"'], {
         env: { ...bare, PATH: '/usr/bin:/bin:/usr/sbin:/sbin' },
         timeout: SHELL_MS,
+        // Interactive shells ignore milder signals.
+        killSignal: 'SIGKILL',
       });
       return stdout.trim().split('\n').at(-1) ?? '';
     } catch {

@@ -42,7 +42,7 @@ export const assetsCommand: Command = async ([name = '', ...args], around) => {
   });
   const operation = OPERATIONS.get(name);
   if (!operation) {
-    throw new Error('Choose assets list, inspect, preview, export, import, replace or remove');
+    throw new Error('Choose assets list, search, inspect, preview, export, import, replace or remove');
   }
   return operation({ options, project: await chosenProject(options), around }, ...options.words);
 };

@@ -158,7 +158,13 @@ async function loadAgentHistory(b: Bridge): Promise<void> {
   row.className = MORE;
   const button = document.createElement('button');
   Object.assign(button, { type: 'button', className: 'small text-btn', textContent: t('이전 기록 더 보기') });
-  button.addEventListener('click', () => void loadAgentHistory(b));
+  button.addEventListener('click', () => {
+    // A second press would bring the same page again.
+    button.disabled = true;
+    void loadAgentHistory(b).finally(() => {
+      button.disabled = false;
+    });
+  });
   row.append(button);
   list().append(row);
 }

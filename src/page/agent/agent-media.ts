@@ -44,7 +44,10 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
   const missing = () => requests.filter(({ src }) => !media.has(src));
 
   return new Promise((resolve) => {
+    let isAsking = true;
+
     function end(isComplete: boolean): void {
+      isAsking = false;
       takeBatch = null;
       dialog.close();
       resolve(isComplete);
@@ -54,26 +57,27 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
       if (pick.disabled) return;
       pick.disabled = true;
       say('');
-      try {
-        const left = await connect(files);
-        say(left.length ? t('이름이 맞지 않는 파일: ') + left.map(({ name }) => name).join(', ') : '');
-      } catch (error) {
-        say((error as Error).message);
-      } finally {
-        pick.disabled = false;
-      }
+      const outcome = await connect(files).then(
+        (left) => (left.length ? t('이름이 맞지 않는 파일: ') + left.map(({ name }) => name).join(', ') : ''),
+        (error: Error) => error.message,
+      );
+      // The dialog may be asking for another project by now.
+      if (!isAsking) return;
+      say(outcome);
+      pick.disabled = false;
       showRequests(requests, media);
-      if (takeBatch && !missing().length) end(true);
+      if (!missing().length) end(true);
     }
 
     /** Gives the files that nothing asks for. */
     async function connect(files: readonly File[]): Promise<File[]> {
       const left = new Set(files);
       const use = async (request: MediaRequest, file: File) => {
+        if (!isAsking) return;
         left.delete(file);
         say(t('{0} 읽는 중…', file.name));
         await takeFile(request, file, media);
-        showRequests(requests, media);
+        if (isAsking) showRequests(requests, media);
       };
       for (const request of missing()) {
         const file = fileFor(request, [...left]);
@@ -95,6 +99,8 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
     chooser.onchange = () => void take([...(chooser.files ?? [])]);
     control('agentMediaCancel').onclick = () => end(false);
     dialog.oncancel = (event) => {
+      // A file chooser that is closed without a choice says so too, and only that it has no files.
+      if (event.target !== dialog) return;
       event.preventDefault();
       end(false);
     };

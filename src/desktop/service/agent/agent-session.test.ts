@@ -352,6 +352,12 @@ describe('a comparison', () => {
     expect(editor.commands).toEqual([]);
   });
 
+  test('with a revision that is no longer the saved one fails as commands do', async () => {
+    await connect();
+    const { status, json } = await run('compare', { ...target(), revision: 'old', proposalText: proposal() });
+    expect([status, json.code]).toEqual([422, 'COMPARISON_STALE']);
+  });
+
   test.each([
     [{ path: 'renders/other.png' }, 'COMPARISON_FAILED'],
     [{ editorStateHash: 'x' }, 'COMPARISON_STALE'],

@@ -31,8 +31,9 @@ interface Comparison extends Omit<PreparedComparison, 'beforeSources'> {
   review: 'not-attested';
 }
 
-function stale(message: string): never {
-  throw new RequestError(412, message, 'COMPARISON_STALE');
+/** A command that failed is answered with 422, whatever the reason; a refused apply has the status of its condition. */
+function stale(message: string, status: 412 | 422 = 422): never {
+  throw new RequestError(status, message, 'COMPARISON_STALE');
 }
 
 const mediaHash = (media: readonly MediaSource[]) => sha(JSON.stringify(media));
@@ -114,21 +115,23 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
     return { ...reply, comparisonId: id, proposalHash, baseRevision, receipt, review: 'not-attested' };
   }
 
+  const refuse = (message: string) => stale(message, 412);
+
   /** Runs while nothing else changes the project. */
   const verify: AgentSide['verify'] = async (id, { data, baseRevision }) => {
     const found = kept.get(id);
     if (!found || found.expires <= Date.now()) {
-      return stale('Comparison expired or the project was reopened; compare again');
+      return refuse('Comparison expired or the project was reopened; compare again');
     }
     const { proposalHash, mediaRevision, editorStateHash, ...compared } = found.comparison;
     const isSame = async () => (await host.revision()) === baseRevision;
     if (compared.baseRevision !== baseRevision || !(await isSame()) || sha(data) !== proposalHash) {
-      stale('Baseline or proposal differs from the comparison; compare again');
+      refuse('Baseline or proposal differs from the comparison; compare again');
     }
     const proposal = JSON.parse(data.toString()) as StoredProject;
     const hasSameMedia = async () =>
       mediaHash(await host.sources([await baseline(), proposal])) === mediaRevision;
-    if (!(await hasSameMedia())) stale('Media differs from the comparison; compare again');
+    if (!(await hasSameMedia())) refuse('Media differs from the comparison; compare again');
     const { status, result } = await requestEditor('state', {
       projectId,
       revision: baseRevision,
@@ -142,9 +145,9 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
       !result.pendingChanges &&
       result.editorRevision === baseRevision &&
       result.editorStateHash === editorStateHash;
-    if (!isUnchanged) stale('The editor changed or disconnected after comparison; save and compare again');
+    if (!isUnchanged) refuse('The editor changed or disconnected after comparison; save and compare again');
     if (!(await isSame()) || !(await hasSameMedia())) {
-      stale('Baseline/media changed during the editor check; compare again');
+      refuse('Baseline/media changed during the editor check; compare again');
     }
   };
 

@@ -1,8 +1,7 @@
 /** What every edit does for groups: members follow a group that moved, and a group grows over members that moved. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { groupDepth, isGroup } from '#core/document/groups/group-model.ts';
 import { retimeGroups } from '#core/document/groups/group-timing.ts';
-import { setSpan } from '#core/document/time-span.ts';
+import { clipSpan, SAME_TIME, type Span, setSpan } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';
@@ -34,11 +33,26 @@ export function fitGroupRanges(): void {
     const isCut = !old && group.groupTrimmed;
     const members = state.layers.filter((clip) => clip.groupId === group.id && changed(clip));
     if (!members.length || moved || isCut) continue;
-    const start = Math.max(0, Math.min(clipStart(group), ...members.map(clipStart)));
-    const end = Math.max(clipEnd(group, seconds), ...members.map((clip) => clipEnd(clip, seconds)));
+    const shown = clipSpan(group, seconds);
+    const spans = members.map((clip) => {
+      const now = clipSpan(clip, seconds);
+      const record = before.get(clip.id);
+      const stayed = record && record.groupId === clip.groupId;
+      return stayed ? withoutCuts(now, clipSpan(record, seconds), shown) : now;
+    });
+    const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
+    const end = Math.max(shown.end, ...spans.map((span) => span.end));
     group.timing ??= { start, end };
     setSpan(group.timing, start, end);
   }
+}
+
+/** A member's time where it may widen its group: what the group cut off of it before stays cut off. */
+function withoutCuts(now: Span, old: Span, group: Span): Span {
+  return {
+    start: old.start < group.start - SAME_TIME ? group.start : now.start,
+    end: old.end > group.end + SAME_TIME ? group.end : now.end,
+  };
 }
 
 function sameTiming(a: Layer, b: Layer): boolean {

@@ -6,6 +6,8 @@ import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../testing.ts';
+import { splitAtPlayhead } from './clip-commands.ts';
+import { recordEdit } from './commands.ts';
 import {
   addInnerTrack,
   groupTargets,
@@ -48,6 +50,21 @@ test('a group covers its members’ time; dissolved, it leaves them where they a
   stepHistory(-1);
   await expect.poll(() => session.state.layers.some(isGroup)).toBe(true);
   expect(parentOf('a')).toBe(group);
+});
+
+test('a group grows with its members, but shows nothing again that was cut off of it', () => {
+  pick('a', 'b');
+  makeGroup();
+  const group = session.selectedId!;
+  session.frame = 60;
+  splitAtPlayhead();
+  expect(layer(group).timing).toEqual({ start: 0, end: 2 });
+  layer('b').timing = { start: 1, end: 7 };
+  recordEdit();
+  expect(layer(group).timing).toEqual({ start: 0, end: 2 });
+  layer('a').timing = { start: 1, end: 3 };
+  recordEdit();
+  expect(layer(group).timing).toEqual({ start: 0, end: 3 });
 });
 
 test('members leave one level at a time', () => {

@@ -5,6 +5,7 @@
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import type { LocalProbe, PreparedMedia } from '#core/desktop/project-service.ts';
 import type { Size, VideoSettings } from '#core/document/types.ts';
+import { isStillGif } from '#core/formats/gif.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
 import { displaySize } from '#core/media/display-size.ts';
@@ -111,7 +112,8 @@ export async function bridgeMedia(
     return media;
   };
 
-  if (STREAMED.test(path) && !font) {
+  const isStill = !original && /\.gif$/i.test(path) && (await isStillGif(await client.media(path)));
+  if (STREAMED.test(path) && !font && !isStill) {
     const file = { client, path, id, size };
     const described = unconverted && !original && (await describedMedium(file));
     if (described) return described;
@@ -125,7 +127,7 @@ export async function bridgeMedia(
       }
     }
   }
-  if (asTheyAre && !font && !original && !PLAIN_PICTURE.test(path)) {
+  if (asTheyAre && !font && !original && !isStill && !PLAIN_PICTURE.test(path)) {
     throw new Error('Prepare this media through the bridge before comparing');
   }
   return keep(await wholeMedium(client, request, cache));

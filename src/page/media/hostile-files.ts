@@ -1,7 +1,7 @@
 /** Keeps files out that would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
 import { claimsTooMuch } from '#core/formats/mp4-reader.ts';
 import { t } from '#core/language/i18n.ts';
-import { importRoute } from '#core/media/import-kinds.ts';
+import { routeOf } from './file-route.ts';
 import { byteSource } from './video-sequence.ts';
 
 /** Begins a list of files for FFmpeg to join. One that names itself keeps the engine busy for good. */
@@ -11,7 +11,7 @@ const MOST_PIXELS = 200_000_000;
 
 /** Fails with a message for the person. What is merely unreadable passes: those who read it say so. */
 export async function refuseHostileFile(file: File): Promise<void> {
-  if (importRoute(file) === 'picture') {
+  if ((await routeOf(file)) === 'picture') {
     if ((await pixelsOf(file)) <= MOST_PIXELS) return;
     throw new Error(`${file.name}: ${t('이미지가 너무 큽니다. 해상도를 줄여 주세요.')}`);
   }

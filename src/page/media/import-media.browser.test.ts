@@ -26,6 +26,10 @@ test('a photo stays as it is, other pictures are drawn anew, drawings large enou
   const drawn = await importMedia(await make('old.bmp', 'image/bmp', ...picture));
   expect(drawn).toEqual({ src: expect.stringMatching(/^data:image\/png/), dimensions: kept.dimensions });
 
+  // A film of one picture would be over at once.
+  const still = await importMedia(await make('still.gif', 'image/gif', ...picture));
+  expect(still).toEqual({ ...drawn, src: expect.stringMatching(/^data:image\/png/) });
+
   const markup =
     '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="50"><rect width="9" height="9"/></svg>';
   const { dimensions } = await importMedia(new File([markup], 'logo.svg', { type: 'image/svg+xml' }));

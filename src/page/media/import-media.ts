@@ -1,10 +1,11 @@
 /** Reads one imported file: as it is where the browser plays or shows it, else converted. */
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
-import { fileEnding, importRoute } from '#core/media/import-kinds.ts';
+import { fileEnding } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, type ImportOptions } from './browser-import.ts';
 import { decode } from './decode.ts';
+import { routeOf } from './file-route.ts';
 import { refuseHostileFile } from './hostile-files.ts';
 import { importPicture } from './import-picture.ts';
 import { importSound } from './import-sound.ts';
@@ -13,7 +14,7 @@ import { importSound } from './import-sound.ts';
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
   await refuseHostileFile(file);
   const ending = fileEnding(file.name);
-  switch (importRoute(file)) {
+  switch (await routeOf(file)) {
     case 'sound':
       return importSound(file, ending, options);
     case 'video':

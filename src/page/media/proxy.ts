@@ -20,6 +20,7 @@ interface Proxy {
 export interface ProxyOptions {
   onProgress?: ((fraction: number, phase: 'download' | 'encode') => void) | undefined;
   onReady?: ((source: string, url: string) => void) | undefined;
+  onFailed?: (() => void) | undefined;
 }
 
 /** A source stays here once it was asked for, so that each gets one attempt. */
@@ -53,6 +54,7 @@ export function requestProxy(source: string, options: ProxyOptions = {}): void {
     } catch (error) {
       proxy.failed = true;
       console.warn('Scrub proxy unavailable; scrubbing uses the original.', error);
+      options.onFailed?.();
     }
   });
 }

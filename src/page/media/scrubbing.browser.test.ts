@@ -24,8 +24,8 @@ test('a scrub copy has the same pictures, each of them a key frame, and is built
 
   const broken = registerMedia(new Blob(['no film'], { type: 'video/mp4' }));
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  requestProxy(broken);
-  await vi.waitFor(() => expect(warned).toHaveBeenCalledOnce(), 20_000);
+  await new Promise<void>((onFailed) => requestProxy(broken, { onFailed }));
+  expect(warned).toHaveBeenCalledOnce();
   expect(proxyUrl(broken)).toBeNull();
   setProxyUrl(broken, 'made elsewhere');
   expect(proxyUrl(broken)).toBe('made elsewhere');

@@ -45,7 +45,10 @@ export async function queueProxies(): Promise<void> {
     if (!video || video.alpha || isAudioSource(src) || proxyUrl(src)) continue;
     const adapter = localMediaFor(src);
     if (adapter?.scrub) void requestServiceCopy(src, adapter.scrub);
-    else if (wantsProxy(clip)) requestProxy(src, { onProgress: showProgress, onReady: () => showReady() });
+    else if (wantsProxy(clip)) {
+      const [onReady, onFailed] = [() => showReady(), () => proxyStatus('')];
+      requestProxy(src, { onProgress: showProgress, onReady, onFailed });
+    }
   }
 }
 

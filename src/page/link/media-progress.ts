@@ -33,12 +33,16 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
   const label = document.createElement('span');
   const bar = document.createElement('progress');
   bar.max = 1;
-  const cancel = document.createElement('button');
-  cancel.type = 'button';
-  cancel.className = 'line';
-  // Without a service there is nothing left to cancel.
-  cancel.addEventListener('click', () => void client.cancel().catch(() => {}));
-  panel.append(label, bar, cancel);
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'line';
+  let hasFailed = false;
+  button.addEventListener('click', () => {
+    if (hasFailed) panel.hidden = true;
+    // Without a service there is nothing left to cancel.
+    else client.cancel().catch(() => {});
+  });
+  panel.append(label, bar, button);
   document.body.append(panel);
   const names = new Map<string, string>();
   let hiding = 0;
@@ -46,6 +50,7 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
   return {
     update({ phase, path, progress, error }) {
       clearTimeout(hiding);
+      hasFailed = phase === 'error';
       panel.hidden = false;
       const text = Object.hasOwn(PHASES, phase) ? PHASES[phase] : phase;
       label.textContent = [
@@ -57,8 +62,8 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
         .join(' · ');
       if (typeof progress === 'number' && Number.isFinite(progress)) bar.value = progress;
       else bar.removeAttribute('value');
-      cancel.textContent = t('처리 취소');
-      cancel.hidden = DONE.has(phase) || phase === 'error';
+      button.textContent = hasFailed ? t('닫기') : t('처리 취소');
+      button.hidden = DONE.has(phase);
       if (DONE.has(phase)) {
         hiding = window.setTimeout(() => {
           panel.hidden = true;

@@ -14,6 +14,7 @@ const REASONS = localized((): Record<string, string> => {
     'Media needs a known positive duration and dimensions up to 8192 pixels': t(
       '길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.',
     ),
+    'The operation was aborted': t('처리를 취소했습니다.'),
     'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),
     'Download failed': t('변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.'),
     'Too large': t('파일이 너무 큽니다.'),

@@ -32,6 +32,7 @@ export const link: Texts = {
     'The file holds neither video nor sound.',
     'ファイルに映像も音声も含まれていません。',
   ],
+  '처리를 취소했습니다.': ['Canceled.', 'キャンセルしました。'],
   '변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.': [
     'It could not be converted. Check that the file isn’t damaged.',
     '変換できませんでした。ファイルが壊れていないか確認してください。',

@@ -125,6 +125,8 @@ test('without a chosen track the frontmost with room is taken', () => {
   expect(autoTrackFor(both, picture, 4.8)).toBe('empty');
   expect(autoTrackFor(both, film, 4)).toBe('empty');
   expect(autoTrackFor(both, sound, 1)).toBeNull();
+  both.tracks[2]!.visible = false;
+  expect(autoTrackFor(both, picture, 4), 'nobody would see it').toBe('empty');
   expect(autoTrackFor(placed(planAssetPlacement(project(), talking, 1)), film, 20)).toBe('empty');
 });
 

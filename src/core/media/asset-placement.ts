@@ -174,14 +174,14 @@ export function planAssetPlacement(
   return { layers: [video, audio, group], tracks, selectedId: group.id };
 }
 
-/** The track for an asset that somebody puts at a time but on no track: the frontmost with room, else null for a new one. */
+/** The track for an asset that comes without one: the frontmost shown one with room, else null for a new one. */
 export function autoTrackFor(project: Project, asset: Asset, time: number): string | null {
   const landing = createAssetPlacementPreview(project);
   const grouped = new Set(
     project.layers.filter((clip) => isGroup(clip) || clip.groupId).map((clip) => clipTrackId(clip)),
   );
   for (const track of (project.tracks ?? []).toReversed()) {
-    if (grouped.has(track.id) || track.groupId) continue;
+    if (grouped.has(track.id) || track.groupId || track.visible === false) continue;
     try {
       const { start, end } = landing(asset, time, track.id);
       if (asset.video || (end ?? MAX_SECONDS) - start >= STILL_ROOM - SAME_TIME) return track.id;

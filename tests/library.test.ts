@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
 import { importFiles, serveEditor } from './support/editor.ts';
@@ -156,6 +156,27 @@ test('the library in a window of its own', async () => {
   await page.locator('#assetPreviewImage').waitFor();
   await page.click('#assetPreviewInfo');
   expect(await page.locator('#assetInfoDialog').isVisible()).toBe(true);
+});
+
+test('what comes in late stays out of a project that was opened meanwhile', async () => {
+  files.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'scan.tif');
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  const [saved] = await Promise.all([page.waitForEvent('download'), page.click('#save')]);
+  await saved.saveAs(files.path('Other.vbrv'));
+
+  const asked: Route[] = [];
+  await page.route('**/api/image-jobs/ping', (route) => void asked.push(route));
+  await page.setInputFiles('#uploadAssets', files.path('scan.tif'));
+  await expect.poll(() => asked.length).toBe(1);
+  await page.setInputFiles('#load', files.path('Other.vbrv'));
+  await says(page, 'Other.vbrv을(를) 열었습니다.');
+  await asked[0]!.fulfill({ status: 404 });
+  // Pictures are converted one after another.
+  const late = { name: 'late.tif', mimeType: 'image/tiff', buffer: Buffer.from(files.read('scan.tif')) };
+  await page.setInputFiles('#uploadAssets', late);
+  await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  expect(await entry(page, 'late.tif').count()).toBe(1);
+  expect(await entry(page, 'scan.tif').count()).toBe(0);
 });
 
 test('a saved project comes in as a scene that plays, and assets leave as files', async () => {

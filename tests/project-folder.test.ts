@@ -1,10 +1,10 @@
 /** What other programs do to the files of a project while it is open. */
-import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
-import { says, serveEditor } from './support/editor.ts';
+import { importFiles, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
@@ -67,4 +67,25 @@ test('the project follows its files', async () => {
   await page.click('#undo');
   await page.locator('#save', { hasText: '저장됨' }).waitFor();
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
+});
+
+test('a file that no project can hold stays out, and all else is saved', async () => {
+  // The browser shows it, but no document takes a picture of that size.
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=s=33000x2', '-frames:v', '1', 'wide.png');
+  const layers = [{ id: 'pic', name: 'Mine', src: 'media/a.png', timing: { start: 0, end: 2 } }];
+  const files = { 'project.vimbrel': { layers }, 'media/a.png': picture('a') };
+  const service = await bench.open(files, 'wide', { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  await importFiles(page, films.path('wide.png'));
+  await says(page, '가져오지 못했습니다: wide.png: 이미지 크기 정보 오류');
+  expect(readdirSync(service.root)).not.toContain('wide.png');
+
+  writeFileSync(join(service.root, 'media/wide.png'), films.read('wide.png'));
+  await says(page, '작업 폴더의 파일을 확인하지 못했습니다: wide.png: 이미지 크기 정보 오류');
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=s=32x20', '-frames:v', '1', 'logo.gif');
+  writeFileSync(join(service.root, 'media/logo.gif'), films.read('logo.gif'));
+  const logo = () => onDisk(service).assets?.find(({ name }) => name === 'logo.gif');
+  await vi.waitFor(() => expect(logo()?.src).toBe('media/logo.gif'), { timeout: 15_000 });
+  // It doesn't move, so it is no film.
+  expect(logo()).not.toHaveProperty('video');
 });

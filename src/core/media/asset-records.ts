@@ -2,13 +2,14 @@
 import { clone, definedOnly } from '../base/clone.ts';
 import { automaticName, nameFields } from '../document/names.ts';
 import { isAudioSource, normalizeVideo } from '../document/playback.ts';
+import { normalizeProject } from '../document/project.ts';
 import type { Asset, Layer, Size, VideoSettings } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
 import { mediaExtension } from './asset-names.ts';
 import { newId } from './asset-placement.ts';
 import { showsMedia } from './asset-usage.ts';
 import { fileEnding } from './import-kinds.ts';
-import { mediaType, soundOf } from './media-store.ts';
+import { fileSource, mediaType, soundOf } from './media-store.ts';
 
 /** What reading one file yields. */
 export interface ImportedFile {
@@ -33,6 +34,15 @@ export function importedAsset(name: string, media: ImportedFile, folder = ''): A
     alphaSelection: isPng ? { mode: 'image', threshold: 8, padding: 0 } : undefined,
     folder: folder || undefined,
   });
+}
+
+/** What the library gets for one file: a film comes after its sound. Fails where no document can hold it. */
+export function importedAssets(name: string, media: ImportedFile, folder = ''): Asset[] {
+  const asset = importedAsset(name, media, folder);
+  const sound = soundAsset(asset);
+  const assets = sound ? [sound, asset] : [asset];
+  normalizeProject({ durationInFrames: 1, layers: [], assets });
+  return assets;
 }
 
 /** Makes the sound of a film an asset of its own, over the same bytes, and mutes the film. Null where there is none. */
@@ -79,10 +89,21 @@ export function clipAssets(clips: readonly Layer[]): Asset[] {
   return [...assets.values()];
 }
 
+/** Assets for clips whose media the library has lost. A film is placed with its sound again where that is listed. */
+export function restoredAssets(clips: readonly Layer[], listed: readonly Asset[]): Asset[] {
+  const restored = clips.map(restoredAsset);
+  const all = [...listed, ...restored];
+  for (const film of restored) {
+    const sound = all.find(({ src }) => src !== film.src && fileSource(src) === film.src);
+    if (sound) film.audioAssetId = sound.id;
+  }
+  return restored;
+}
+
 const MAX_RESTORED_NAME = 140;
 
-/** An asset for a clip whose medium the library has lost. Its name gets the ending of a file. */
-export function restoredAsset(clip: Layer): Asset {
+/** Its name gets the ending of a file. */
+function restoredAsset(clip: Layer): Asset {
   const { src, originalSrc, poster, video, dimensions = SOUND_SIZE } = clip;
   const name = (clip.name.trim() || t('미디어')).slice(0, MAX_RESTORED_NAME);
   const ending = mediaExtension(name, '') ? '' : `.${mediaExtension(clip.name, mediaType(src)) || 'bin'}`;

@@ -10,7 +10,7 @@ import {
 } from './asset-browsing.ts';
 import { assetInfoText, assetKind, assetUses, formatBytes, uniqueAssetBytes } from './asset-facts.ts';
 import { assetFolderForPath, exportFileName, relativeAssetFolder, uniqueAssetPath } from './asset-names.ts';
-import { clipAssets, importedAsset, restoredAsset, soundAsset } from './asset-records.ts';
+import { clipAssets, importedAsset, restoredAssets, soundAsset } from './asset-records.ts';
 import { assetUsageCounts, missingProjectMedia } from './asset-usage.ts';
 import { importRoute, isImportableMedia } from './import-kinds.ts';
 import { registerMedia, soundOf } from './media-store.ts';
@@ -138,10 +138,12 @@ test('clips find back into the library', () => {
   const lost = testClip('lost', { name: 'Intro', video: {} });
   const clips = [lost, testClip('again', { video: {} }), testClip('text', { src: PNG, text: {} as never })];
   expect(missingProjectMedia({ layers: clips, assets: [] })).toEqual([lost]);
+  const restored = restoredAssets([lost], [])[0]!;
+  expect(restored.name).toBe('Intro.mp4');
   expect(
     missingProjectMedia({
       layers: clips,
-      assets: [{ ...restoredAsset(lost), src: 'x', originalSrc: lost.src }],
+      assets: [{ ...restored, src: 'x', originalSrc: lost.src }],
     }),
   ).toEqual([]);
   const listed = film();
@@ -149,7 +151,13 @@ test('clips find back into the library', () => {
   expect(missingProjectMedia({ layers: [heard], assets: [listed] }), 'the sound of a listed film').toEqual(
     [],
   );
-  expect(restoredAsset(lost).name).toBe('Intro.mp4');
+
+  const sound = soundAsset(listed)!;
+  const shown = { ...lost, src: listed.src };
+  expect(restoredAssets([shown], [sound]), 'a film beside its sound').toMatchObject([
+    { src: listed.src, audioAssetId: sound.id },
+  ]);
+  expect(restoredAssets([heard], [listed])[0]).not.toHaveProperty('audioAssetId');
 
   const document = testProject([
     testClip('one', { video: {} }),

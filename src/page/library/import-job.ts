@@ -9,7 +9,7 @@ import type { Asset, Project } from '#core/document/types.ts';
 import { isVimbrelFile } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetFolderForPath } from '#core/media/asset-names.ts';
-import { importedAsset, soundAsset } from '#core/media/asset-records.ts';
+import { importedAssets } from '#core/media/asset-records.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
@@ -21,7 +21,7 @@ import { commit } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels, type TimelinePlace } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
-import { showError, status } from '../session/status.ts';
+import { fileError, showError, status } from '../session/status.ts';
 import { showAssetTab } from './asset-tabs.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
@@ -36,12 +36,14 @@ export interface ImportTarget extends DropTarget {
 /** What one file yields: an asset, and the sound of a film before it, or a project that becomes a scene. */
 type Found = { assets: Asset[] } | { scene: Project; name: string };
 
-let importing = false;
+/** The import that runs. */
+let running: AbortController | null = null;
 
 /** Asked for during another import, nothing happens. Never rejects: what became of it is on the status line. */
 export async function importFiles(files: readonly File[], target: ImportTarget = {}): Promise<void> {
-  if (importing || !files.length) return;
-  importing = true;
+  if (running || !files.length) return;
+  const own = new AbortController();
+  running = own;
   const button = control<HTMLButtonElement>('importAssets');
   const { ownerDocument: page } = button;
   const hadFocus = page.activeElement === button;
@@ -51,40 +53,51 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   try {
     await ready();
     const { link } = panels;
-    const run = (awaited: LongWait) => importInto(folder, files, target, awaited);
+    const run = (awaited: LongWait) => importInto(folder, files, target, { awaited, signal: own.signal });
     await (link?.project ? link.enqueue(run) : run((wait) => wait));
   } catch (error) {
-    showError(error);
+    if (!own.signal.aborted) showError(error);
   } finally {
-    importing = false;
-    button.disabled = false;
-    if (hadFocus && page.activeElement === page.body) button.focus({ preventScroll: true });
+    if (running === own) {
+      running = null;
+      button.disabled = false;
+      if (hadFocus && page.activeElement === page.body) button.focus({ preventScroll: true });
+    }
   }
+}
+
+/** Another project is open now, which the files were not meant for. */
+export function abandonImport(): void {
+  running?.abort();
+  running = null;
+  control<HTMLButtonElement>('importAssets').disabled = false;
 }
 
 async function importInto(
   folder: string,
   files: readonly File[],
   target: ImportTarget,
-  awaited: LongWait,
+  { awaited, signal }: { awaited: LongWait; signal: AbortSignal },
 ): Promise<void> {
   const found: Found[] = [];
   const errors: string[] = [];
   for (const [index, file] of files.entries()) {
+    signal.throwIfAborted();
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
     try {
-      found.push(await awaited(readFile(file, folder)));
+      found.push(await awaited(readFile(file, folder, (text) => signal.aborted || status(text))));
     } catch (error) {
-      const { message } = error as Error;
-      errors.push(message.startsWith(file.name) ? message : `${file.name}: ${message}`);
+      errors.push(fileError(file.name, error as Error));
     }
   }
+  signal.throwIfAborted();
   if (!found.length) {
     status(errors[0] ? t('가져오지 못했습니다: {0}', errors[0]) : t('가져올 미디어가 없습니다.'));
     return;
   }
   // What is being dragged must not become part of this step.
   while (gestureRuns()) await awaited(gesturesEnded());
+  signal.throwIfAborted();
   const taken = addToLibrary(found);
   if (!taken) return;
   const { primary, added } = taken;
@@ -108,7 +121,7 @@ function importedText(added: readonly Asset[], primary: readonly Asset[]): strin
   return primary.some(isSceneAsset) ? '' : t('가져올 미디어가 없습니다.');
 }
 
-async function readFile(file: File, base: string): Promise<Found> {
+async function readFile(file: File, base: string, onStatus: (text: string) => void): Promise<Found> {
   if (isVimbrelFile(file)) {
     const stored = await readVimbrelFile(file, { copyWith: snapshotProjectFile });
     const scene = normalizeProject((await completeSavedProject(stored)) as UncheckedDocument);
@@ -116,15 +129,9 @@ async function readFile(file: File, base: string): Promise<Found> {
   }
   const folder = assetFolderForPath(file.webkitRelativePath, base);
   const { link } = panels;
-  const media = link?.project
-    ? await link.importMedia(file, folder)
-    : await importMedia(file, { onStatus: status, fps: session.state.fps });
-  const asset = importedAsset(file.name, media, folder);
-  const sound = soundAsset(asset);
-  const assets = sound ? [sound, asset] : [asset];
-  // A file that no document can hold must not keep the others out.
-  normalizeProject({ durationInFrames: 1, layers: [], assets });
-  return { assets };
+  if (link?.project) return { assets: await link.importMedia(file, folder) };
+  const media = await importMedia(file, { onStatus, fps: session.state.fps });
+  return { assets: importedAssets(file.name, media, folder) };
 }
 
 /**

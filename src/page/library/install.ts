@@ -21,7 +21,7 @@ import { clearSelection } from './entry-selection.ts';
 import { exportAssets } from './export-assets.ts';
 import { createFolder } from './folder-commands.ts';
 import { installImport } from './import-doors.ts';
-import { importFiles } from './import-job.ts';
+import { abandonImport, importFiles } from './import-job.ts';
 import { installLibraryMenus } from './library-menus.ts';
 import {
   type AssetFilter,
@@ -57,7 +57,10 @@ export function installLibrary(): void {
     previewSelected,
     importFiles: (files, target) => void importFiles(files, target),
     placeAsset: (id, place) => void placeAsset(id, place),
-    showTopLevel: forgetVisited,
+    showTopLevel() {
+      abandonImport();
+      forgetVisited();
+    },
     showTab: showAssetTab,
   };
   installAssetTabs();

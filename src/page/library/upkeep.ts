@@ -1,7 +1,7 @@
 /** Commands that bring the library and the timeline back together. */
 import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/media/asset-browsing.ts';
-import { restoredAsset } from '#core/media/asset-records.ts';
+import { restoredAssets } from '#core/media/asset-records.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { session } from '../session/session.ts';
@@ -36,6 +36,7 @@ export function restoreMissing(): void {
     status(t('프로젝트에서 복원할 미디어가 없습니다.'));
     return;
   }
-  ensureAssets().push(...clips.map(restoredAsset));
+  const assets = ensureAssets();
+  assets.push(...restoredAssets(clips, assets));
   finishLibraryEdit(t('프로젝트에 저장된 미디어 {0}개를 목록에 복원했습니다.', clips.length));
 }

@@ -6,7 +6,7 @@ import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder } from '#core/media/asset-browsing.ts';
-import { type ImportedFile, importedAsset, soundAsset } from '#core/media/asset-records.ts';
+import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
 import { fileSource, isRemote, mediaBlob, soundBase, soundOf } from '#core/media/media-store.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
@@ -15,7 +15,7 @@ import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import { status } from '../session/status.ts';
+import { fileError, status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { forgetHistoryTexts } from './history-text.ts';
@@ -117,20 +117,26 @@ function commitAndShow(): void {
   draw();
 }
 
+interface LoadedFile {
+  media: MediaRecord;
+  /** For a library that lacks the file. */
+  assets: Asset[];
+}
 /** By path. */
-type Loaded = ReadonlyMap<string, MediaRecord>;
+type Loaded = ReadonlyMap<string, LoadedFile>;
 
-/** One that can't be read keeps none of the others out. */
+/** One that can't be read, or that no document can hold, keeps none of the others out. */
 async function loadFiles(b: Bridge, files: readonly ListedFile[], { initial }: { initial: boolean }) {
-  const loaded = new Map<string, MediaRecord>();
+  const loaded = new Map<string, LoadedFile>();
   const failures: unknown[] = [];
   for (const { path } of files) {
     try {
-      loaded.set(path, await bridgeMedia(b.client, { src: path }, { cache: b, interactive: !initial }));
+      const media = await bridgeMedia(b.client, { src: path }, { cache: b, interactive: !initial });
+      loaded.set(path, { media, assets: importedAssets(baseName(path), media as ImportedFile) });
     } catch (error) {
       // Nobody can be asked before the window shows: the next look finds the file again.
       if (initial) b.known.delete(path);
-      else failures.push(error);
+      else failures.push(new Error(fileError(baseName(path), error as Error), { cause: error }));
     }
   }
   return { loaded, failures };
@@ -257,7 +263,7 @@ interface OldSources {
 function takeReplaced(b: Bridge, loaded: Loaded, { sources, played }: OldSources): string[] {
   const replaced: string[] = [];
   for (const [path, copy] of played) {
-    const media = loaded.get(path);
+    const media = loaded.get(path)?.media;
     if (!media) continue;
     const old = sources.get(path)!;
     for (const item of items()) {
@@ -293,12 +299,12 @@ function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord)
 function takeFresh(b: Bridge, loaded: Loaded, fresh: readonly ListedFile[]): string[] {
   const added: string[] = [];
   for (const { path } of fresh) {
-    const media = loaded.get(path);
+    const file = loaded.get(path);
+    if (!file) continue;
+    const { media, assets } = file;
     // The project knows a converted sound or picture by its copy alone.
-    if (!media || (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path))) continue;
-    const asset = importedAsset(baseName(path), media as ImportedFile);
-    const sound = soundAsset(asset);
-    ensureAssets().push(...(sound ? [sound, asset] : [asset]));
+    if (media.sourcePath !== path && b.referenced.has(media.sourcePath ?? path)) continue;
+    ensureAssets().push(...assets);
     notePaths(b, media, path);
     added.push(path);
   }

@@ -3,7 +3,7 @@ import type { Asset } from '#core/document/types.ts';
 import { extensionOf, isPackable } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
-import type { ImportedFile } from '#core/media/asset-records.ts';
+import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
 import { releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
@@ -35,12 +35,7 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
             async move(from, to) {
               await client.move(from, to);
             },
-            async remove(path) {
-              await client.remove(path);
-              for (const [source, place] of b.paths) if (place === path) b.paths.delete(source);
-              b.saved.delete(path);
-              b.known.delete(path);
-            },
+            remove: (path) => removeFile(b, path),
           });
         } finally {
           await syncBridgeFilesNow();
@@ -49,14 +44,21 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
   };
 }
 
+async function removeFile(b: Bridge, path: string): Promise<void> {
+  await b.client.remove(path);
+  for (const [source, place] of b.paths) if (place === path) b.paths.delete(source);
+  b.saved.delete(path);
+  b.known.delete(path);
+}
+
 function connected(): Bridge {
   if (!bridge)
     throw new Error(t('프로젝트 폴더에 연결하지 못했습니다. 프로젝트 창을 닫았다가 다시 열어 주세요.'));
   return bridge;
 }
 
-/** Writes a file into the project and makes it ready to play. */
-export async function importIntoProject(chosen: File, folder: string): Promise<ImportedFile> {
+/** Writes a file into the project and makes it ready to play. Gives the assets for it. */
+export async function importIntoProject(chosen: File, folder: string): Promise<Asset[]> {
   const b = connected();
   await refuseHostileFile(chosen);
   const isTaken = b.info.storage === 'folder' || isPackable(extensionOf(chosen.name));
@@ -64,10 +66,17 @@ export async function importIntoProject(chosen: File, folder: string): Promise<I
   const path = await b.client.addMedia(file.name, file, { folder });
   b.saved.add(path);
   b.progress.setName(path, chosen.name);
-  const media = await bridgeMedia(b.client, { src: path }, { cache: b });
-  notePaths(b, media, path);
-  b.referenced.add(path);
-  return media as ImportedFile;
+  try {
+    const media = await bridgeMedia(b.client, { src: path }, { cache: b });
+    const assets = importedAssets(chosen.name, media as ImportedFile, folder);
+    notePaths(b, media, path);
+    b.referenced.add(path);
+    return assets;
+  } catch (error) {
+    // A folder would offer the copy again whenever it is opened. A package may hold the same bytes for another asset.
+    if (b.info.storage === 'folder') await removeFile(b, path).catch(() => {});
+    throw error;
+  }
 }
 
 /** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */

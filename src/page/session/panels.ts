@@ -8,7 +8,6 @@ import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import type { Asset, Layer, Project } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
 import type { FrameScene } from '#core/frame/types.ts';
-import type { ImportedFile } from '#core/media/asset-records.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import type { View } from '../kit/view.ts';
 import type { EditorLayout } from '../kit/windows/pane-layout.ts';
@@ -326,7 +325,7 @@ export interface LinkHandle {
   /** Runs a job between the service's saves. Inside of one, asking for another would wait for ever. */
   enqueue<T>(job: (awaited: LongWait) => Promise<T>): Promise<T>;
   /** Writes a file into the project, into a folder of its library, and gets it ready to play. Called inside a job. */
-  importMedia(file: File, folder: string): Promise<ImportedFile>;
+  importMedia(file: File, folder: string): Promise<Asset[]>;
   /** Writes the media of assets into the project that aren't in it yet. Called inside a job. */
   addMedia(assets: readonly Asset[]): Promise<void>;
   /** Opens what the page's address names: the service's project, or an agent's project in a link. */

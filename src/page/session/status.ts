@@ -9,3 +9,8 @@ export function status(text: string): void {
 export function showError(error: unknown): void {
   status(refusalForPeople(error instanceof Error ? error.message : String(error)));
 }
+
+/** What went wrong with a file. Some messages name it themselves. */
+export function fileError(name: string, { message }: Error): string {
+  return message.startsWith(name) ? message : `${name}: ${message}`;
+}

@@ -82,7 +82,8 @@ test('a range is typed in frames, and the tab and the unit outlast the visit', a
   await page.click('[data-group="adjust"]');
   await page.selectOption('[data-panel="timing"] .range-unit', 'frames');
   expect(await page.inputValue('#layerDuration')).toBe('120');
-  await page.fill('#layerDuration', '90');
+  await page.fill('#layerDuration', '');
+  await page.keyboard.type('90');
   await page.keyboard.press('Enter');
   expect(await page.textContent('#layerEndHint')).toContain('3.00초(90프레임)에 끝납니다');
   await page.fill('#layerStart', '');
@@ -91,6 +92,8 @@ test('a range is typed in frames, and the tab and the unit outlast the visit', a
   expect(await page.inputValue('#layerStart')).toBe('0');
 
   await page.click('[data-group="anim"]');
+  // On the way to 90 frames the clip lasted nine, which has cost it no effects.
+  expect(await page.locator('.clip-effect b').allTextContents()).toEqual(['트랜지션 인', '플로트']);
   await page.reload();
   await page.fill('#frameNumber', '60');
   await page.click('[data-layer-id="demo-cat"].placement');

@@ -28,7 +28,7 @@ import { stopTimelineZoom } from './zoom.ts';
 
 /** Tracks whose rows have come near the view: only they have bars. */
 const nearTracks = new Set<string>();
-/** Waits for the others. */
+/** Watches the other tracks, to build their bars when they scroll near. */
 let barObserver: IntersectionObserver | null = null;
 
 function timelineState(): TimelineState {

@@ -261,7 +261,7 @@ function seekPlaying(frame: number): void {
 test('it works the same in a window of its own', async () => {
   open(clip('a', 0, 20));
   const panel = qs('.timeline-card')!;
-  expect(detach('timeline', panel, { title: 'Timeline', width: 900, height: 400 })).toBe(true);
+  expect(detach('timeline', panel, { title: () => 'Timeline', width: 900, height: 400 })).toBe(true);
   const { win } = popups.get('timeline')!;
   session.state.layers.push(clip('new', 2, 4, { trackId: 'a2' }));
   finishEdit();

@@ -15,17 +15,17 @@ import { showControls } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
+import { copyLastStep } from '../../session/press-copy.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { timeLabel } from '../../session/time-format.ts';
-import { reconcileEffects } from '../../session/track-upkeep.ts';
 import { chooseEffect } from '../effect/choose-effect.ts';
 import { type RangeField, rangeToEnd, typedClipRange, typedEffectRange } from './range-edits.ts';
-import { groupClock, groupClockRange, rangeUnit, setRangeUnit, typedTime } from './range-time.ts';
-import { clipTimes, endsWithClip, layerEndText, unitLabel, unitStates, wasAdjusted } from './range-values.ts';
+import { groupClock, rangeUnit, setRangeUnit, typedTime } from './range-time.ts';
+import { clipTimes, endsWithClip, unitLabel, unitStates, wasAdjusted } from './range-values.ts';
 
 /** The clip's range when its fields got the focus, or at the last step: typed ranges fit around it. */
 let clipOrigin: (TimeRange & { id: string }) | null = null;
@@ -111,11 +111,7 @@ function typeClipRange(field: RangeField, typed: number): void {
   const seconds = typed / rate + (field === 'start' ? origin : 0);
   const before = clipOrigin?.id === clip.id ? clipOrigin : rememberClip(clip);
   const range = before && typedClipRange(session.state, clip, before, field, seconds);
-  if (!range) return;
-  setSpan(clip.timing, range.start, range.end);
-  reconcileEffects();
-  showControls({ layerEndHint: { text: layerEndText(groupClockRange(clip, clip.timing)) } });
-  showRanges();
+  if (range) copyLastStep().edit(() => setSpan(clip.timing!, range.start, range.end));
 }
 
 function finishClipRange(field: RangeField, typed: number): void {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { changeVideo } from '#core/document/edits/change-video.ts';
 import { MP4 } from '#core/document/testing.ts';
 import type { VideoSettings } from '#core/document/types.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
-import { changeVideo, fitDisplay, trimFrame } from './video-edits.ts';
+import { fitDisplay, trimFrame } from './video-edits.ts';
 import { videoStates, videoUsage } from './video-values.ts';
 
 const film: VideoSettings = {

@@ -1,5 +1,6 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
+import { changeVideo, type VideoPatch } from '#core/document/edits/change-video.ts';
 import { insertHold } from '#core/document/edits/ripple.ts';
 import { isAudioSource, playedStretch } from '#core/document/playback.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
@@ -9,11 +10,12 @@ import { bindFields, type NumberField, type Subject } from '../../kit/fields.ts'
 import { askText } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { copyLastStep } from '../../session/press-copy.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { deselectRange } from '../../session/selection.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
-import { changeVideo, fitDisplay, trimFrame } from './video-edits.ts';
+import { fitDisplay, trimFrame } from './video-edits.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
 
@@ -28,8 +30,8 @@ const playedClip: Subject<PlayingClip> = {
   refuse: showError,
 };
 
-function change({ id }: PlayingClip, patch: Partial<VideoSettings>): void {
-  changeVideo(session.state, id, patch);
+function change({ id }: PlayingClip, patch: VideoPatch): void {
+  copyLastStep().change(() => changeVideo(session.state, id, patch));
   if (session.playing) setPlaying(false);
 }
 

@@ -18,13 +18,13 @@ import type { Layer, Project } from '#core/document/types.ts';
 import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { copyPress, type PressCopy } from '../../session/press-copy.ts';
 import { draw, rebuild, syncControls } from '../../session/refresh.ts';
 import { selectOnTrack, showTall } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { movesWith, snapTargets } from '../../session/snap-targets.ts';
 import { showError, status } from '../../session/status.ts';
-import { copyPress, type PressCopy } from './press-copy.ts';
 import { type DragSigns, snapWay, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
 
 /** The clip of a document at the press, after a drag of one of its edges or of the whole. */

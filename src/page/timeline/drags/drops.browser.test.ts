@@ -41,7 +41,7 @@ test('a landing is shown on its row, in whichever window the timeline is', () =>
   renderTimeline();
   expectOverClip('a');
   const panel = qs('.timeline-card')!;
-  detach('timeline', panel, { title: 'Timeline', width: 900, height: 400 });
+  detach('timeline', panel, { title: () => 'Timeline', width: 900, height: 400 });
   expectOverClip('a');
   expect(popups.get('timeline')!.win.document.querySelector('.timeline-snap')).not.toBeNull();
   dock('timeline');

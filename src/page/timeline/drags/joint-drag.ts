@@ -6,10 +6,10 @@ import type { Project } from '#core/document/types.ts';
 import type { TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { copyPress } from '../../session/press-copy.ts';
 import { clipById, findSegment } from '../../session/selection-sets.ts';
 import { status } from '../../session/status.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
-import { copyPress } from './press-copy.ts';
 import { snapWay, type TimelineDrag } from './timeline-drag.ts';
 
 /** As far as all of them can go: no one leaves its scene or passes a neighbour. */

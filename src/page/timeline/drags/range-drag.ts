@@ -11,11 +11,11 @@ import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.
 import { t } from '#core/language/i18n.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectSuits } from '../../session/live-clips.ts';
+import { copyPress } from '../../session/press-copy.ts';
 import { selectRange } from '../../session/selection.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { status } from '../../session/status.ts';
-import { copyPress } from './press-copy.ts';
 import { type DragSigns, type RowsUnder, snapWay, type TimelineDrag } from './timeline-drag.ts';
 
 /** Names an effect range: ids are unique only within their lane. */

@@ -1,23 +1,30 @@
 /**
- * The live document as it was when a drag began. Every step starts from there again: nothing adds up, and what a clip on
- * its way has pushed together comes back when it goes on.
+ * The live document as it was when a drag began, or before a time was typed. Every step starts from there again: nothing
+ * adds up, and what a clip on its way has pushed together, or cut off, comes back when it goes on.
  */
 import { clone } from '#core/base/clone.ts';
 import { growProject } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectTrack } from '#core/effects/types.ts';
-import { retimeGroupEdit } from '../../session/group-upkeep.ts';
-import { cancelTextCommit, commit } from '../../session/history/history.ts';
-import { cloneProject } from '../../session/history/snapshot.ts';
-import { draw, syncControls } from '../../session/refresh.ts';
-import { session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
-import { reconcileEffects } from '../../session/track-upkeep.ts';
+import { retimeGroupEdit } from './group-upkeep.ts';
+import { cancelTextCommit, commit } from './history/history.ts';
+import { currentEntry } from './history/history-list.ts';
+import type { Snapshot } from './history/history-types.ts';
+import { cloneProject } from './history/snapshot.ts';
+import { draw, syncControls } from './refresh.ts';
+import { session } from './session.ts';
+import { showError } from './status.ts';
+import { reconcileEffects } from './track-upkeep.ts';
 
 export interface PressCopy {
   readonly project: Project;
-  /** Makes an edit of the document at the press, lets effects and the members of groups follow, and shows it. */
-  edit(change: () => void): void;
+  /**
+   * Makes an edit of the document at the press, and lets effects and the members of groups follow. Throws, with every time
+   * put back, where they can't.
+   */
+  change(edit: () => void): void;
+  /** The same, and shows it. Where it can't be, the status line says why. */
+  edit(edit: () => void): void;
   /** Puts every time back. What others have done meanwhile stays. */
   restore(): void;
 }
@@ -50,25 +57,48 @@ export function copyPress(): PressCopy {
     session.effectClipTimes = new Map(effectClipTimes);
   }
 
+  function change(edit: () => void): void {
+    restore();
+    try {
+      edit();
+      const ends = session.state.layers.map((clip) => clip.timing?.end ?? 0);
+      growProject(session.state, Math.max(0, ...ends));
+      reconcileEffects();
+      retimeGroupEdit();
+    } catch (error) {
+      restore();
+      throw error;
+    }
+  }
+
   return {
     project,
     restore,
-    edit(change) {
-      restore();
+    change,
+    edit(edit) {
       try {
-        change();
-        const ends = session.state.layers.map((clip) => clip.timing?.end ?? 0);
-        growProject(session.state, Math.max(0, ...ends));
-        reconcileEffects();
-        retimeGroupEdit();
+        change(edit);
       } catch (error) {
-        restore();
         showError(error);
       }
       syncControls();
       draw();
     },
   };
+}
+
+let latest: { readonly copy: PressCopy; readonly step: Snapshot | undefined } | null = null;
+
+/**
+ * The document at the last undo step, for times that are typed or slid to. On the way to "12" a clip lasts one second: its
+ * later effects would be gone for good.
+ */
+export function copyLastStep(): PressCopy {
+  if (!latest || latest.step !== currentEntry()) {
+    const copy = copyPress();
+    latest = { copy, step: currentEntry() };
+  }
+  return latest.copy;
 }
 
 function restoreTimes(clip: Layer, copy: Layer): void {

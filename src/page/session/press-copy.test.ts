@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { changeVideo } from '#core/document/edits/change-video.ts';
+import { placeEffect } from '#core/document/edits/effect-placement.ts';
+import { MP4 } from '#core/document/testing.ts';
+import { setSpan } from '#core/document/time-span.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { commit } from './history/history.ts';
+import { copyLastStep } from './press-copy.ts';
+import { findSegment } from './selection-sets.ts';
+import { session } from './session.ts';
+import { clip, layer, openProject } from './testing.ts';
+
+test('the digits on the way to a time cut off no effects', () => {
+  openProject([clip('a', 0, 10, { src: MP4, video: { duration: 60, end: 10, loop: false } as never })]);
+  const { id } = placeEffect(session.state, layer('a'), presetEffect('float'), { at: 5, span: 2 }).segment;
+  commit();
+  const effect = () => {
+    const found = findSegment(id)?.seg;
+    return found && [found.start, found.end];
+  };
+  for (const end of [1, 12]) copyLastStep().edit(() => setSpan(layer('a').timing!, 0, end));
+  commit();
+  expect([layer('a').timing!.end, effect()]).toEqual([12, [5, 7]]);
+
+  for (const end of [2, 20]) copyLastStep().change(() => changeVideo(session.state, 'a', { end }));
+  expect([layer('a').timing!.end, effect()]).toEqual([20, [5, 7]]);
+  expect(() => copyLastStep().change(() => changeVideo(session.state, 'a', { end: 61 }))).toThrow();
+  expect(effect()).toEqual([5, 7]);
+  // A given time holds.
+  copyLastStep().edit(() => setSpan(layer('a').timing!, 0, 6));
+  commit();
+  expect(effect()).toEqual([5, 6]);
+});

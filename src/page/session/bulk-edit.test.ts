@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { changeVideo } from '#core/document/edits/change-video.ts';
 import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
@@ -9,7 +10,10 @@ import { session } from './session.ts';
 import { clip, layer, openProject } from './testing.ts';
 
 const video = (id: string, start: number) =>
-  clip(id, 0, 5, { src: 'data:video/mp4;base64,AAAA', video: { duration: 60, start } as never });
+  clip(id, 0, 5, {
+    src: 'data:video/mp4;base64,AAAA',
+    video: { duration: 60, start, end: start + 5, loop: false } as never,
+  });
 
 const pick = (...ids: string[]) => {
   session.multiSelection = new Set(ids);
@@ -38,11 +42,16 @@ test('an edit of the inspector reaches all picked clips of one kind, in one step
   expect(session.history).toHaveLength(3);
 });
 
-test('each film keeps its own part of its source', () => {
+test('each film keeps its own part of its source, and lasts as long as that takes at the common speed', () => {
   pick('v', 'w');
-  Object.assign(layer('v').video!, { start: 7, speed: 2 });
+  changeVideo(session.state, 'v', { start: 2, speed: 2 });
   commit();
-  expect(layer('w').video).toMatchObject({ start: 3, speed: 2 });
+  expect(layer('w')).toMatchObject({ video: { start: 3, end: 8, speed: 2 }, timing: { start: 0, end: 2.5 } });
+  changeVideo(session.state, 'v', { reverse: true });
+  commit();
+  changeVideo(session.state, 'v', { reverse: undefined });
+  commit();
+  expect(layer('w').video).not.toHaveProperty('reverse');
 });
 
 test('clips of different kinds share nothing, and neither do edits from elsewhere', () => {

@@ -1,6 +1,8 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { clone } from '#core/base/clone.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { changeVideo } from '#core/document/edits/change-video.ts';
+import { normalizeVideo } from '#core/document/playback.ts';
+import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
@@ -71,11 +73,18 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
   const { main, peers } = found;
   const old = before.layers.find((clip) => clip.id === main.id);
   if (!old) return;
-  for (const key of ['effect', 'placement', 'video'] as const) {
-    if (!main[key]) continue;
+  for (const key of ['effect', 'placement'] as const) {
     const patch = patchOf(old[key], main[key], OWN_KEYS[key]);
-    for (const peer of peers) if (peer[key]) applyPatch(peer[key], patch);
+    for (const peer of peers) applyPatch(peer[key], patch);
   }
+  if (old.video && main.video) shareVideo(old.video, main.video, peers);
+}
+
+/** A film at another speed also takes another time, each its own. */
+function shareVideo(before: VideoSettings, after: VideoSettings, peers: readonly Layer[]): void {
+  const { set, del } = patchOf(normalizeVideo(before), normalizeVideo(after), OWN_KEYS.video);
+  const patch = { ...clone(set), ...Object.fromEntries(del.map((key) => [key, undefined])) };
+  if (Object.keys(patch).length) for (const { id } of peers) changeVideo(session.state, id, patch);
 }
 
 interface Patch {

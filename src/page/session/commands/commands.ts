@@ -28,8 +28,13 @@ export function recordEdit(): boolean {
   return stands;
 }
 
-/** Runs an edit that may refuse. A refusal shows its reason and records nothing. */
+/**
+ * Runs an edit that may refuse. A refusal shows its reason and records nothing. The edit sees to all clips that it concerns:
+ * what it does to the selected one isn't copied to those picked with it, though its key may have been pressed in the
+ * inspector.
+ */
 export function markerEdit(edit: () => void, message?: string): void {
+  session.bulkEdit = null;
   try {
     edit();
   } catch (error) {

@@ -83,6 +83,20 @@ test('members leave one level at a time', () => {
   savable(session.state);
 });
 
+test('members that leave a group together keep their own sizes', () => {
+  layer('b').placement.scale = 0.4;
+  pick('a', 'b');
+  makeGroup();
+  const group = session.selectedId!;
+  layer(group).placement.scale = 0.5;
+  session.expandedGroups = new Set([group]);
+  pick('a', 'b');
+  // The key is pressed where the focus is, which may be in the inspector.
+  session.bulkEdit = 'clip';
+  ungroup();
+  expect(['a', 'b'].map((id) => layer(id).placement.scale)).toEqual([0.05, 0.2]);
+});
+
 test('an empty group starts on a frame, also inside another one, and takes clips and tracks', () => {
   makeEmptyGroup(2.345);
   const group = session.selectedId!;

@@ -32,10 +32,11 @@ export function commit(): boolean {
   try {
     drawPictures();
     prepareNewClips(before);
+    // Groups and effect ranges follow the clips that an edit has reached too.
+    if (session.bulkEdit && before) propagateBulk(before, session.bulkEdit);
     retimeGroupEdit();
     fitGroupRanges();
     ensureTracks();
-    if (session.bulkEdit && before) propagateBulk(before, session.bulkEdit);
     assertScenes(session.state);
   } catch (error) {
     rollBack(before);

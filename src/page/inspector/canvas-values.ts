@@ -29,9 +29,9 @@ export function canvasStates({ width, height, fps }: Project): ControlStates {
 }
 
 export function sceneStates(project: Project, playhead: { min: number; max: number }): ControlStates {
-  const { width, height, fps, durationInFrames } = project;
-  const seconds = durationInFrames / fps;
+  const { width, height, fps, durationInFrames, output } = project;
   const frame = 1 / fps;
+  const seconds = output ? output.end - output.start : durationInFrames / fps;
   const sound = isAudible(project) ? t('원본 오디오 포함') : t('무음');
   return {
     ...canvasStates(project),

@@ -12,6 +12,7 @@ import { bindFields, type NumberField } from '../kit/fields.ts';
 import { setPlacement } from '../session/commands/placements.ts';
 import { editedClip, editedEffect, editedProject } from '../session/commands/subjects.ts';
 import { basePlacement, effPlacement } from '../session/live-clips.ts';
+import { outputRange, setOutput } from '../session/output-range.ts';
 import { session } from '../session/session.ts';
 
 interface Setting {
@@ -71,8 +72,9 @@ export function installNumericControls(): void {
   bindFields(editedEffect, { numbers: [numberOf('strength', set), numberOf('speed', set)] });
   bindFields(editedProject, {
     numbers: [
-      numberOf('duration', (project, _, seconds) => {
-        project.durationInFrames = Math.max(1, Math.round(seconds * project.fps));
+      // The timeline itself always reaches past what is on it.
+      numberOf('duration', (_, __, seconds) => {
+        setOutput({ end: outputRange().start + seconds }, { quiet: true });
       }),
     ],
   });
@@ -131,7 +133,11 @@ function numberOf<T, Id extends SettingId>(
     id,
     slider: `${id}Range`,
     empty: Number.NaN,
-    refusal: (min, max) => t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, min, max),
+    refusal(min, max) {
+      // One frame is a long number of seconds. What is said lies within the limits.
+      const limits = [Math.ceil(min * 1000) / 1000, Math.floor(max * 1000) / 1000];
+      return t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, ...limits);
+    },
     write(record, value) {
       write(record, id, value!);
       session.guides = [];

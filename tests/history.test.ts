@@ -1,14 +1,7 @@
-import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
-
-/** Ends the output at a frame, as the key for it does. */
-async function endOutputAt(page: Page, frame: number): Promise<void> {
-  await page.fill('#frameNumber', String(frame));
-  await page.evaluate(() => document.getElementById('setOut')!.click());
-}
 
 test('undo, redo and the list of steps lead to every state', async () => {
   const page = await editor.open();
@@ -16,8 +9,12 @@ test('undo, redo and the list of steps lead to every state', async () => {
   const steps = () =>
     page.locator('.history-entry').evaluateAll((entries) => entries.map((entry) => entry.ariaCurrent));
   expect(await page.isDisabled('#undo')).toBe(true);
-  await endOutputAt(page, 90);
-  await endOutputAt(page, 60);
+  await page.fill('#frameNumber', '90');
+  await page.evaluate(() => document.getElementById('setOut')!.click());
+  await page.click('#canvasSettings');
+  await page.fill('#duration', '2');
+  await page.keyboard.press('Enter');
+  await page.click('#closeCanvasSettings');
   expect(await output()).toBe('0초 ~ 2초 · 2초');
 
   await page.click('#undo');
@@ -29,8 +26,10 @@ test('undo, redo and the list of steps lead to every state', async () => {
 
   await page.click('#openHistory');
   expect(await steps()).toEqual(['false', 'true', 'false']);
-  await page.locator('.history-entry').last().click();
+  await page.locator('.history-entry').last().press('Enter');
   await expect.poll(output).toBe('0초 ~ 2초 · 2초');
+  // Whoever uses the keys goes on from there.
+  expect(await page.locator('.history-entry:focus').count()).toBe(1);
   expect(await steps()).toEqual(['false', 'false', 'true']);
 
   page.once('dialog', (question) => question.dismiss());

@@ -1,11 +1,13 @@
 /** The undo and redo buttons, and the dialog that lists every step and goes back to any of them. */
 import { historyLabel } from '#core/document/edit-history.ts';
 import { t } from '#core/language/i18n.ts';
-import { control } from '../kit/elements.ts';
+import { control, isElement } from '../kit/elements.ts';
 import { storePreference } from '../kit/preferences.ts';
+import { showIn, view } from '../kit/view.ts';
 import {
   clearHistory,
   expandHistory,
+  flushTextCommit,
   goToStep,
   historyEntry,
   keepHistory,
@@ -27,7 +29,11 @@ export function installHistoryDialog(): void {
   control('openHistory').addEventListener('click', () => {
     save.checked = keepHistory();
     dialog.showModal();
-    void renderHistory();
+    void showLatest();
+  });
+  control('historyList').addEventListener('click', ({ target }) => {
+    const entry = isElement(target) && target.closest<HTMLElement>('[data-step]');
+    if (entry) void goTo(Number(entry.dataset.step));
   });
   save.addEventListener('change', () => {
     storePreference(SAVE_HISTORY, save.checked ? 'on' : 'off');
@@ -55,6 +61,13 @@ function update(): void {
   void renderHistory();
 }
 
+/** What was typed last is a step of its own, and the list opens where the person is. */
+async function showLatest(): Promise<void> {
+  await flushTextCommit();
+  await renderHistory();
+  control('historyList').querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' });
+}
+
 async function renderHistory(): Promise<void> {
   if (!control<HTMLDialogElement>('historyDialog').open) return;
   if (session.history.some(isLazy)) await expandHistory();
@@ -65,21 +78,24 @@ async function renderHistory(): Promise<void> {
     const label = isLazy(entry) ? (historyMeta[index]?.label ?? '') : historyLabel(before, entry);
     before = isLazy(entry) ? null : entry;
     const current = index === historyIndex;
-    const button = document.createElement('button');
-    button.type = 'button';
-    button.className = index > historyIndex ? 'history-entry future' : 'history-entry';
-    button.setAttribute('aria-current', String(current));
-    button.textContent = `${current ? '● ' : '\u3000'}${historyMeta[index]?.time ?? ''} · ${label}`;
-    button.addEventListener('click', () => void goTo(index));
-    return button;
+    const props = {
+      type: 'button',
+      class: index > historyIndex ? 'history-entry future' : 'history-entry',
+      'aria-current': String(current),
+      'data-step': index,
+    };
+    return view('button', props, `${current ? '● ' : '\u3000'}${historyMeta[index]?.time ?? ''} · ${label}`);
   });
-  control('historyList').replaceChildren(...entries);
+  showIn(control('historyList'), entries);
 }
 
 async function goTo(index: number): Promise<void> {
   panels.library?.cancelItemDrag();
   try {
-    goToStep(index, await historyEntry(index));
+    const entry = await historyEntry(index);
+    // While its media were read, the oldest steps may have made room for new ones.
+    const place = session.history.indexOf(entry);
+    if (place >= 0) goToStep(place, entry);
   } catch (error) {
     showError(error);
   }

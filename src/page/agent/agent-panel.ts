@@ -96,7 +96,7 @@ function setConnected(connected: boolean): void {
 
 function openWindow(): void {
   const opened = detach(KEY, panel(), {
-    title: t('{0} · VIMBREL 편집실', t('AI 작업 기록')),
+    title: () => t('{0} · VIMBREL 편집실', t('AI 작업 기록')),
     width: 440,
     height: 720,
     onChange: windowChanged,

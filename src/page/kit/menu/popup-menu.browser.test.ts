@@ -101,7 +101,7 @@ test('a menu opens in the window that asks, above its dialog, and comes home wit
   expect([menu().hidden, dialog.open]).toEqual([true, true]);
   dialog.close();
 
-  detach('panel', byId('panel')!, { title: 'Panel' });
+  detach('panel', byId('panel')!, { title: () => 'Panel' });
   const page = popups.get('panel')!.win.document;
   openMenu(0, 0, [entry('there')], page);
   expect(menu().ownerDocument).toBe(page);

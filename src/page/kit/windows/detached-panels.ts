@@ -48,10 +48,10 @@ export function togglePanel(key: PanelKey): void {
   }
   const panel = panelOf(key);
   if (!panel) return;
-  const { title, width, height } = PANELS[key];
+  const { width, height } = PANELS[key];
   const isExplorer = key === 'assets' && qs('.workspace')?.dataset.assetLayout === 'explorer';
   const opened = detach(key, panel, {
-    title: t('{0} · VIMBREL 편집실', title),
+    title: () => t('{0} · VIMBREL 편집실', PANELS[key].title),
     width: isExplorer ? 760 : width,
     height,
     onChange: (_, detached) => panelMoved(key, detached),
@@ -113,15 +113,20 @@ export function installDetachedPanels(given: DetachedPanelsOptions): void {
   if (before.length) offerReopening(before);
 }
 
-/** A browser opens windows only from a click, so the page cannot reopen them by itself. */
+/** A browser opens windows only from a click, so the page cannot reopen them by itself. Some open only one for each click. */
 function offerReopening(keys: readonly PanelKey[]): void {
   const button = document.createElement('button');
   button.type = 'button';
   button.className = 'small reopen-detached';
-  button.textContent = t('⧉ 분리했던 창 {0}개 다시 열기', keys.length);
+  const offer = (count: number) => {
+    button.textContent = t('⧉ 분리했던 창 {0}개 다시 열기', count);
+  };
+  offer(keys.length);
   button.addEventListener('click', () => {
     for (const key of keys) if (!isDetached(key)) togglePanel(key);
-    button.remove();
+    const left = keys.filter((key) => !isDetached(key)).length;
+    if (left) offer(left);
+    else button.remove();
   });
   qs('.top-actions')?.prepend(button);
 }

@@ -39,7 +39,7 @@ test('a panel in a window of its own is found, heard and focused as before', () 
   byId('cut')!.addEventListener('click', () => clicks++);
   listen(document, 'keydown', (event) => keys.push(event.key));
 
-  expect(detach('panel', panel, { title: 'Panel' })).toBe(true);
+  expect(detach('panel', panel, { title: () => 'Panel' })).toBe(true);
   const page = popups.get('panel')!.win.document;
   expect(page).not.toBe(document);
   expect(document.getElementById('cut')).toBeNull();
@@ -73,7 +73,7 @@ test('sound goes on where it was when its panel moves', async () => {
   await expect.poll(() => audio.readyState).toBeGreaterThan(0);
   audio.currentTime = 0.5;
   audio.playbackRate = 0.5;
-  detach('panel', panel, { title: 'Panel' });
+  detach('panel', panel, { title: () => 'Panel' });
   await expect.poll(() => audio.currentTime).toBe(0.5);
   expect(audio.playbackRate).toBe(0.5);
   expect(audio.paused).toBe(true);

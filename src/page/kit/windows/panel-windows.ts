@@ -2,14 +2,15 @@
  * Moves a panel into a window of its own and back. The element itself moves, so its contents and the handlers of
  * its elements go with it.
  */
-import { t } from '#core/language/i18n.ts';
+import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { type DesktopBridge, desktop } from '../desktop.ts';
 import { popups, registerListeners, windowOf } from '../elements.ts';
 import { icon } from '../icons.ts';
 import { observeWindowResize } from './window-resize.ts';
 
 export interface DetachOptions {
-  title: string;
+  /** In the present language. */
+  title: () => string;
   width?: number;
   height?: number;
   onChange?: (key: string, detached: boolean) => void;
@@ -44,7 +45,6 @@ export function detach(
   if (!win) return false;
 
   const page = win.document;
-  page.title = title;
   const themeMirror = copyChrome(win);
   const playback = capturePanelPlayback(panel);
   const placeholder = document.createElement('div');
@@ -58,6 +58,15 @@ export function detach(
   const action = panel.querySelector<HTMLElement>(':scope > .panel-window-action');
   const actionHome = action && page.createComment('panel window action');
   const disposeChrome = desktop ? addTitleBar(key, win, desktop, action, actionHome) : () => {};
+  const showTexts = () => {
+    page.documentElement.lang = document.documentElement.lang;
+    page.title = title();
+    const name = page.querySelector('.detached-window-title');
+    if (name) name.textContent = page.title.split(' · ')[0]!;
+    if (action) setPanelWindowAction(action, true);
+  };
+  showTexts();
+  const stopFollowing = onLocaleChange(showTexts);
   const resize = observeWindowResize(win, {
     onFrame: () => onResize?.(key, 'frame'),
     onEnd: () => onResize?.(key, 'end'),
@@ -70,6 +79,7 @@ export function detach(
     action,
     actionHome,
     dispose() {
+      stopFollowing();
       resize.dispose();
       themeMirror.disconnect();
       disposeChrome();
@@ -147,12 +157,10 @@ function addTitleBar(
   }
   const name = page.createElement('span');
   name.className = 'detached-window-title';
-  name.textContent = page.title.split(' · ')[0] ?? '';
   bar.append(name);
   if (action && actionHome) {
     action.replaceWith(actionHome);
     bar.append(action);
-    setPanelWindowAction(action, true);
   }
   body.prepend(bar);
 
@@ -181,11 +189,10 @@ function addTitleBar(
   };
 }
 
-/** Gives a new window the page's language, styles, icons and theme; the observer keeps the theme alike. */
+/** Gives a new window the page's styles, icons and theme; the observer keeps the theme alike. */
 export function copyChrome(win: Window): MutationObserver {
   const page = win.document;
   const root = document.documentElement;
-  page.documentElement.lang = root.lang;
   // A link's address is relative to the main page; the new document has no address of its own.
   const parts = 'meta[charset], style, link[rel="stylesheet"], link[rel="icon"]';
   for (const part of document.head.querySelectorAll(parts)) {

@@ -144,6 +144,25 @@ test('work of two crashed tabs is offered again, each to a tab that follows', as
   expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', '0초 ~ 2.5초 · 2.5초']);
 });
 
+test('who leaves while a number is typed is asked first, and finds it in the backup', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({}, context);
+  await splitCat(page);
+  await backedUp(page);
+  await page.click('[data-group="basic"]');
+  await page.fill('#x', '123');
+  const asked = page.waitForEvent('dialog');
+  const closed = page.waitForEvent('close');
+  void page.close({ runBeforeUnload: true });
+  await (await asked).accept();
+  await closed;
+
+  const again = await editor.open({}, context);
+  await again.click('#restoreYes');
+  await says(again, '브라우저 백업에서 복구했습니다.');
+  expect(await again.inputValue('#x')).toBe('123');
+});
+
 test('a folder is opened through its document, and saving leaves its media alone', async () => {
   const page = await editor.open({ before });
   await page.evaluate(async () => {

@@ -72,10 +72,13 @@ export function allowBackupWrites(): void {
   armed = true;
 }
 
-/** Whether the record and its files are stored now. If not, what was there before is whole. */
-export function writeBackup(record: BackupRecord): Promise<boolean> {
+/**
+ * Whether the record and its files are stored now. If not, what was there before is whole. `isLeaving` for a page that is
+ * being left: it may hear no answer any more.
+ */
+export function writeBackup(record: BackupRecord, { isLeaving = false } = {}): Promise<boolean> {
   if (!armed) return Promise.resolve(false);
-  return enqueue(() => write(record)).then(
+  return enqueue(() => write(record, isLeaving)).then(
     () => true,
     () => false,
   );
@@ -117,11 +120,11 @@ function enqueue<T>(task: () => Promise<T>): Promise<T> {
   });
 }
 
-async function write({ blobs, ...fields }: BackupRecord): Promise<void> {
+async function write({ blobs, ...fields }: BackupRecord, isLeaving: boolean): Promise<void> {
   const key = await ownKey();
   const record: StoredRecord = { ...fields, blobKeys: [...blobs.keys()] };
   await change(async (records, media) => {
-    const present = new Set(await answer(media.getAllKeys()));
+    const present = isLeaving ? storedKeys : new Set<IDBValidKey>(await answer(media.getAllKeys()));
     for (const [name, file] of blobs) if (!present.has(name)) media.put(file, name);
     for (const name of storedKeys) if (!blobs.has(name)) media.delete(name);
     records.put(record, key);
@@ -260,6 +263,8 @@ async function change(
   });
   try {
     await edit(transaction.objectStore('backup'), transaction.objectStore('media'));
+    // By itself that happens only in a later turn, which a page that is being left doesn't have.
+    transaction.commit();
   } catch {
     transaction.abort();
   }

@@ -3,6 +3,7 @@
 import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
 import { letterKey } from '../kit/letter-key.ts';
+import { finishTyping } from '../kit/typing.ts';
 import { cancelTextCommit, commit, dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -73,12 +74,13 @@ function pressKey(event: KeyboardEvent): void {
  */
 function keepWork(event: BeforeUnloadEvent): void {
   panels.timeline?.settleZoom();
+  finishTyping(null);
   if (session.textCommitTimer) {
     cancelTextCommit();
     commit();
   }
   if (switchingLanguage() || !dirty()) return;
-  void writeBackup(backupRecord());
+  void writeBackup(backupRecord(), { isLeaving: true });
   event.preventDefault();
   event.returnValue = '';
 }

@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest';
+import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
+import type { Project } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { commit, markSaved } from '../session/history/history.ts';
+import { commit, markSaved, stepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
-import { openInstead } from './replace-project.ts';
+import { openInstead, uncheckedHistory } from './replace-project.ts';
 
 test('a document that cannot go live leaves the open project alone', async () => {
   setLocale('ko');
@@ -48,4 +50,19 @@ test.each([
   const layers = [{ ...clip('broken', 0, 2), ...broken }];
   await expect(openInstead({ ...testProject([]), layers })).rejects.toThrow(/decoded|읽지 못했습니다/);
   expect(session.state.layers.map(({ id }) => id)).toEqual(['a']);
+});
+
+test('what a program has done to a project since it was saved is one more step', async () => {
+  const clipAt = (start: number) => clip('a', start, start + 2, { src: GROUP_SOURCE });
+  const saved = testProject([clipAt(0)]);
+  const meta = ['one', 'two'].map((label) => ({ label, time: '' }));
+  const open = async (project: Project) => {
+    markSaved();
+    await openInstead(project, uncheckedHistory({ index: 1, meta, entries: [testProject([]), saved] }));
+    return session.history.length;
+  };
+  expect(await open(saved)).toBe(2);
+  expect(await open(testProject([clipAt(1)]))).toBe(3);
+  stepHistory(-1);
+  await vi.waitFor(() => expect(layer('a').timing).toEqual({ start: 0, end: 2 }));
 });

@@ -12,11 +12,11 @@ import {
   expandHistoryLater,
   flushTextCommit,
   loadHistory,
+  type OpenedHistory,
   resetHistory,
 } from '../session/history/history.ts';
-import { currentEntry } from '../session/history/history-list.ts';
-import type { HistoryEntry, StepLabel } from '../session/history/history-types.ts';
-import { snapshot } from '../session/history/snapshot.ts';
+import { currentEntry, isLazy } from '../session/history/history-list.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
 import { panels } from '../session/panels.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
@@ -26,12 +26,6 @@ import { saveFinished } from './save.ts';
 /** Nobody has looked yet what the list holds. */
 export interface UncheckedDocument {
   layers: readonly unknown[];
-}
-
-export interface OpenedHistory {
-  entries: HistoryEntry[];
-  meta: StepLabel[];
-  index: number;
 }
 
 /** The unsaved step that the person has agreed to lose. */
@@ -60,13 +54,14 @@ export async function openInstead(
 ): Promise<void> {
   const project = liveForm(document);
   await checkMedia(project);
+  const steps = history && (await withCurrentStep(history));
   // A large project takes a while, in which the person may have gone on editing.
   if (!(await mayReplaceProject())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
   await saveFinished();
   panels.link?.disconnect();
   const release = holdUntilShown();
   try {
-    replaceProject(project, history);
+    replaceProject(project, steps);
   } finally {
     void firstPictureDrawn().then(release);
   }
@@ -87,9 +82,17 @@ function replaceProject(project: Project, history: OpenedHistory | null): void {
     commit();
     return;
   }
-  // Becoming live completes a document, which the next commit must not take for an edit.
-  loadHistory({ ...history, entries: history.entries.with(history.index, snapshot()) });
+  loadHistory(history);
   expandHistoryLater();
+}
+
+/** The current step made ready. One that can't be is taken for the document itself. */
+async function withCurrentStep(history: OpenedHistory): Promise<OpenedHistory> {
+  const { entries, index } = history;
+  const current = entries[index]!;
+  if (!isLazy(current)) return history;
+  const step = await current.expand().catch(() => current);
+  return { ...history, entries: entries.with(index, step) };
 }
 
 /** The steps of a file that somebody else may have written: each is checked when it is first needed. */

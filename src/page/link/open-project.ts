@@ -25,7 +25,6 @@ import {
   resetHistory,
 } from '../session/history/history.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
-import { snapshot } from '../session/history/snapshot.ts';
 import { openLap, startOpenLaps } from '../session/open-laps.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
@@ -207,14 +206,8 @@ function goLive(project: Project, history: SavedHistory | null, entries: History
   resetHistory();
   apply(project);
   openLap('openApply');
-  if (history && entries) {
-    const current = entries[history.index] as Project;
-    // Becoming live completes a document, which the next commit must not take for an edit.
-    const isCurrent = projectEqual(bridgeDocument(current), bridgeDocument(session.state));
-    openLap('openHistoryCurrent');
-    loadHistory({ ...history, entries: isCurrent ? entries.with(history.index, snapshot()) : entries });
-  }
-  recordApplied();
+  if (history && entries) loadHistory({ ...history, entries });
+  else recordApplied();
   openLap('openHistoryLoad');
 }
 

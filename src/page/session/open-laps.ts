@@ -10,7 +10,8 @@ export function startOpenLaps(): void {
 
 /** Records what has passed since the lap before, such as "openApply" or "openHistoryLoad". */
 export function openLap(name: string): void {
+  if (!last) return;
   const now = performance.now();
-  if (last) operationPerformance.record(name, now - last);
+  operationPerformance.record(name, now - last);
   last = now;
 }

@@ -8,6 +8,7 @@ import { readPreference } from '../../kit/preferences.ts';
 import { propagateBulk } from '../bulk-edit.ts';
 import { editors } from '../editors.ts';
 import { fitGroupRanges, retimeGroupEdit } from '../group-upkeep.ts';
+import { openLap } from '../open-laps.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
 import { syncControls, updateUndo } from '../refresh.ts';
@@ -18,7 +19,7 @@ import { drawPictures } from '../undrawn-pictures.ts';
 import { apply } from './apply.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
-import { cloneProject, same, snapshot } from './snapshot.ts';
+import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
 
 export const MAX_STEPS = 50;
 export const SAVE_HISTORY = 'vimbrel.saveHistory';
@@ -251,19 +252,28 @@ export function historyState(): HistoryState {
   return { entries: session.history, meta: session.historyMeta, index: session.historyIndex };
 }
 
-/** Takes over a saved history, whose current entry must be there whole. */
-export function loadHistory({
-  entries,
-  meta,
-  index,
-}: {
+export interface OpenedHistory {
   entries: HistoryEntry[];
   meta?: StepLabel[];
   index: number;
-}): void {
-  session.history = entries.map((entry) => (isLazy(entry) ? entry : localizeProjectNames(entry)));
+}
+
+/**
+ * Takes over the history that was saved with the document which has just become live. Where its current state is another
+ * one, somebody has changed the document since, and that is one more step.
+ */
+export function loadHistory({ entries, meta, index }: OpenedHistory): void {
+  const live = snapshot();
+  const current = entries[index]!;
+  // Becoming live completes a document, which the next commit must not take for an edit.
+  const isCurrent = isLazy(current) || sameWork(localizeProjectNames(current), live);
+  openLap('openHistoryCurrent');
+  session.history = (isCurrent ? entries.with(index, live) : entries).map((entry) =>
+    isLazy(entry) ? entry : localizeProjectNames(entry),
+  );
   session.historyMeta = entries.map((_, place) => meta?.[place] ?? { label: t('변경'), time: '' });
   session.historyIndex = index;
+  if (!isCurrent) recordApplied();
   updateUndo();
 }
 

@@ -93,6 +93,20 @@ export function same(a: Snapshot, b: Snapshot): boolean {
   return sameSources(a.layers, b.layers) && sameSources(a.assets, b.assets) && equalRecords(a, b, SELECTION);
 }
 
+/** The same for two states that were opened apart: each opening draws the texts and the stills of films anew. */
+export function sameWork(a: Snapshot, b: Snapshot): boolean {
+  const work = (state: Snapshot) => ({
+    ...state,
+    layers: state.layers.map((clip) => ({
+      ...clip,
+      ...(clip.text && { src: undefined, dimensions: undefined }),
+      poster: undefined,
+    })),
+    assets: state.assets?.map((asset) => ({ ...asset, poster: undefined })),
+  });
+  return equalRecords(work(a), work(b), SELECTION);
+}
+
 type WithSource = { src?: string };
 
 /** Sources can be long data URLs: comparing them first ends most comparisons of different documents early. */

@@ -137,11 +137,15 @@ describe('resizing', () => {
 describe('another canvas or frame rate', () => {
   it('keeps everything at its relative place', () => {
     const frame = { x: 128, y: 72, width: 640, height: 360 };
-    const project = testProject([
-      testClip('a', { placement: at({ x: 100, y: 40 }) }),
-      testClip('g', { group: true, frame, dimensions: { width: 1280, height: 720 } }),
-    ]);
+    const project = testProject(
+      [
+        testClip('a', { placement: at({ x: 100, y: 40 }) }),
+        testClip('g', { group: true, frame, dimensions: { width: 1280, height: 720 } }),
+      ],
+      { scenes: [{ id: 's', name: 'S', start: 0, end: 1, bounds: frame }] },
+    );
     const result = reframeProject(project, { width: 1920, height: 1080, fps: 60 }, 299);
+    expect(result.project.scenes[0]!.bounds).toEqual({ x: 192, y: 108, width: 960, height: 540 });
     expect([result.frame, result.project.durationInFrames]).toEqual([598, 600]);
     const [clip, group] = savable(result.project).layers;
     expect(clip!.placement).toEqual(at({ x: 150, y: 60 }));

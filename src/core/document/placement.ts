@@ -8,7 +8,7 @@ import { type CanvasConfig, canvasConfig, DEFAULT_CANVAS } from './canvas.ts';
 import { groupFrame } from './groups/group-frame.ts';
 import { projectError } from './project-diagnostics.ts';
 import { inFrames } from './time-span.ts';
-import type { Layer, Placement, Project, Size } from './types.ts';
+import type { Layer, Placement, Project, Rect, Size } from './types.ts';
 
 /** The part of the canvas that a picture fills at scale 1. */
 const PICTURE_FIT = 0.8;
@@ -354,6 +354,7 @@ export function reframeProject(
 ): { project: Project; frame: number } {
   const old = canvasConfig(project);
   const next = canvasConfig(config);
+  const growth = { x: next.width / old.width, y: next.height / old.height };
   const frames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
   // Another frame rate may end the project earlier than the last scene.
   const lastScene = Math.max(0, ...(project.scenes ?? []).map((scene) => scene.end));
@@ -361,9 +362,15 @@ export function reframeProject(
   const reframed = {
     ...project,
     ...next,
-    layers: project.layers.map((layer) => reframeLayer(layer, old, next)),
+    layers: project.layers.map((layer) => reframeLayer(layer, growth, next)),
     durationInFrames,
   };
+  if (project.scenes) {
+    // The area of a scene holds its clips, which move with the canvas.
+    reframed.scenes = project.scenes.map((scene) =>
+      scene.bounds ? { ...scene, bounds: grownRect(scene.bounds, growth) } : scene,
+    );
+  }
   if (project.output) {
     const end = Math.min(project.output.end, durationInFrames / next.fps);
     if (end > project.output.start) reframed.output = { ...project.output, end };
@@ -375,19 +382,23 @@ export function reframeProject(
   };
 }
 
-function reframeLayer(layer: Layer, old: Size, next: Size): Layer {
-  const rx = next.width / old.width;
-  const ry = next.height / old.height;
+/** How many times as wide and as high the canvas gets. */
+type Growth = Readonly<Record<Axis, number>>;
+
+function grownRect({ x, y, width, height }: Rect, growth: Growth): Rect {
+  return { x: x * growth.x, y: y * growth.y, width: width * growth.x, height: height * growth.y };
+}
+
+function reframeLayer(layer: Layer, growth: Growth, next: Size): Layer {
   const { x, y } = layer.placement;
   const reframed: Layer = {
     ...layer,
-    placement: { ...layer.placement, ...withinReach({ x: x * rx, y: y * ry }, next) },
+    placement: { ...layer.placement, ...withinReach({ x: x * growth.x, y: y * growth.y }, next) },
   };
   if (!layer.group) return reframed;
   reframed.dimensions = { width: next.width, height: next.height };
   if (layer.frame) {
-    const { x: left, y: top, width, height } = layer.frame;
-    const frame = { x: left * rx, y: top * ry, width: width * rx, height: height * ry };
+    const frame = grownRect(layer.frame, growth);
     // A small one must stay larger than its share of a smaller canvas.
     reframed.frame = groupFrame({ frame }, next);
   }

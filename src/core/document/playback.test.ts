@@ -115,6 +115,11 @@ describe('the source time of a clip frame', () => {
     expect(sample.ended).toBe(ended);
   });
 
+  it('is that of the frame in which a reversed clip of less than a frame lies', () => {
+    const cut = { ...clip, duration: 60, start: 1447 / 30, end: 1447.75 / 30, loop: false, reverse: true };
+    expect(videoSample(0, 30, cut)).toMatchObject({ time: 1447 / 30, clipFrames: 1 });
+  });
+
   it('aims an element at the middle of the frame that the renderer picks', () => {
     const slow = { duration: 1, fps: 25 };
     expect(videoPreviewTime(4, 30, slow)).toBeCloseTo(3 / 25 + 0.00001, 9);

@@ -243,7 +243,9 @@ export function playedStretch(
   if (isCuttable && pass >= 1 && Number.isInteger(pass)) {
     return { startFrame: from, endFrame: inFrames(end, fps), clipFrames: pass };
   }
-  const endFrame = Math.max(1, Math.floor(inFrames(end, fps)));
+  // What a cut leaves of a reversed clip may be less than a frame long, and shows the frame that it lies in.
+  const least = video.reverse ? Math.floor(from) + 1 : 1;
+  const endFrame = Math.max(least, Math.floor(inFrames(end, fps)));
   const whole = video.reverse ? Math.floor(from) : Math.round(from);
   const startFrame = isCuttable && from < endFrame ? from : Math.min(whole, endFrame - 1);
   const clipFrames = Math.ceil(inFrames((endFrame - startFrame) / speed, 1));

@@ -10,6 +10,7 @@ import type { Project } from '#core/document/types.ts';
 import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { VBRV_MIME } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { safeFileName } from '#core/media/asset-names.ts';
 import { exportProject } from '../export/exporter.ts';
 import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
 import { control, windowOf } from '../kit/elements.ts';
@@ -41,7 +42,7 @@ export async function exportSceneDocument(
   const { extension, type, write } = FORMS[kind];
   let sink: Sink | null = null;
   try {
-    sink = await openSink(`${name}.${extension}`, type, extension);
+    sink = await openSink(`${safeFileName(name)}.${extension}`, type, extension);
     const saved = await write(normalizeProject(await read()), sink);
     if ('url' in saved && saved.url) download(saved.url, saved.name);
     status(t('저장했습니다.'));

@@ -8,6 +8,7 @@ import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/
 import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
+import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
 import type { TimelinePlace } from '../session/panels.ts';
 import { selectAlone } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
@@ -30,6 +31,7 @@ function placeScene(asset: Asset, at: number): Layer[] {
   const { state } = session;
   const known = new Set(state.layers.map((clip) => clip.id));
   placeSceneAsset(state, asset.id, at);
+  keepNewClipsInView();
   session.demo = false;
   finishEdit();
   return session.state.layers.filter((clip) => !known.has(clip.id));
@@ -48,6 +50,7 @@ function placeMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace):
   state.layers.push(...layers);
   state.tracks = tracks;
   extendTimelineForClips(state, layers);
+  keepNewClipsInView();
   const placed = clipById(selectedId)!;
   selectAlone(placed);
   session.demo = false;

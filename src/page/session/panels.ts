@@ -130,6 +130,8 @@ export interface SceneLaneHandle {
   tint(): View | null;
   /** Selects a scene, or none; the timeline then shows that scene alone. */
   activate(id: string | null): void;
+  /** Selects no scene, and leaves the clips that are selected. The caller refreshes the timeline. */
+  showAll(): void;
   /** Hides the scene's box; what the timeline shows stays. */
   deselect(): void;
 }

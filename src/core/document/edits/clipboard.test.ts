@@ -222,6 +222,40 @@ describe('pasting clips', () => {
     expect(pair[1]).toBe(pair[0]);
   });
 
+  it('leaves copies in their scene where that is, and pastes them without it anywhere else', () => {
+    const project = testProject(
+      [
+        clip('a', 't', 0, 1, { sceneId: 's', sceneOverflow: false }),
+        clip('wide', 'u', 3, 6, { sceneId: 's', sceneOverflow: true }),
+        clip('g', 'v', 0, 4, { group: true, sceneId: 's' }),
+        clip('m', 'in', 1, 2, { groupId: 'g', sceneOverflow: true }),
+      ],
+      {
+        scenes: [{ id: 's', name: 's', start: 0, end: 5 }],
+        ...tracks({ id: 't' }, { id: 'u' }, { id: 'v' }, { id: 'in', groupId: 'g' }),
+      },
+    );
+    const payload = copyClips(project, ['a', 'wide', 'g'])!;
+    const pasted = (at: number) => {
+      const copy = structuredClone(project);
+      const ids = pasteClips(copy, payload, at);
+      return ids.map((id) => [byId(savable(copy), id).sceneId, byId(copy, id).sceneOverflow]);
+    };
+    const member = [undefined, true];
+    expect(pasted(1)).toEqual([['s', false], ['s', true], ['s', undefined], member]);
+    expect(pasted(1.5)).toEqual([
+      ['s', false],
+      ['s', true],
+      [undefined, undefined],
+      [undefined, undefined],
+    ]);
+    expect(pasted(7)).toEqual(Array(4).fill([undefined, undefined]));
+    project.scenes = [];
+    for (const layer of project.layers)
+      for (const key of ['sceneId', 'sceneOverflow']) Reflect.deleteProperty(layer, key);
+    expect(pasted(1)).toEqual(Array(4).fill([undefined, undefined]));
+  });
+
   it('moves pictures aside within reach', () => {
     const project = testProject(
       [clip('a', 't', 0, 1, { placement: { x: 13430, y: 0, scale: 1 } })],

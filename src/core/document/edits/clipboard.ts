@@ -8,6 +8,7 @@ import { t } from '../../language/i18n.ts';
 import { effectFollowsCopies, followCopies } from '../clip-references.ts';
 import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips.ts';
 import {
+  groupDescendants,
   groupParent,
   isGroup,
   syncGroupTracks,
@@ -17,6 +18,7 @@ import {
 import { derivedName, nameFields, withName } from '../names.ts';
 import { withinReach } from '../placement.ts';
 import { trackById, withProjectIndex } from '../project-index.ts';
+import { setSceneMembership } from '../scenes/scene-edit.ts';
 import { assertScenes, sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
 import { growProject, inFrames, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
 import type { Layer, NameFields, Project, Track } from '../types.ts';
@@ -292,7 +294,20 @@ export function pasteClipsInto(
     })),
   ];
   syncGroupTracks(project);
+  const strays = pasted.filter((clip) => clip.sceneId && !suitsScene(project, clip)).map(({ id }) => id);
+  if (strays.length) setSceneMembership(project, strays, null);
   return pasted.map((clip) => clip.id);
+}
+
+/** Whether a pasted clip can stay in the scene it was copied from: that may be gone, or lie at another time. */
+function suitsScene(project: Project, clip: Layer): boolean {
+  const scene = project.scenes.find(({ id }) => id === clip.sceneId);
+  if (!scene || !collide(spanOf(clip, project), scene)) return false;
+  return [clip, ...groupDescendants(project, clip.id)].every((member) => {
+    const { start, end } = spanOf(member, project);
+    const isInside = start >= scene.start - SAME_TIME && end <= scene.end + SAME_TIME;
+    return isInside || sceneOverflow(project, member);
+  });
 }
 
 /** The copied clips by the track they came from, each with its new time. */

@@ -9,6 +9,7 @@ import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { keepNewClipsInView } from '../../session/commands/shown-scene.ts';
 import { cloneRange, snapshot } from '../../session/history/snapshot.ts';
 import { effectSuits } from '../../session/live-clips.ts';
 import { rebuild } from '../../session/refresh.ts';
@@ -57,6 +58,7 @@ export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void
   const layers = [...state.layers, clip];
   normalizeProject({ ...snapshot(), layers, tracks });
   Object.assign(state, { layers, tracks });
+  keepNewClipsInView();
   selectAlone(clip);
   finishEdit(null, { tab: 'shape' });
 }

@@ -6,7 +6,14 @@ import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { followPress } from '../../timeline/drags/pointer.ts';
 import { timelineSeconds } from '../../timeline/space.ts';
-import { activateScene, activeScene, sceneById, showSceneBox, toggleScene } from './lane-state.ts';
+import {
+  activateScene,
+  activeScene,
+  forgetScene,
+  sceneById,
+  showSceneBox,
+  toggleScene,
+} from './lane-state.ts';
 import { createSceneBox } from './scene-box.ts';
 import { dragScene, stepScene } from './scene-drag.ts';
 import { createScene, deleteScene, sceneMenu } from './scene-menu.ts';
@@ -22,6 +29,7 @@ export function installScenes(): void {
     row: () => sceneRow(session.state.scenes, activeScene()?.id, timelineSeconds()),
     tint: () => sceneTint(session.state.scenes, timelineSeconds()),
     activate: activateScene,
+    showAll: forgetScene,
     deselect: () => showSceneBox(false),
   };
 

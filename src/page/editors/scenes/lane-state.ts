@@ -24,9 +24,15 @@ export function boxedScene(): Scene | undefined {
   return lane.showsBox ? activeScene() : undefined;
 }
 
-export function activateScene(id: string | null): void {
+function chooseScene(id: string | null): void {
   lane.selectedId = id || null;
   lane.showsBox = lane.selectedId !== null;
+}
+
+export const forgetScene = () => chooseScene(null);
+
+export function activateScene(id: string | null): void {
+  chooseScene(id);
   if (!clearSelection()) refreshScenes();
 }
 

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { savable } from '#core/document/testing.ts';
+import { makeEmptyGroup } from '../../session/commands/group-commands.ts';
 import { stepHistory } from '../../session/history/history.ts';
+import { panels, type SceneLaneHandle } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
-import { activateScene, activeScene, sceneById, toggleScene } from './lane-state.ts';
+import { activateScene, activeScene, forgetScene, sceneById, toggleScene } from './lane-state.ts';
 import { withSavedScene } from './scene-documents.ts';
 import { dragScene, stepScene } from './scene-drag.ts';
 import { createScene, deleteScene } from './scene-menu.ts';
@@ -91,6 +93,24 @@ test('a new scene takes the room at the playhead; one that is gone is selected n
   expect(activeScene()).toBeUndefined();
   deleteScene('one');
   expect(layer('in')).not.toHaveProperty('sceneId');
+  savable(session.state);
+});
+
+test('clips that are made while a scene is shown alone join it, or end its view', () => {
+  panels.sceneLane = {
+    get activeId() {
+      return activeScene()?.id ?? null;
+    },
+    showAll: forgetScene,
+  } as SceneLaneHandle;
+  toggleScene('one');
+  session.frame = 30;
+  makeEmptyGroup();
+  const made = () => layer(session.selectedId!);
+  expect([made().sceneId, made().sceneOverflow, activeScene()?.id]).toEqual(['one', true, 'one']);
+  session.frame = 150;
+  makeEmptyGroup();
+  expect([made().sceneId, activeScene()]).toEqual([undefined, undefined]);
   savable(session.state);
 });
 

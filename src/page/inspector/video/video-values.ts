@@ -14,6 +14,7 @@ export function videoStates(clip: Layer, project: Project): ControlStates {
   const { duration, fps, start, end, speed, muted, hasAudio, volume, freeze } = video;
   const isSound = isAudioSource(clip.src);
   const isHeld = freeze !== undefined;
+  const inGroup = clip.groupId !== undefined;
   const frame = 1 / fps;
   const from = { min: 0, max: Math.max(0, end - frame), value: start };
   const to = { min: start + frame, max: duration, value: end };
@@ -36,7 +37,11 @@ export function videoStates(clip: Layer, project: Project): ControlStates {
     videoUsage: { text: videoUsage(clip, project).text },
     videoLoop: { checked: video.loop },
     videoReverse: { checked: reverse, disabled: isSound || isHeld },
-    videoHold: { hidden: isSound || isHeld },
+    videoHold: {
+      hidden: isSound || isHeld,
+      disabled: inGroup,
+      title: inGroup ? t('그룹 안에서는 쓸 수 없습니다.') : t('재생 위치의 프레임을 멈춰 끼워 넣습니다'),
+    },
     videoAudio: { checked: !muted, disabled: !hasAudio },
     videoAudioLabel: { text: isSound ? t('소리 켜기') : t('원본 오디오') },
     videoVolume: { value: volume },

@@ -20,6 +20,7 @@ import { showError, status } from '../status.ts';
 import { removeSegment } from './clip-commands.ts';
 import { finishEdit, removeClips, selectedClipIds } from './commands.ts';
 import { markInternalCopy } from './copy-mark.ts';
+import { keepNewClipsInView } from './shown-scene.ts';
 
 interface CopiedAsset {
   kind: 'asset';
@@ -132,6 +133,7 @@ function pasteInto(payload: ClipsPayload, at: number, track: string | null): voi
   const { state } = session;
   const pasted = new Set(pasteClips(state, payload, at, { target: track }));
   const clips = state.layers.filter(({ id, groupId }) => pasted.has(id) && !pasted.has(groupId ?? ''));
+  keepNewClipsInView();
   selectTogether(clips);
   session.demo = false;
 

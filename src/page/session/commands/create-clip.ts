@@ -12,6 +12,7 @@ import { selectAlone } from '../selection.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
 import { formatTime } from '../time-format.ts';
+import { keepNewClipsInView } from './shown-scene.ts';
 
 /** Places a made clip where there is room near the playhead, and shows it with its tab. */
 export function addGeneratedClip(
@@ -37,6 +38,7 @@ export function addGeneratedClip(
  * Tells whether the edit stands.
  */
 export function finishCreation(clip: Layer, tab: TabName): boolean {
+  keepNewClipsInView();
   selectAlone(clip);
   session.demo = false;
   setPlaying(false);

@@ -20,6 +20,7 @@ import { clipById, selectionSet } from '../selection-sets.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
 import { markerEdit, recordEdit, selectedClipIds } from './commands.ts';
+import { keepNewClipsInView } from './shown-scene.ts';
 import { deleteMediaTrack } from './tracks.ts';
 
 function newGroup(ids: readonly string[], options: { start?: number; parentId?: string } = {}): Layer {
@@ -57,6 +58,7 @@ export function makeEmptyGroup(start: number = playheadTime(), parentId?: string
       group.groupId = parentId;
       session.expandedGroups.add(parentId);
     }
+    keepNewClipsInView();
     selectAlone(group);
     session.expandedGroups.add(group.id);
     session.demo = false;

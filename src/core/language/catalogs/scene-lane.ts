@@ -7,7 +7,12 @@ export const sceneLane: Texts = {
   '씬 색상': ['Scene color', 'シーンの色'],
   '씬 시작': ['Scene start', 'シーンの開始'],
   '씬 끝': ['Scene end', 'シーンの終了'],
-  '씬 크기 조절': ['Resize scene', 'シーンの長さを変更'],
+  '씬 크기 조절': ['Resize scene', 'シーンの大きさを変更'],
+  '이 씬에 아직 클립이 없습니다': ['No clips in this scene yet', 'このシーンにクリップはまだありません'],
+  '씬을 우클릭해 “영역 클립 등록”을 누르거나, 왼쪽 에셋을 여기로 끌어 놓으세요.': [
+    'Right-click the scene and choose “Add clips in this range”, or drag assets here from the left.',
+    'シーンを右クリックして「範囲内のクリップを追加」を選ぶか、左のアセットをここにドラッグします。',
+  ],
   '영역 클립 등록': ['Add clips in this range', '範囲内のクリップを追加'],
   '내용에 맞추기': ['Fit to contents', '内容に合わせる'],
   '씬 에셋으로 저장': ['Save as scene asset', 'シーンアセットとして保存'],

@@ -5,7 +5,15 @@ import { stepHistory } from '../../session/history/history.ts';
 import { panels, type SceneLaneHandle } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
-import { activateScene, activeScene, forgetScene, sceneById, toggleScene } from './lane-state.ts';
+import {
+  activateScene,
+  activeScene,
+  boxedScene,
+  forgetScene,
+  sceneById,
+  showSceneBox,
+  toggleScene,
+} from './lane-state.ts';
 import { withSavedScene } from './scene-documents.ts';
 import { dragScene, stepScene } from './scene-drag.ts';
 import { createScene, deleteScene } from './scene-menu.ts';
@@ -102,12 +110,14 @@ test('clips that are made while a scene is shown alone join it, or end its view'
       return activeScene()?.id ?? null;
     },
     showAll: forgetScene,
+    deselect: () => showSceneBox(false),
   } as SceneLaneHandle;
   toggleScene('one');
   session.frame = 30;
   makeEmptyGroup();
   const made = () => layer(session.selectedId!);
   expect([made().sceneId, made().sceneOverflow, activeScene()?.id]).toEqual(['one', true, 'one']);
+  expect(boxedScene()).toBeUndefined();
   session.frame = 150;
   makeEmptyGroup();
   expect([made().sceneId, activeScene()]).toEqual([undefined, undefined]);

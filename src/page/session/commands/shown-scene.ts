@@ -19,6 +19,11 @@ export function keepNewClipsInView(): void {
   const made = state.layers.filter((clip) => !known.has(clip.id) && !groupParent(state, clip));
   const ids = made.filter(({ sceneId }) => !sceneId).map(({ id }) => id);
   const isElsewhere = made.some(({ sceneId }) => sceneId && sceneId !== shownId);
-  if (isElsewhere || sceneAreaCandidates(state, shownId, ids).length < ids.length) sceneLane.showAll();
-  else if (ids.length) registerSceneArea(state, shownId, { ids });
+  if (isElsewhere || sceneAreaCandidates(state, shownId, ids).length < ids.length) {
+    sceneLane.showAll();
+    return;
+  }
+  if (ids.length) registerSceneArea(state, shownId, { ids });
+  // Its box would lie over the handles of the new clip.
+  sceneLane.deselect();
 }

@@ -29,13 +29,14 @@ function film(name: string, seconds: number): Uint8Array {
   return films.read(name);
 }
 
-async function serve(name: string, document: object, files = {}) {
+async function serve(name: string, document: object, files = {}, done: readonly string[] = []) {
   const project = { width: 640, height: 360, ...document };
   const service = await bench.open(
     { 'project.vimbrel': project, 'media/a.png': picture('a'), ...files },
     name,
     { origins: [editor.address] },
   );
+  for (const text of done) await service.call('POST', 'agent-log', { body: { text }, editor: true });
   const run = (...args: string[]): Promise<ToolAnswer> => vimbrel(...args, '--project', service.root);
   return { service, run, page: await openServed(editor, service) };
 }
@@ -89,6 +90,33 @@ test('an agent looks and listens while the person stays where they are', async (
   await again.click('#aiButton');
   await entries(again).getByText('Look here').waitFor();
   expect(await entries(again).count()).toBe(7);
+});
+
+test('the log shows earlier entries page by page, and in a window of its own each one large', async () => {
+  const done = Array.from({ length: 40 }, (_, index) => `Entry ${index + 101}`);
+  const { run, page } = await serve('reads', { layers: [still] }, {}, done);
+  await page.click('#aiButton');
+  await entries(page).getByText('Entry 140').waitFor();
+  // Two presses in a hurry bring one page.
+  await page.locator('.agent-more button').evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await entries(page).getByText('Entry 101').waitFor();
+  expect(await entries(page).count()).toBe(40);
+
+  const [panel] = await Promise.all([page.waitForEvent('popup'), page.click('#agentPanelDetach')]);
+  await panel.click('#aiViewerToggle');
+  const shown = panel.locator('#agentViewCaption', { hasText: '#15' });
+  await run('frame', '0.5');
+  await shown.waitFor();
+  await run('frame', '1');
+  await panel.locator('#agentViewCaption', { hasText: '#30' }).waitFor();
+  // Who looks at an older one stays there.
+  await entries(panel).filter({ hasText: '#15' }).click();
+  await run('frame', '1.5');
+  await entries(panel).filter({ hasText: '#45' }).waitFor();
+  expect(await shown.count()).toBe(1);
 });
 
 test('what an agent hears is what sounds, whatever it looked at before', async () => {

@@ -30,6 +30,7 @@ test('of two folders the last one counts', () => {
 
 test.each([
   ['frame soon', '--time needs a number'],
+  ['frame ', '--time needs a number'],
   ['sheet --every x', '--every needs a number'],
   ['sheet --count', '--count needs a value'],
   ['sheet --count --cols 2', '--count needs a value'],

@@ -1,6 +1,6 @@
 /** The arguments of the commands that go to the editor. */
 import type { AgentOp, CommandArgs } from '#core/agent/types.ts';
-import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 
 const SWITCHES = ['--transparent', '--loudness', '--latest'];
 const TEXTS = [
@@ -46,7 +46,7 @@ export function parseCommand(op: AgentOp, args: readonly string[]): ParsedComman
   for (const [option, value] of options.given) {
     const name = option.slice(2);
     if (PROJECT_OPTIONS.includes(option)) continue;
-    parsed[name === 'project-id' ? 'projectId' : name] = NUMBERS.includes(option) ? Number(value) : value;
+    parsed[name === 'project-id' ? 'projectId' : name] = NUMBERS.includes(option) ? numberIn(value) : value;
   }
   Object.assign(parsed, wordArguments(op, options));
   for (const option of NUMBERS) {
@@ -71,16 +71,16 @@ function wordArguments(op: AgentOp, options: Options): Record<string, unknown> {
     case 'compare':
       return { proposalFile: first };
     case 'frame':
-      return { time: Number(first) };
+      return { time: numberIn(first) };
     case 'sheet':
-      return { from: Number(first), ...(second !== undefined && { to: Number(second) }) };
+      return { from: numberIn(first), ...(second !== undefined && { to: numberIn(second) }) };
     case 'media':
     case 'audio':
     case 'refresh-media':
       return { names: words };
     case 'show': {
       const isNoted = second === undefined || optionValue(options, '--note') !== undefined;
-      return { time: Number(first), ...(!isNoted && { note: [second, ...more].join(' ') }) };
+      return { time: numberIn(first), ...(!isNoted && { note: [second, ...more].join(' ') }) };
     }
     default:
       return {};

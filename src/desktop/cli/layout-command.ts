@@ -3,12 +3,12 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import { layoutAt } from '#core/agent/layout.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { chosenProject } from './open-projects.ts';
-import { PROJECT_OPTIONS, readOptions } from './options.ts';
+import { numberIn, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { readSavedProject } from './service-client.ts';
 import type { Command } from './surroundings.ts';
 
 export const layoutCommand: Command = async ([time, ...rest]) => {
-  const seconds = time?.trim() ? Number(time) : Number.NaN;
+  const seconds = numberIn(time);
   if (!Number.isFinite(seconds) || seconds < 0) {
     throw new AgentFailure('layout needs a time in seconds: vimbrel layout 3.5', 'INVALID_ARGUMENT');
   }

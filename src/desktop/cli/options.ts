@@ -40,3 +40,6 @@ export function readOptions(args: readonly string[], { switches = [], values = [
 export function optionValue({ given }: Options, option: string): string | undefined {
   return given.findLast(([name]) => name === option)?.[1];
 }
+
+/** NaN also for an empty text, which a shell makes of a variable that isn't set. */
+export const numberIn = (text: string | undefined): number => (text?.trim() ? Number(text) : Number.NaN);

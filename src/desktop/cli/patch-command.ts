@@ -19,7 +19,7 @@ import { mapSources, sourcesOf } from '#core/formats/package.ts';
 import { ask, isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
-import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
 import { applyDocument, readSavedProject, sendCommand } from './service-client.ts';
 import type { Command, Surroundings } from './surroundings.ts';
@@ -172,8 +172,8 @@ async function compare(
   for (const option of COMPARED_FRAMES) {
     const value = optionValue(options, option);
     if (value === undefined) continue;
-    frames[option.slice(2)] = Number(value);
-    if (!Number.isFinite(Number(value))) throw new Error(`${option} needs a number`);
+    frames[option.slice(2)] = numberIn(value);
+    if (!Number.isFinite(numberIn(value))) throw new Error(`${option} needs a number`);
   }
   const { projectId, root } = project;
   const comparison = await sendCommand(project, 'compare', { projectId, revision, proposalText, ...frames });

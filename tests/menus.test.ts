@@ -52,6 +52,17 @@ test('the keyboard alone names, copies and deletes a clip, and never loses its p
   await expect.poll(() => page.locator('#play').textContent()).toBe('재생');
 });
 
+test('with Shift the key that deletes a clip closes the gap too', async () => {
+  const page = await editor.open();
+  const dogs = bars(page).filter({ hasText: '우댕이' });
+  await dogs.focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+d');
+  await dogs.and(page.locator('[data-layer-id="demo-dog"]')).focus();
+  await page.keyboard.press('Shift+Delete');
+  await expect.poll(() => dogs.getAttribute('aria-label')).toBe('우댕이 복사 0초 – 4초');
+});
+
 test('the menu bar by arrow keys and by pointer', async () => {
   const page = await editor.open();
   await openClipMenu(page);

@@ -1,7 +1,6 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
 import { changeVideo, type VideoPatch } from '#core/document/edits/change-video.ts';
-import { insertHold } from '#core/document/edits/ripple.ts';
 import { isAudioSource, playedStretch } from '#core/document/playback.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -9,10 +8,12 @@ import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField, type Subject } from '../../kit/fields.ts';
 import { askText } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
+import { holdFrame } from '../../session/commands/clip-parts.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { copyLastStep } from '../../session/press-copy.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { deselectRange } from '../../session/selection.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { fitDisplay, trimFrame } from './video-edits.ts';
@@ -123,15 +124,18 @@ async function askForHold(): Promise<void> {
     control('videoHold').ownerDocument,
   );
   if (length === null) return;
-  const ids = { holdId: `layer-${crypto.randomUUID()}`, rightId: `layer-${crypto.randomUUID()}` };
+  const film = clipById(clip.id);
+  if (!film) return;
+  if (!(Number(length) > 0)) {
+    status(t('정지 길이는 0초보다 크게 입력하세요.'));
+    return;
+  }
   try {
-    insertHold(session.state, clip.id, playheadTime(), Number(length), ids);
+    holdFrame(film, playheadTime(), Number(length));
   } catch (error) {
     showError(error);
     return;
   }
-  // Its ranges fit the parts already.
-  session.effectClipTimes.delete(clip.id);
   deselectRange();
   finishEdit(t('재생 위치의 프레임을 멈춘 클립을 끼워 넣었습니다. 뒤 클립은 그만큼 밀렸습니다.'));
 }

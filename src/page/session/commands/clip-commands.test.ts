@@ -19,6 +19,7 @@ import {
   splitAtPlayhead,
   stepMarker,
 } from './clip-commands.ts';
+import { finishEdit } from './commands.ts';
 import { makeGroup } from './group-commands.ts';
 
 const film = { video: { duration: 60, start: 0, end: 8, speed: 1, loop: false } as Layer['video'] };
@@ -170,6 +171,18 @@ test('what is in the way of a ripple is called by its name', () => {
   rippleDelete(['a'], true);
   expect(messages.at(-1)).toBe('“Sea” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.');
   expect(session.state.layers).toHaveLength(3);
+});
+
+test('clips that close a gap keep their effects at the same moments', () => {
+  for (const close of [() => rippleDelete(['b']), () => closeGapBefore(layer('c'))]) {
+    open(clip('b', 0, 2), clip('c', 4, 9, { trackId: 'b' }));
+    const late = { ...range('late', 7, 8), clipId: 'c' };
+    track('b').effectTracks = [{ id: 'l', name: '', effects: [late] }];
+    finishEdit();
+    close();
+    expect(layer('c').timing!.start).toBe(2);
+    expect(rangesOf('b')).toMatchObject([{ start: 5, end: 6 }]);
+  }
 });
 
 test('a reset clip has its own length and no effects', () => {

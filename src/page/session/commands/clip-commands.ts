@@ -23,6 +23,7 @@ import { deselectRange, selectAlone } from '../selection.ts';
 import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
+import { rememberClipTimes } from '../track-upkeep.ts';
 import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
 import { siblingTrackDefinitions } from './tracks.ts';
 
@@ -147,6 +148,8 @@ function splitGroupAtPlayhead(group: Layer): void {
 function shift(plan: () => readonly Shift[]): boolean {
   try {
     applyShifts(session.state, plan());
+    // Their effects have moved with them.
+    rememberClipTimes();
     return true;
   } catch (error) {
     showError(error);

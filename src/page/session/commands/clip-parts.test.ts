@@ -1,12 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
-import { savable } from '#core/document/testing.ts';
+import { isAudioSource } from '#core/document/playback.ts';
+import { savable, WAV } from '#core/document/testing.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { registerMedia, soundOf } from '#core/media/media-store.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
-import { blindStage, clip, layer, openProject } from '../testing.ts';
-import { keepClipParts, soundPartners, spokenClip } from './clip-parts.ts';
+import { blindStage, clip, layer, openProject, track } from '../testing.ts';
+import { holdFrame, keepClipParts, soundPartners, spokenClip } from './clip-parts.ts';
+import { finishEdit } from './commands.ts';
 import { makeGroup, relocateMembers } from './group-commands.ts';
 
 const video = { duration: 8, start: 0, end: 8, speed: 1, loop: false } as never;
@@ -40,6 +43,41 @@ test('what is said in a film is heard in its sound, unless that plays backwards'
   expect(spokenClip(layer('other'))).toBeUndefined();
   layer('sound').video!.reverse = true;
   expect(spokenClip(layer('film'))).toBeUndefined();
+});
+
+test('a film that stands still for a while stays in step with its sound, and so do the films after it', () => {
+  const next = registerMedia(new Blob(['next'], { type: 'video/mp4' }));
+  const range = { id: 'r', clipId: 'next', start: 12, end: 13, effect: presetEffect('float'), enabled: true };
+  openProject(
+    [
+      clip('film', 1, 9, { src: file, video }),
+      clip('next', 9, 17, { src: next, video, trackId: 'film' }),
+      clip('sound', 1, 9, { src: soundOf(file)!, video }),
+      clip('nextSound', 9, 17, { src: soundOf(next)!, video, trackId: 'sound' }),
+      clip('bell', 17, 18, { src: WAV, video, trackId: 'sound' }),
+    ],
+    {
+      durationInFrames: 540,
+      tracks: [{ id: 'film', name: '', effectTracks: [{ id: 'l', name: '', effects: [range] }] }],
+    },
+  );
+  holdFrame(layer('film'), 3, 2);
+  finishEdit();
+  const times = (isHeard: boolean) =>
+    session.state.layers
+      .filter(({ src, video }) => isAudioSource(src) === isHeard && video!.freeze === undefined)
+      .map(({ timing }) => [timing!.start, timing!.end])
+      .sort(([a], [b]) => a! - b!);
+  const inStep = [
+    [1, 3],
+    [5, 11],
+    [11, 19],
+  ];
+  expect([times(false), times(true)]).toEqual([inStep, [...inStep, [17, 18]]]);
+  expect(track('film').effectTracks![0]!.effects).toMatchObject([{ start: 14, end: 15 }]);
+  // The bell was in the way.
+  expect(layer('nextSound').trackId).not.toBe(layer('bell').trackId);
+  savable(session.state);
 });
 
 test('cutting inside a group takes the empty end off it, and is one undo step', async () => {

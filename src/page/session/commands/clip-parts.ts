@@ -1,13 +1,18 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { pictureFor } from '#core/document/clips.ts';
+import { clipEnd, clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '#core/document/clips.ts';
+import { moveClipToTrack } from '#core/document/edits/clipboard.ts';
 import { keepParts, type RemovedParts } from '#core/document/edits/kept-parts.ts';
+import { insertHold, shiftClip } from '#core/document/edits/ripple.ts';
+import { transact } from '#core/document/edits/transaction.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
+import { SAME_TIME } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { KeptPart } from '#core/sound/silence.ts';
 import { deselectRange } from '../selection.ts';
 import { session } from '../session.ts';
+import { rememberClipTimes } from '../track-upkeep.ts';
 import { finishEdit } from './commands.ts';
 
 export interface SoundPartners {
@@ -29,14 +34,44 @@ const isSameFile = (a: string, b: string) => fileSource(a) === fileSource(b);
  */
 export function spokenClip(clip: Layer | undefined): Layer | undefined {
   if (!clip?.video) return undefined;
-  const { layers } = session.state;
-  const isSound = ({ src, groupId }: Layer) =>
-    groupId === clip.groupId && isAudioSource(src) && isSameFile(src, clip.src);
-  const spoken = clip.video.hasAudio
-    ? clip
-    : layers.find((other) => isSound(other) && pictureFor(layers, other, isSameFile).includes(clip));
+  const spoken = clip.video.hasAudio ? clip : soundOf(clip);
   const { hasAudio, reverse, freeze } = spoken?.video ?? {};
   return hasAudio && !reverse && freeze === undefined ? spoken : undefined;
+}
+
+/** The sound that was split off from a film, as long as it plays with it. */
+export function soundOf(film: Layer): Layer | undefined {
+  const { layers } = session.state;
+  const isSound = ({ src, groupId }: Layer) =>
+    groupId === film.groupId && isAudioSource(src) && isSameFile(src, film.src);
+  return layers.find((other) => isSound(other) && pictureFor(layers, other, isSameFile).includes(film));
+}
+
+const newId = () => `layer-${crypto.randomUUID()}`;
+
+/**
+ * Shows the frame of a film at a time as a still for so many seconds. What comes later on its track moves on, and every
+ * sound stays with its picture. Throws, with nothing changed, where no still fits. The caller ends the edit.
+ */
+export function holdFrame(film: Layer, time: number, seconds: number): void {
+  const { layers } = session.state;
+  const sound = soundOf(film);
+  const rest = newId();
+  const isLater = (other: Layer) =>
+    !other.groupId &&
+    clipTrackId(other) === clipTrackId(film) &&
+    clipStart(other) >= clipEnd(film) - SAME_TIME;
+  const followers = layers.filter(isLater).flatMap((later) => soundOf(later)?.id ?? []);
+  transact(session.state, (copy) => {
+    const ids = { holdId: newId(), rightId: newId(), sound: sound && { id: sound.id, rightId: rest } };
+    insertHold(copy, film.id, time, seconds, ids);
+    const clipOf = (id: string) => copy.layers.find((clip) => clip.id === id)!;
+    for (const id of followers) shiftClip(copy, clipOf(id), seconds);
+    for (const id of sound ? [rest, ...followers] : followers) {
+      if (!isAloneOnTrack(copy.layers, clipOf(id))) moveClipToTrack(copy, id);
+    }
+  });
+  rememberClipTimes();
 }
 
 export function soundPartners(clip: Layer): SoundPartners {

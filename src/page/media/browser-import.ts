@@ -80,6 +80,9 @@ function register(data: ArrayBuffer | Blob, type: string): string {
   return registerMedia(data instanceof Blob && data.type === type ? data : new Blob([data], { type }));
 }
 
+/** A file that should be a film has no pictures, but a sound that can be used. */
+export class SoundAlone extends Error {}
+
 export async function browserVideo(
   file: File,
   extension: string,
@@ -88,7 +91,10 @@ export async function browserVideo(
   await prepareEngine(file, onStatus);
   const name = inputName(extension);
   const probe = await probeFile(file, name);
-  if (!probe.video) throw new Error(t`${file.name}: 영상 트랙을 찾지 못했습니다.`);
+  if (!probe.video) {
+    const message = t`${file.name}: 영상 트랙을 찾지 못했습니다.`;
+    throw probe.hasAudio ? new SoundAlone(message) : new Error(message);
+  }
   const hasLength = probe.duration > 0 && probe.duration <= MAX_SECONDS;
   if (!hasLength || Math.max(probe.width, probe.height) > LONGEST_SIDE) {
     throw new Error(t('길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.'));

@@ -48,6 +48,10 @@ test('a sound gets a type that the browser plays; one that it does not play is c
   expect(mediaType(made.src)).toBe('audio/mp4');
   expect(made.video!.duration).toBeCloseTo(1, 1);
   expect(texts).toContain('old.wav · Converting audio…');
+
+  const memo = await importMedia(await make('memo.webm', 'video/webm', ...tone, '-c:a', 'libvorbis'));
+  expect(mediaType(memo.src), 'a film without pictures').toBe('audio/mp4');
+  expect(memo.video).toMatchObject({ duration: expect.closeTo(1, 1), hasAudio: true, muted: false });
 });
 
 test('a film has a still picture', async () => {

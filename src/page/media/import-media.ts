@@ -3,12 +3,12 @@ import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
 import { fileEnding } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
-import { browserImageConvert, browserVideo, type ImportOptions } from './browser-import.ts';
+import { browserImageConvert, browserVideo, type ImportOptions, SoundAlone } from './browser-import.ts';
 import { decode } from './decode.ts';
 import { routeOf } from './file-route.ts';
 import { refuseHostileFile } from './hostile-files.ts';
 import { importPicture } from './import-picture.ts';
-import { importSound } from './import-sound.ts';
+import { convertSound, importSound } from './import-sound.ts';
 
 /** Fails with a message for the person. */
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
@@ -18,13 +18,23 @@ export async function importMedia(file: File, options: ImportOptions = {}): Prom
     case 'sound':
       return importSound(file, ending, options);
     case 'video':
-      return withPoster(await browserVideo(file, ending, options));
+      return importFilm(file, ending, options);
     case 'convert':
       return convertPicture(file, ending, options);
     case 'picture':
       return importPicture(file);
     default:
       throw new Error(t`${file.name}: 지원하지 않는 파일 형식입니다. 일반적인 사진·영상 파일을 선택하세요.`);
+  }
+}
+
+/** Voice recorders and browsers write sounds into files of films. */
+async function importFilm(file: File, ending: string, options: ImportOptions): Promise<ImportedFile> {
+  try {
+    return await withPoster(await browserVideo(file, ending, options));
+  } catch (error) {
+    if (error instanceof SoundAlone) return convertSound(file, ending, options);
+    throw error;
   }
 }
 

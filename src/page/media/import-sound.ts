@@ -13,18 +13,28 @@ const TRIAL_MS = 15_000;
 export async function importSound(
   file: File,
   ending: string,
-  { onStatus, fps = DEFAULT_CANVAS.fps }: ImportOptions = {},
+  options: ImportOptions = {},
 ): Promise<ImportedFile> {
-  let bytes = typed(file, ending);
-  let duration = await playedLength(bytes);
-  if (!Number.isFinite(duration)) {
-    onStatus?.(t`${file.name} · 음성 변환 중…`);
-    await loadProresEngine(downloadStatus(onStatus));
-    const made = await soundToM4a(file, ending);
-    if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
-    bytes = made;
-    duration = await playedLength(bytes);
-  }
+  const bytes = typed(file, ending);
+  const duration = await playedLength(bytes);
+  return Number.isFinite(duration) ? imported(bytes, duration, options) : convertSound(file, ending, options);
+}
+
+/** Takes the sound out of any file. */
+export async function convertSound(
+  file: File,
+  ending: string,
+  options: ImportOptions = {},
+): Promise<ImportedFile> {
+  const { onStatus } = options;
+  onStatus?.(t`${file.name} · 음성 변환 중…`);
+  await loadProresEngine(downloadStatus(onStatus));
+  const made = await soundToM4a(file, ending);
+  if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
+  return imported(made, await playedLength(made), options);
+}
+
+function imported(bytes: Blob, duration: number, { fps = DEFAULT_CANVAS.fps }: ImportOptions): ImportedFile {
   if (!(duration > 0 && duration <= MAX_SECONDS)) throw new Error(t('음성 길이를 확인할 수 없습니다.'));
   return {
     src: registerMedia(bytes),

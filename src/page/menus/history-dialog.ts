@@ -29,7 +29,7 @@ export function installHistoryDialog(): void {
   control('openHistory').addEventListener('click', () => {
     save.checked = keepHistory();
     dialog.showModal();
-    void showLatest();
+    showLatest().catch(showError);
   });
   control('historyList').addEventListener('click', ({ target }) => {
     const entry = isElement(target) && target.closest<HTMLElement>('[data-step]');

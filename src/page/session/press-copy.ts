@@ -87,18 +87,22 @@ export function copyPress(): PressCopy {
   };
 }
 
-let latest: { readonly copy: PressCopy; readonly step: Snapshot | undefined } | null = null;
+/** They go with their steps: a project's media must not outlast it. */
+const stepCopies = new WeakMap<Snapshot, PressCopy>();
 
 /**
  * The document at the last undo step, for times that are typed or slid to. On the way to "12" a clip lasts one second: its
  * later effects would be gone for good.
  */
 export function copyLastStep(): PressCopy {
-  if (!latest || latest.step !== currentEntry()) {
-    const copy = copyPress();
-    latest = { copy, step: currentEntry() };
-  }
-  return latest.copy;
+  const before = currentEntry();
+  const known = before && stepCopies.get(before);
+  if (known) return known;
+  const copy = copyPress();
+  // Typed words have become a step by that.
+  const step = currentEntry();
+  if (step) stepCopies.set(step, copy);
+  return copy;
 }
 
 function restoreTimes(clip: Layer, copy: Layer): void {

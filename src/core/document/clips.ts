@@ -7,8 +7,16 @@ import type { EffectSegment, TimeRange } from '../effects/types.ts';
 import { t } from '../language/i18n.ts';
 import { derivedName, withName } from './names.ts';
 import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
-import { clipSpan, SAME_TIME, type Span, setSpan, timeRange } from './time-span.ts';
-import type { Layer, Track, VideoSettings } from './types.ts';
+import {
+  clipSpan,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+  timeRange,
+} from './time-span.ts';
+import type { Layer, Project, Track, VideoSettings } from './types.ts';
 
 export type ClipKind = 'audio' | 'media';
 
@@ -60,20 +68,16 @@ export function isAloneOnTrack(layers: readonly Layer[], clip: Layer): boolean {
   );
 }
 
-/** The time that a clip has on its track up to its neighbours, seen from where it lies. `seconds` ends open clips. */
-export function roomOnTrack(
-  layers: readonly Layer[],
-  { id, trackId }: Pick<Layer, 'id' | 'trackId'>,
-  { start, end }: Span,
-  seconds: number,
-): Span {
-  const track = clipTrackId({ id, trackId });
+/** The time that a clip has on its track up to its neighbours, seen from where it lies. */
+export function roomOnTrack(project: Project, clip: Layer, { start, end }: Span): Span {
+  const seconds = projectSeconds(project);
+  const slack = leastOverlap(project);
   const room: Span = { start: Math.min(0, start), end: MAX_SECONDS };
-  for (const other of layers) {
-    if (other.id === id || clipTrackId(other) !== track) continue;
+  for (const other of project.layers) {
+    if (other.id === clip.id || clipTrackId(other) !== clipTrackId(clip)) continue;
     const span = clipSpan(other, seconds);
-    if (span.end <= start + SAME_TIME) room.start = Math.max(room.start, span.end);
-    if (span.start >= end - SAME_TIME) room.end = Math.min(room.end, span.start);
+    if (span.end < start + slack) room.start = Math.max(room.start, span.end);
+    if (span.start > end - slack) room.end = Math.min(room.end, span.start);
   }
   return room;
 }

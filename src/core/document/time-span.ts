@@ -1,5 +1,6 @@
 /** The stretch of the timeline that a clip or an effect range covers, in seconds. */
 import type { TimeRange } from '../effects/types.ts';
+import { DEFAULT_CANVAS } from './canvas.ts';
 import type { Layer, Project } from './types.ts';
 
 export interface Span {
@@ -16,6 +17,14 @@ const ROUNDING = 1e-9;
  * what people place between two frames lies further away.
  */
 export const SAME_FRAME = 1e-3;
+
+/**
+ * Clips that overlap by less, in seconds, only meet. At another frame rate their edges lie between two frames, and edits bring
+ * them to whole ones, each by itself.
+ */
+export function leastOverlap({ fps }: Pick<Project, 'fps'>): number {
+  return 0.5 / (fps || DEFAULT_CANVAS.fps);
+}
 
 /** Seconds in frames: a whole number wherever a frame is meant, so that rounding up or down can't lose or add one. */
 export function inFrames(seconds: number, fps: number): number {

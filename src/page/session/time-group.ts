@@ -3,7 +3,7 @@
 import { clone } from '#core/base/clone.ts';
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { clipSpan, SAME_TIME, type Span } from '#core/document/time-span.ts';
+import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/document/time-span.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { effectRows } from './selection-sets.ts';
@@ -82,6 +82,7 @@ function ownerOf(range: EffectSegment, track: Track, seconds: number): Layer | u
 }
 
 function createReach() {
+  const slack = leastOverlap(session.state);
   const reach = {
     lo: -Infinity,
     hi: Infinity,
@@ -90,8 +91,8 @@ function createReach() {
       reach.lo = Math.max(reach.lo, -start);
       reach.hi = Math.min(reach.hi, MAX_SECONDS - end);
       for (const obstacle of obstacles) {
-        if (obstacle.end <= start + SAME_TIME) reach.lo = Math.max(reach.lo, obstacle.end - start);
-        else if (obstacle.start >= end - SAME_TIME) reach.hi = Math.min(reach.hi, obstacle.start - end);
+        if (obstacle.end < start + slack) reach.lo = Math.max(reach.lo, obstacle.end - start);
+        else if (obstacle.start > end - slack) reach.hi = Math.min(reach.hi, obstacle.start - end);
       }
     },
     inside({ start, end }: Span, owner: Span) {

@@ -20,7 +20,15 @@ import { withinReach } from '../placement.ts';
 import { trackById, withProjectIndex } from '../project-index.ts';
 import { setSceneMembership } from '../scenes/scene-edit.ts';
 import { assertScenes, sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
-import { growProject, inFrames, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
+import {
+  growProject,
+  inFrames,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  timeRange,
+} from '../time-span.ts';
 import type { Layer, NameFields, Project, Track } from '../types.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
@@ -62,8 +70,8 @@ export interface PasteOptions {
   offset?: { x: number; y: number };
 }
 
-function collide(a: Span, b: Span): boolean {
-  return a.start < b.end - SAME_TIME && a.end > b.start + SAME_TIME;
+function collide(a: Span, b: Span, least = SAME_TIME): boolean {
+  return a.start <= b.end - least && a.end >= b.start + least;
 }
 
 function spanOf(clip: Layer, project: Project): Span {
@@ -77,9 +85,12 @@ export function trackIsFree(
   range: Span,
   except: readonly string[] = [],
 ): boolean {
+  const least = leastOverlap(project);
   return !project.layers.some(
     (clip) =>
-      clipTrackId(clip) === trackId && !except.includes(clip.id) && collide(range, spanOf(clip, project)),
+      clipTrackId(clip) === trackId &&
+      !except.includes(clip.id) &&
+      collide(range, spanOf(clip, project), least),
   );
 }
 

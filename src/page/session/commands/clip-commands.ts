@@ -55,10 +55,10 @@ export function removeSegment(range: EffectSegment): void {
 
 /** The length of a film, or the whole output for a picture, as far as the neighbours on the track leave room for it. */
 function wholeTiming(clip: Layer): TimeRange {
-  const { layers, fps, output } = session.state;
+  const { fps, output } = session.state;
   const seconds = sceneSeconds();
   const span = clipSpan(clip, seconds);
-  const room = roomOnTrack(layers, clip, span, seconds);
+  const room = roomOnTrack(session.state, clip, span);
   if (clip.video) return timeRange(span.start, Math.min(room.end, clipEnd(fitVideoClip(clip, fps))));
   const outputEnd = output?.end ?? seconds;
   return timeRange(room.start, Math.min(room.end, outputEnd > room.start ? outputEnd : span.end));

@@ -38,9 +38,8 @@ export function draggedClip(project: Project, clip: Layer, edge: DragEdge, way: 
 
 /** As far as a dragged clip gets on its own track: it stops at its neighbours. `was` is a place where it could lie. */
 function stoppedClip(project: Project, clip: Layer, was: Layer, edge: DragEdge, wanted: Span): Layer {
-  const seconds = projectSeconds(project);
-  const span = clipSpan(was, seconds);
-  const room = roomOnTrack(project.layers, clip, span, seconds);
+  const span = clipSpan(was, projectSeconds(project));
+  const room = roomOnTrack(project, clip, span);
   if (edge === 'move') {
     const place = Math.max(room.start, Math.min(room.end - (span.end - span.start), wanted.start));
     return moveVideoClip(clip, place);

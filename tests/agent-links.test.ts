@@ -5,7 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import { examples, link } from '#core/agent/documents/examples.ts';
 import { encodeProjectHash } from '#core/agent/project-link.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
-import { says, serveEditor } from './support/editor.ts';
+import { answer, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
@@ -53,19 +53,14 @@ test('a project with all it needs opens from its link, once, and is still to be 
   expect([red! > 200, green! < 60]).toEqual([true, true]);
 
   // The same page takes another link, and asks first, since nothing was saved.
-  const questions: string[] = [];
-  page.on('dialog', (dialog) => {
-    questions.push(dialog.message());
-    void dialog.dismiss();
-  });
   await page.evaluate(
     (hash) => {
       location.hash = hash;
     },
     fragment({ layers: [{ text: { content: 'Other' } }] }),
   );
+  await answer(page, '취소');
   await says(page, '프로젝트 열기를 취소했습니다.');
-  expect(questions).toHaveLength(1);
   expect(await page.locator('.placement').count()).toBe(3);
 });
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
-import { says, serveEditor } from './support/editor.ts';
+import { answer, says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -127,12 +127,12 @@ test('work of two crashed tabs is offered again, each to a tab that follows', as
     if (tab === 0) {
       // Work that was begun meanwhile isn't thrown away without a word.
       await endOutputAt(page, 30);
-      page.once('dialog', (question) => question.dismiss());
       await page.click('#restoreYes');
+      await answer(page, '취소');
       expect(await output(page)).toBe('0초 ~ 1초 · 1초');
-      page.once('dialog', (question) => question.accept());
     }
     await page.click('#restoreYes');
+    if (tab === 0) await answer(page, '열기');
     await says(page, '브라우저 백업에서 복구했습니다.');
     await showsClips(page, 3);
     expect(await page.textContent('#projectName')).toBe('새 프로젝트 •');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { answer, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -32,11 +32,11 @@ test('undo, redo and the list of steps lead to every state', async () => {
   expect(await page.locator('.history-entry:focus').count()).toBe(1);
   expect(await steps()).toEqual(['false', 'false', 'true']);
 
-  page.once('dialog', (question) => question.dismiss());
   await page.click('#clearHistory');
+  await answer(page, '취소');
   expect(await steps()).toHaveLength(3);
-  page.once('dialog', (question) => question.accept());
   await page.click('#clearHistory');
+  await answer(page, '내역 지우기');
   await expect.poll(steps).toEqual(['true']);
   expect(await page.textContent('.history-entry')).toContain('시작 상태');
   await page.click('#closeHistory');

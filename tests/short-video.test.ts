@@ -36,7 +36,9 @@ const bar = (page: Page, name: string) =>
   page.locator('.timeline-bar[data-range-id="display"]', { hasText: name });
 const lies = (page: Page, name: string, when: string) =>
   expect.poll(() => bar(page, name).getAttribute('aria-label')).toContain(when);
-const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click();
+/** A menu entry, by how it begins: its shortcut or a hint may follow. */
+const choose = (page: Page, name: string) =>
+  page.getByRole('menuitem', { name: new RegExp(`^${name}`) }).click();
 
 async function chooseFor(page: Page, clip: string, name: string): Promise<void> {
   await bar(page, clip).click({ button: 'right', position: { x: 30, y: 8 } });

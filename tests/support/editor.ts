@@ -24,6 +24,10 @@ const hasStarted = (page: Page) => page.getByText('에셋을 가져온 뒤 타�
 export const says = (page: Page, text: string) =>
   page.locator('#status', { hasText: text }).waitFor({ timeout: 100_000 });
 
+/** Presses a button of the question that the editor asks. */
+export const answer = (page: Page, button: string) =>
+  page.locator('dialog[open]').last().getByRole('button', { name: button, exact: true }).click();
+
 /** Brings files into the library, chosen in the browser's dialog. */
 export async function importFiles(page: Page, ...paths: string[]): Promise<void> {
   await page.click('#importAssets');

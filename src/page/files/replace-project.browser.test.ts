@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
 import type { Project } from '#core/document/types.ts';
@@ -27,18 +28,16 @@ test('a document that cannot go live leaves the open project alone', async () =>
 test('what is edited while a project opens is given up only if the person agrees', async () => {
   openProject([clip('a', 0, 2)]);
   markSaved();
-  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
-  const openAndEdit = async (x: number) => {
+  const openAndEdit = async (x: number, answer: string) => {
     const opening = openInstead(testProject([]));
     layer('a').placement.x = x;
     commit();
-    await opening;
+    await Promise.all([opening, page.getByRole('button', { name: answer }).click()]);
   };
-  await expect(openAndEdit(20)).rejects.toThrow();
+  await expect(openAndEdit(20, '취소')).rejects.toThrow();
   expect(layer('a').placement.x).toBe(20);
-  await openAndEdit(30);
+  await openAndEdit(30, '열기');
   expect(session.state.layers).toEqual([]);
-  expect(confirm).toHaveBeenCalledTimes(2);
 });
 
 test.each([

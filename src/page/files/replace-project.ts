@@ -3,6 +3,7 @@ import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/document/types.ts';
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { askConsent } from '../kit/ask-choice.ts';
 import { checkMedia } from '../media/decode.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
@@ -32,16 +33,15 @@ export interface UncheckedDocument {
 let givenUp: HistoryEntry | undefined;
 
 /** Whether another project may take the live one's place. The person is asked where unsaved work would be lost. */
-export async function mayReplaceProject(win: Window = window): Promise<boolean> {
+export async function mayReplaceProject(page: Document = document): Promise<boolean> {
   await flushTextCommit();
   const step = currentEntry();
   if (!dirty() || step === givenUp) return true;
-  const question = t(
-    '저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)',
-  );
-  if (!win.confirm(question)) return false;
+  const text = t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)');
+  if (!(await askConsent({ text }, t('열기'), page))) return false;
   givenUp = step;
-  return true;
+  // Another program may have gone on editing behind the question.
+  return mayReplaceProject(page);
 }
 
 /**

@@ -4,7 +4,9 @@ import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
 import { SOUND, soundOf } from '#core/media/media-store.ts';
+import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
+import { askText } from '../kit/text-prompt.ts';
 import { flushTextCommit, keepHistory, markSaved } from '../session/history/history.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -41,8 +43,11 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
     else return link.exportPackage({ usedOnly });
     const reason = link.project?.saveError;
     if (!reason) return;
-    const question = t('저장하지 못했습니다: ') + reason;
-    if (confirm(`${question}\n\n${t('지금 내용 그대로 다른 파일에 사본을 저장할까요?')}`)) {
+    const question = {
+      title: t('지금 내용 그대로 다른 파일에 사본을 저장할까요?'),
+      text: t('저장하지 못했습니다: ') + reason,
+    };
+    if (await askConsent(question, t('사본 저장…'))) {
       await link.exportPackage({ usedOnly: false });
     }
     return;
@@ -98,7 +103,7 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
     handle: session.fileHandle,
     name: session.projectName,
     ...(showSaveFilePicker && { pickFile: showSaveFilePicker.bind(window) }),
-    askName: (suggested) => prompt(mode === 'copy' ? t('사본 파일 이름') : t('새 파일 이름'), suggested),
+    askName: (value) => askText({ title: mode === 'copy' ? t('사본 파일 이름') : t('새 파일 이름'), value }),
     async getContent() {
       status(t('저장 중…'));
       const taken = await takeContent({ usedOnly });

@@ -13,7 +13,7 @@ import { t } from '#core/language/i18n.ts';
 import { safeFileName } from '#core/media/asset-names.ts';
 import { exportProject } from '../export/exporter.ts';
 import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
-import { control, windowOf } from '../kit/elements.ts';
+import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
@@ -87,8 +87,8 @@ export async function connectScenes(scenes: readonly SceneAsset[]): Promise<void
   try {
     const project = joined(scenes, form);
     const name = t('연결된 씬');
-    if (!(await exportSceneDocument(() => project, name, 'vbrv')) || !(await mayLeave(windowOf(pane))))
-      return;
+    if (!(await exportSceneDocument(() => project, name, 'vbrv'))) return;
+    if (!(await mayLeave(pane.ownerDocument))) return;
     await openInstead(project);
     Object.assign(session, {
       ...{ projectName: name, projectNameIsDefault: false, savedEntry: null },
@@ -125,12 +125,12 @@ export function joined(scenes: readonly SceneAsset[], form: string): Project {
 }
 
 /** A project service keeps the work; elsewhere the person decides. */
-async function mayLeave(win: Window): Promise<boolean> {
+async function mayLeave(page: Document): Promise<boolean> {
   const { link } = panels;
   if (link?.project) {
     await link.saveNow();
     if (link.project?.saveError) throw new Error(link.project.saveError);
     return true;
   }
-  return mayReplaceProject(win);
+  return mayReplaceProject(page);
 }

@@ -17,6 +17,15 @@ export interface ChoiceQuestion<Value> {
   choices: readonly Choice<Value>[];
 }
 
+/** Asks before something that can't be taken back, or that loses work. */
+export async function askConsent(
+  question: Omit<ChoiceQuestion<true>, 'choices'>,
+  action: string,
+  page?: Document,
+): Promise<boolean> {
+  return (await askChoice({ ...question, choices: [{ value: true, label: action }] }, page)) === true;
+}
+
 /** Null when the person cancels. The dialog opens in the window that shows `page`. */
 export function askChoice<Value>(
   { title, text, detail, choices }: ChoiceQuestion<Value>,
@@ -46,6 +55,7 @@ export function askChoice<Value>(
       const isMain = index === choices.length - 1;
       const element = button(label, value, isMain ? 'main' : 'line');
       element.disabled = disabled !== undefined;
+      element.autofocus = isMain;
       element.title = disabled ?? '';
     }
     if (title) dialog.append(make('h2', title));

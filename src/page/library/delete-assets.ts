@@ -5,7 +5,8 @@ import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
 import { filesBeside } from '#core/media/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import { control, windowOf } from '../kit/elements.ts';
+import { askConsent } from '../kit/ask-choice.ts';
+import { control } from '../kit/elements.ts';
 import type { FileChanges } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -110,16 +111,16 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
     return;
   }
   const own = fileSource(asset.src);
-  const isUsed = [...filesBeside(session.state, asset)].some(
-    (file) => file === own || files.pathOf(file) === path,
-  );
-  if (isUsed) {
+  const isUsed = () =>
+    [...filesBeside(session.state, asset)].some((file) => file === own || files.pathOf(file) === path);
+  const text = t('{0} 파일을 폴더에서 삭제할까요? 되돌릴 수 없습니다.', path);
+  if (!isUsed() && !(await askConsent({ text }, t('삭제'), control('assetPane').ownerDocument))) return;
+  // Another program may use the file by the time of the answer.
+  if (isUsed()) {
     if (deleteAsset(asset))
       status(t('{0}: 다른 클립이나 에셋이 이 파일을 쓰고 있어 보관함에서만 뺐습니다.', asset.name));
     return;
   }
-  const question = t('{0} 파일을 폴더에서 삭제할까요? 되돌릴 수 없습니다.', path);
-  if (!windowOf(control('assetPane')).confirm(question)) return;
   try {
     await files.change(async (changes) => {
       await changes.remove(path);

@@ -2,7 +2,8 @@
 
 import { t } from '#core/language/i18n.ts';
 import { isInFolder, parentFolder } from '#core/media/asset-browsing.ts';
-import { control, windowOf } from '../kit/elements.ts';
+import { askConsent } from '../kit/ask-choice.ts';
+import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -91,10 +92,10 @@ export async function deleteFolder(folder: string): Promise<void> {
     status(t('폴더가 비어 있지 않습니다. 안의 에셋을 먼저 옮기세요.'));
     return;
   }
-  const question = files
+  const text = files
     ? t('{0} 폴더를 삭제할까요? 폴더가 비어 있어야 합니다.', folder)
     : t('{0} 폴더를 삭제할까요?', folder);
-  if (!windowOf(pane()).confirm(question)) return;
+  if (!(await askConsent({ text }, t('삭제'), pane().ownerDocument))) return;
   try {
     if (files) {
       await files.change((changes) => changes.remove(folder));

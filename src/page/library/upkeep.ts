@@ -3,7 +3,8 @@ import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/media/asset-browsing.ts';
 import { restoredAssets } from '#core/media/asset-records.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
-import { control, windowOf } from '../kit/elements.ts';
+import { askConsent } from '../kit/ask-choice.ts';
+import { control } from '../kit/elements.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { unusedAssets } from './asset-uses.ts';
@@ -19,11 +20,11 @@ export async function cleanUpUnused(): Promise<void> {
     status(t('정리할 미사용 에셋이 없습니다.'));
     return;
   }
-  const question = t(
+  const text = t(
     '현재 타임라인에서 쓰지 않는 에셋 {0}개를 보관함에서 뺄까요? 클립은 그대로 남고 실행 취소로 되돌릴 수 있습니다.',
     keys.length,
   );
-  if (!windowOf(control('assetPane')).confirm(question)) return;
+  if (!(await askConsent({ text }, t('보관함에서만 삭제'), control('assetPane').ownerDocument))) return;
   library.selection = new Set(keys);
   library.anchor = keys[0]!;
   await deleteSelection();

@@ -76,7 +76,8 @@ test('a transparent film is converted in parts that join without a seam, and kee
 
   const video = await videoAt(media.src, 2.02);
   const canvas = new OffscreenCanvas(FILM_WIDTH, FILM_HEIGHT);
-  const context = canvas.getContext('2d')!;
+  // In memory: a canvas on the GPU is empty when that is lost, as other tests make it.
+  const context = canvas.getContext('2d', { willReadFrequently: true })!;
   context.drawImage(video, 0, 0);
   expect(context.getImageData(8, 32, 1, 1).data[3]).toBeGreaterThan(120);
   expect(context.getImageData(8, 32, 1, 1).data[3]).toBeLessThan(136);

@@ -1,6 +1,7 @@
 /** The undo and redo buttons, and the dialog that lists every step and goes back to any of them. */
 import { historyLabel } from '#core/document/edit-history.ts';
 import { t } from '#core/language/i18n.ts';
+import { askConsent } from '../kit/ask-choice.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { storePreference } from '../kit/preferences.ts';
 import { showIn, view } from '../kit/view.ts';
@@ -44,10 +45,10 @@ export function installHistoryDialog(): void {
         : t('다음 저장부터 변경 내역은 빼고 현재 상태만 저장합니다.'),
     );
   });
-  control('clearHistory').addEventListener('click', () => {
+  control('clearHistory').addEventListener('click', async () => {
     if (session.history.length <= 1) return;
-    const question = t('변경 내역을 지우고 지금 상태만 남길까요? 실행 취소로 되돌릴 수 없습니다.');
-    if (!confirm(question)) return;
+    const text = t('변경 내역을 지우고 지금 상태만 남길까요? 실행 취소로 되돌릴 수 없습니다.');
+    if (!(await askConsent({ text }, t('내역 지우기')))) return;
     clearHistory();
     status(t('변경 내역을 지웠습니다. 파일에도 반영하려면 저장하세요.'));
   });

@@ -4,6 +4,7 @@ import { fontUsers, TEXT_FONTS } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { readFontFile } from '../../draw/fonts.ts';
+import { askConsent } from '../../kit/ask-choice.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { addFont, removeFont } from '../../session/commands/live-edits.ts';
@@ -41,15 +42,20 @@ function offeredFont(): ProjectFont | undefined {
   return fonts.find(({ id }) => id === shown) ?? fonts.find(({ id }) => !fontUsers(layers, id).length);
 }
 
-function removeOfferedFont(): void {
+/** Whether texts need it, which is said. */
+function isFontUsed({ id }: ProjectFont): boolean {
+  const { length } = fontUsers(session.state.layers, id);
+  if (!length) return false;
+  showTextError(t('이 글꼴을 쓰는 텍스트 박스가 {0}개 있습니다. 다른 글꼴로 바꾼 뒤 삭제하세요.', length));
+  return true;
+}
+
+async function removeOfferedFont(): Promise<void> {
   const font = offeredFont();
-  if (!font || isBusy()) return;
-  const { length } = fontUsers(session.state.layers, font.id);
-  if (length) {
-    showTextError(t('이 글꼴을 쓰는 텍스트 박스가 {0}개 있습니다. 다른 글꼴로 바꾼 뒤 삭제하세요.', length));
-    return;
-  }
-  if (!confirm(t('글꼴 “{0}”을 프로젝트에서 삭제할까요?', font.name))) return;
+  if (!font || isBusy() || isFontUsed(font)) return;
+  const text = t('글꼴 “{0}”을 프로젝트에서 삭제할까요?', font.name);
+  // Another program may use it by the time of the answer.
+  if (!(await askConsent({ text }, t('삭제'))) || isFontUsed(font)) return;
   removeFont(font.id);
   clearTextError();
   syncControls();

@@ -38,6 +38,17 @@ test('a scene takes its clips in and along, joins the library, and leaves as a f
   const clip = page.locator('.layer-range[data-layer-id="a"]');
   await clip.and(page.locator('.scene-member')).waitFor();
 
+  // What is made while it is shown alone is part of it, and takes what is typed.
+  await bar(page).click();
+  await page.click('[data-asset-tab="tools"]');
+  await page.getByLabel('텍스트 박스 추가').click();
+  await page.locator('.inline-text-edit:focus').waitFor();
+  await page.keyboard.type('Hello');
+  await page.keyboard.press('Escape');
+  await page.locator('.layer-range.scene-member', { hasText: 'Hello' }).waitFor();
+  await page.click('[data-asset-tab="files"]');
+  await page.locator('[data-scene-all]').click();
+
   const { x, y, width } = (await bar(page).boundingBox())!;
   const second = width / 3;
   const before = (await clip.boundingBox())!.x;

@@ -23,7 +23,20 @@ export function keepNewClipsInView(): void {
     sceneLane.showAll();
     return;
   }
-  if (ids.length) registerSceneArea(state, shownId, { ids });
+  if (ids.length) joinScene(shownId, ids);
   // Its box would lie over the handles of the new clip.
   sceneLane.deselect();
+}
+
+/** The clips stay the same records: whoever made them goes on with them. */
+function joinScene(sceneId: string, ids: readonly string[]): void {
+  const { state } = session;
+  const joined = { ...state };
+  registerSceneArea(joined, sceneId, { ids });
+  state.scenes = joined.scenes;
+  for (const [index, clip] of state.layers.entries()) {
+    const { sceneId: scene, sceneOverflow: overflow } = joined.layers[index]!;
+    if (scene !== undefined) clip.sceneId = scene;
+    if (overflow !== undefined) clip.sceneOverflow = overflow;
+  }
 }

@@ -25,4 +25,7 @@ test('clips in the short form get what the editor needs; a complete document sta
   expect(project.layers[0]!.dimensions).toEqual({ width: 40, height: 30 });
   expect(mediaType(project.layers[1]!.src)).toBe('image/png');
   expect(await completeSavedProject(project)).toBe(project);
+  // Undo steps are completed on their own, and must show the same files.
+  const step = await completeSavedProject(short);
+  expect(step.layers![0]!.src).toBe(completed.layers![0]!.src);
 });

@@ -33,6 +33,9 @@ function isShort({ src, text, group, shape, lamp }: Partial<Layer>): boolean {
   return !src && !!(text || group || shape || lamp);
 }
 
+/** By file: a document and its undo steps play the same media, and would differ in all of them otherwise. */
+const known = new WeakMap<Blob, ImportedSource>();
+
 /** What the editor needs to know of each medium, by the source that the document names. */
 async function importSources(
   items: readonly (MediaItem & { name?: string; focus?: unknown })[],
@@ -45,9 +48,10 @@ async function importSources(
       const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
       if (!bytes) continue;
       const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
-      const imported = await importMedia(new File([bytes], name, { type: bytes.type }), {
-        fps: session.state.fps,
-      });
+      const imported =
+        known.get(bytes) ??
+        (await importMedia(new File([bytes], name, { type: bytes.type }), { fps: session.state.fps }));
+      known.set(bytes, imported);
       media.set(source, { ...imported, path: packedName(bytes) });
     }
   }

@@ -249,6 +249,10 @@ export const inspector: Texts = {
     '再生位置のフレームを止めて挿入します',
   ],
   '프레임 정지 삽입': ['Insert freeze frame', '静止フレームを挿入'],
+  '정지 길이는 0초보다 크게 입력하세요.': [
+    'Enter a freeze length above 0 seconds.',
+    '静止の長さは0秒より大きく入力してください。',
+  ],
   '이전 반복 옵션': ['Older loop options', '以前のループオプション'],
   '반복 재생': ['Loop playback', 'ループ再生'],
   소리: ['Sound', '音'],

@@ -146,10 +146,6 @@ export const menus: Texts = {
   ],
   '리플 삭제 (모든 트랙)': ['Ripple delete (all tracks)', 'リップル削除（すべてのトラック）'],
   '그룹 안에서는 쓸 수 없습니다.': ['Not available inside a group.', 'グループの中では使えません。'],
-  '정지 길이는 0초보다 크게 입력하세요.': [
-    'Enter a freeze length above 0 seconds.',
-    '静止の長さは0秒より大きく入力してください。',
-  ],
   '앞에 빈 구간이 없습니다.': ['There is no gap before it.', '前に空きがありません。'],
   '앞 빈 구간 닫기': ['Close gap before', '前の空きを詰める'],
   '{0}개 삭제': ['Delete {0}', '{0}個を削除'],

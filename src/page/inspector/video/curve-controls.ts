@@ -39,7 +39,7 @@ export function installCurveControls(): void {
     'keydown',
     (event) => {
       const { key, shiftKey, altKey, target } = event;
-      if (!curveView.selection || event.isComposing || isTyping(target)) return;
+      if (!curveView.selection || event.isComposing || isTyping(target) || isInMenu(target)) return;
       const isDelete = key === 'Delete' || key === 'Backspace';
       const acted = isDelete
         ? deleteSelectedPoint()
@@ -60,6 +60,11 @@ export function installCurveControls(): void {
     },
     true,
   );
+}
+
+/** Arrow keys walk through a menu that the keyboard has opened. */
+function isInMenu(target: EventTarget | null): boolean {
+  return isElement(target) && target.closest('[role="menu"], .menubar, dialog') !== null;
 }
 
 export function curveStates(clip: Layer): ControlStates {

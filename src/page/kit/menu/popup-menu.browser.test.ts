@@ -28,7 +28,7 @@ afterEach(() => {
   done.length = 0;
 });
 
-test('keys walk over the entries that can be chosen, and around the ends', () => {
+test('keys walk over the entries that can be chosen, and around the ends, and mean nothing to the page', () => {
   openMenu(0, 0, [
     entry('a', { disabled: true }),
     '-',
@@ -41,6 +41,12 @@ test('keys walk over the entries that can be chosen, and around the ends', () =>
   expect(focused()).toBe('d');
   press('ArrowDown');
   expect(focused()).toBe('b');
+  const heard: string[] = [];
+  const listening = new AbortController();
+  document.addEventListener('keydown', ({ key }) => heard.push(key), listening);
+  for (const key of ['Delete', 'm', 'F10']) press(key);
+  listening.abort();
+  expect(heard).toEqual(['F10']);
   closeMenu();
   openMenu(0, 0, [entry('a', { disabled: true })]);
   press('ArrowDown', menu());

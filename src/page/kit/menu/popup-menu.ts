@@ -145,7 +145,14 @@ function enabledButtons(): HTMLButtonElement[] {
   return Array.from(menu.querySelectorAll<HTMLButtonElement>('button:enabled'));
 }
 
+/** Keys that act on the document by themselves. Those with Ctrl or Cmd keep their meaning. */
+function isPlainKey({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return !ctrlKey && !metaKey && (key.length === 1 || key === 'Delete' || key === 'Backspace');
+}
+
 function pressKey(event: KeyboardEvent): void {
+  // The entries are about what was there when the menu opened.
+  if (isPlainKey(event)) event.stopPropagation();
   if (event.key === 'Tab') closeMenu({ restoreFocus: true });
   if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
   event.preventDefault();

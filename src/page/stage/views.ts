@@ -1,7 +1,8 @@
 /**
- * The clips' boxes on the canvas. Each holds the clip's media element, which the GPU preview reads.
+ * The clips' boxes. Each holds the clip's media element, which the GPU preview reads.
  * After every change of structure each clip gets a view anew. Boxes stay where they still fit, and films and sounds keep
- * playing in their elements.
+ * playing in their elements. Only the boxes of clips at the playhead are in the canvas: whatever changes there has the
+ * browser look at the styles of everything in it.
  */
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
@@ -28,9 +29,8 @@ export function rebuildViews(): void {
   const before = session.views;
   const clips = new Map(session.state.layers.map((clip) => [clip.id, clip]));
   for (const [id, view] of before) {
-    clearTimeout(view.settle);
-    clearTimeout(view.rest);
-    clearTimeout(view.cue);
+    // Asking the browser thousands of times for nothing takes long.
+    for (const timer of [view.settle, view.rest, view.cue]) if (timer) clearTimeout(timer);
     releaseVideo(view.proxy);
     const clip = clips.get(id);
     if (clip && isReusable(view, clip)) continue;
@@ -39,27 +39,43 @@ export function rebuildViews(): void {
   }
   panels.sound?.detachAll();
 
-  const boxes: Element[] = stagePreview() ? [] : [element('div', 'canvas-bg')];
   control('layers').replaceChildren();
   session.views = new Map();
   for (const clip of session.state.layers) {
     const view = createView(clip, before.get(clip.id));
-    if (!stagePreview()) boxes.push(filterHolder(view.filter));
-    boxes.push(view.box);
     session.views.set(clip.id, view);
     attachProxy(view, clip);
   }
-  const above = [
-    ...editors().flatMap(({ overlays }) => overlays ?? []),
-    ...(panels.overlays?.elements() ?? []),
-  ];
-  const canvas = control('canvas');
-  const frame = canvas.querySelector('.canvas-frame') ?? element('div', 'canvas-frame');
-  showChildren(canvas, [...boxes, frame, outsideNote(), ...above]);
+  control('stageEmpty').hidden = session.views.size > 0;
+  boxesShown = Array.from(session.views.values(), ({ box }) => box).filter((box) => box.parentElement);
+  fillCanvas();
   panels.library?.scheduleRefresh();
   if (isAwaitingShow()) void whenShown().then(loadPictures);
   else loadPictures();
   void queueProxies();
+}
+
+/** Those in the canvas, back to front. */
+let boxesShown: readonly Element[] = [];
+
+/** Each draw says which clips are at the playhead. */
+export function showBoxes(boxes: readonly Element[]): void {
+  if (boxes.length === boxesShown.length && boxes.every((box, place) => box === boxesShown[place])) return;
+  boxesShown = boxes;
+  fillCanvas();
+}
+
+function fillCanvas(): void {
+  const canvas = control('canvas');
+  const own = (name: string) => canvas.querySelector(`:scope > .${name}`) ?? element('div', name);
+  showChildren(canvas, [
+    ...(stagePreview() ? [] : [own('canvas-bg')]),
+    ...boxesShown,
+    own('canvas-frame'),
+    outsideNote(),
+    ...editors().flatMap(({ overlays }) => overlays ?? []),
+    ...(panels.overlays?.elements() ?? []),
+  ]);
 }
 
 /** Moves only what isn't in its place: the browser lays out everything that moves. */
@@ -161,14 +177,16 @@ function drawnParts({
 
 function newParts({ id }: Layer): DrawnParts {
   const drawn = { boxStyle: 'none', stages: [], key: '', regionKey: '', shapeRasterKey: '' };
-  return { box: createBox(id), filter: warpFilter(id), ...drawn };
+  const filter = warpFilter(id);
+  return { box: createBox(id, filter), filter, ...drawn };
 }
 
-function createBox(clipId: string): HTMLDivElement {
+function createBox(clipId: string, filter: SVGFilterElement): HTMLDivElement {
   const box = element('div', 'placement');
   box.dataset.layerId = clipId;
-  // Until it is drawn, so that the browser lays out only those at the playhead.
+  // Until it is drawn.
   box.style.display = 'none';
+  if (!stagePreview()) box.append(filterHolder(filter));
   return box;
 }
 

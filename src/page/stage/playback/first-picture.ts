@@ -1,7 +1,6 @@
 /** Waits for the first whole picture of the live document: a desktop window shows only then. */
 
 import { mediaState } from '../../kit/diagnostics/runtime-diagnostics.ts';
-import { styleOf } from '../../kit/elements.ts';
 import { videoFrameError, waitVideo } from '../../media/video-lifecycle.ts';
 import { panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
@@ -16,7 +15,7 @@ const HAVE_CURRENT_DATA = 2;
 const LONGEST_FRAME_MS = 250;
 
 function shownViews(): [id: string, view: StageView][] {
-  return [...session.views].filter(([, { box }]) => styleOf(box).display !== 'none');
+  return [...session.views].filter(([, { box }]) => box.style.display !== 'none');
 }
 
 const isVideo = (image: StageView['image']): image is HTMLVideoElement => 'videoWidth' in image;

@@ -16,10 +16,13 @@ import { classes, timelineRow, timelineTrack } from './row.ts';
 import { renameButton, visibilityButton } from './row-buttons.ts';
 import type { TrackNode } from './track-tree.ts';
 
-/** One row for each lane, and one to add another. */
+/** One row for each lane, and one to add another. Like the track's own row, lanes have bars only near the view. */
 export function laneRows(track: TrackNode, state: TimelineState): RowHalves[] {
   const lanes = track.effectTracks ?? [];
-  const rows = lanes.map((lane, index) => laneRow(track, lane, index, state));
+  const hasBars = state.isNear(track.id);
+  const rows = lanes.map((lane, index) =>
+    laneRow(track, lane, state, hasBars ? laneBars(track, lane, index, state) : []),
+  );
   const add = view(
     'button',
     {
@@ -35,7 +38,19 @@ export function laneRows(track: TrackNode, state: TimelineState): RowHalves[] {
   return [...rows, timelineRow('add', 'add-row', view('div', { class: 'timeline-label add-label' }, add))];
 }
 
-function laneRow(track: TrackNode, lane: EffectTrack, index: number, state: TimelineState): RowHalves {
+function laneBars(track: TrackNode, lane: EffectTrack, index: number, state: TimelineState): View[] {
+  return [
+    ...coverage(track, index, state),
+    ...lane.effects.map((range) => effectBar(track, lane, range, state)),
+  ];
+}
+
+function laneRow(
+  track: TrackNode,
+  lane: EffectTrack,
+  state: TimelineState,
+  bars: readonly View[],
+): RowHalves {
   const { id, name } = lane;
   const isShown = lane.visible !== false;
   const ids = { 'data-effect-track-id': id, 'data-track-id': track.id };
@@ -66,11 +81,7 @@ function laneRow(track: TrackNode, lane: EffectTrack, index: number, state: Time
       '×',
     ),
   );
-  const cell = timelineTrack(
-    { class: classes('effect-lane', { 'muted-track': !isShown }), ...ids },
-    ...coverage(track, index, state),
-    ...lane.effects.map((range) => effectBar(track, lane, range, state)),
-  );
+  const cell = timelineTrack({ class: classes('effect-lane', { 'muted-track': !isShown }), ...ids }, ...bars);
   const isCurrent = id === state.selectedLane;
   return timelineRow(`lane/${id}`, classes('effect-row', { current: isCurrent }), label, cell);
 }

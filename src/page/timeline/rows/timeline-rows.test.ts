@@ -4,7 +4,7 @@ import { MP4, WAV } from '#core/document/testing.ts';
 import type { Layer } from '#core/document/types.ts';
 import type { View, ViewChild } from '../../kit/view.ts';
 import { session } from '../../session/session.ts';
-import { clip, openProject, track } from '../../session/testing.ts';
+import { clip, layer, openProject, track } from '../../session/testing.ts';
 import { ensureTracks } from '../../session/track-upkeep.ts';
 import { findClusters } from '../bars/clusters.ts';
 import type { TimelineState } from '../timeline-state.ts';
@@ -139,6 +139,14 @@ describe('bars', () => {
     const near = { isNear: (id: string) => id === 'a' };
     expect(bars(near).map(({ props }) => props['data-layer-id'])).toEqual(['a']);
     expect(find(cells(near), 'timeline-group')[0]!.props['data-waiting']).toBe(true);
+
+    const { effect } = layer('a');
+    for (const id of ['a', 'b']) {
+      const effects = [{ id: `${id}-fx`, clipId: id, start: 0, end: 1, effect, enabled: true }];
+      track(id).effectTracks = [{ id: 'lane', name: 'lane', effects }];
+    }
+    const ranges = find(cells({ ...near, openTracks: new Set(['a', 'b']) }), 'effect-range');
+    expect(ranges.map(({ props }) => props['data-range-id'])).toEqual(['a-fx']);
   });
 });
 

@@ -41,8 +41,12 @@ export function groupAncestors(project: Grouped, clip: Member): Layer[] {
 }
 
 export function trackParentId(project: Grouped, track: Track): string | undefined {
-  const id = track.groupId || project.layers.find((layer) => layer.trackId === track.id)?.groupId;
-  return groupById(project, id)?.id;
+  return groupById(project, track.groupId || firstOnTrack(project, track.id)?.groupId)?.id;
+}
+
+function firstOnTrack({ layers }: Grouped, trackId: string): Layer | undefined {
+  const clips = indexed(layers, 'byTrack', clipsByTrack);
+  return clips ? clips.get(trackId)?.[0] : layers.find((layer) => clipTrackId(layer) === trackId);
 }
 
 /** Every clip nested under a group at any depth, in document order. */

@@ -1,7 +1,8 @@
 /** Selecting, adding, ordering and deleting tracks. */
-import { clipTrackId, trackKind } from '#core/document/clips.ts';
+import { clipsByTrack, clipTrackId, trackKind } from '#core/document/clips.ts';
 import { isGroup, trackParentId } from '#core/document/groups/group-model.ts';
 import { automaticName } from '#core/document/names.ts';
+import { withProjectIndex } from '#core/document/project-index.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import type { Track } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -21,11 +22,14 @@ export function siblingTrackDefinitions(id: string | null): Track[] {
   const { state } = session;
   const track = trackOf(id);
   if (!track) return [];
-  const parent = trackParentId(state, track);
-  const kind = trackKind(track, state.layers);
-  return (state.tracks ?? []).filter(
-    (other) => trackParentId(state, other) === parent && trackKind(other, state.layers) === kind,
-  );
+  return withProjectIndex(() => {
+    const clips = clipsByTrack(state.layers);
+    const kindOf = (other: Track) => trackKind(other, clips.get(other.id));
+    const [parent, kind] = [trackParentId(state, track), kindOf(track)];
+    return (state.tracks ?? []).filter(
+      (other) => trackParentId(state, other) === parent && kindOf(other) === kind,
+    );
+  });
 }
 
 export function sameTrackKind(a: string, b: string): boolean {

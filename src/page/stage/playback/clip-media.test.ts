@@ -19,7 +19,6 @@ class FakeMedia extends EventTarget {
   paused = true;
   seeking = false;
   readyState = 0;
-  isConnected = true;
   error = null;
   ended = false;
   duration = 100;

@@ -80,8 +80,17 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
     Object.assign(window, { showSaveFilePicker: () => Promise.reject(new Error('asked')) });
   });
   await again.keyboard.press('Control+s');
-  await says(again, '에 저장했습니다.');
-  expect(await savedDocument(again, '새 프로젝트.vbrv')).not.toBe(saved);
+  await expect.poll(() => savedDocument(again, '새 프로젝트.vbrv')).not.toBe(saved);
+  const newest = await savedDocument(again, '새 프로젝트.vbrv');
+
+  // The first tab doesn't undo that unasked.
+  await page.bringToFront();
+  await page.keyboard.press('Control+s');
+  await answer(page, '취소');
+  expect(await savedDocument(page, '새 프로젝트.vbrv')).toBe(newest);
+  await page.keyboard.press('Control+s');
+  await answer(page, '덮어쓰기');
+  await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv')).toBe(saved);
 });
 
 /** Ends the tab's process, as a crash does. The answer to that never comes. */

@@ -16,6 +16,7 @@ import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { rememberFile } from './outside-writes.ts';
 import { fileInFolder, selectedProjectDocument } from './project-open.ts';
 import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
 
@@ -64,6 +65,7 @@ async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<
   const document = media.bring(project);
   await openInstead(document as UncheckedDocument, history && uncheckedHistory(history));
   const name = typeof project.name === 'string' ? project.name.trim() : '';
+  await rememberFile(folder, file);
   Object.assign(session, { projectDir: folder, fileHandle: null, linkedPaths: media.paths });
   session.projectName = name || folder.name;
   session.projectNameIsDefault = project.name === undefined;

@@ -14,6 +14,7 @@ import { showError, status } from '../session/status.ts';
 import { completeSavedProject } from './complete-project.ts';
 import { folderPicker, openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
+import { rememberFile } from './outside-writes.ts';
 import { projectFileKind } from './project-open.ts';
 import { readVimbrelFile } from './read-package.ts';
 import {
@@ -101,6 +102,7 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
   const document = await currentForm(await completeSavedProject(project), file.name);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
   const isCurrent = /\.vbrv$/i.test(file.name);
+  if (handle) await rememberFile(handle, file);
   session.fileHandle = isCurrent ? handle : null;
   nameAfter(file);
   markSaved();

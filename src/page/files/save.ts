@@ -14,6 +14,7 @@ import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { mayOverwrite, rememberFile } from './outside-writes.ts';
 import {
   type LinkedSave,
   type PickFile,
@@ -54,14 +55,18 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   }
   if (session.saving) return;
   setSaving(true);
-  running = (
-    mode === 'save' && session.projectDir ? saveFolder(session.projectDir) : savePackage(mode, usedOnly)
-  )
+  running = saveToPlace(mode, usedOnly)
     .catch((error: Error) => {
       if (error.name !== 'AbortError') status(t('저장하지 못했습니다: ') + error.message);
     })
     .finally(() => setSaving(false));
   await running;
+}
+
+async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
+  const place = mode === 'save' ? (session.projectDir ?? session.fileHandle) : null;
+  if (place && !(await mayOverwrite(place))) return;
+  await (place?.kind === 'directory' ? saveFolder(place) : savePackage(mode, usedOnly));
 }
 
 function setSaving(saving: boolean): void {
@@ -88,6 +93,7 @@ export async function saveLinkedFolder(
     const sound = isVideoSource(source) ? soundOf(source) : null;
     if (sound && sound !== source) paths.set(sound, path + SOUND);
   }
+  await rememberFile(dir);
   Object.assign(session, { projectDir: dir, fileHandle: null, linkedPaths: paths });
   if (session.projectNameIsDefault) session.projectName = dir.name;
   session.projectNameIsDefault = false;
@@ -117,6 +123,7 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
     status(text + note);
     return;
   }
+  if (saved.handle) await rememberFile(saved.handle);
   moveTo(saved);
   const text = t(
     '"{0}"에 저장했습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.',

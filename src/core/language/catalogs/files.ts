@@ -114,6 +114,11 @@ export const files: Texts = {
     ' Left out {0} {0|entry|entries} of the edit history that could not be read.',
     ' 読み込めない変更履歴{0}件は除きました。',
   ],
+  '{0} 파일이 그사이 다른 곳에서 바뀌었습니다. 지금 내용으로 덮어쓸까요? 그쪽 변경은 사라집니다.': [
+    '{0} has been changed elsewhere in the meantime. Replace it with what you see now? Those changes will be lost.',
+    '{0} はその間に別の場所で変更されました。今の内容で上書きしますか？そちらの変更は失われます。',
+  ],
+  덮어쓰기: ['Replace', '上書き'],
   '저장하지 못했습니다: ': ['Could not save: ', '保存できませんでした: '],
   'AI용 프로젝트 JSON을 복사했습니다. 채팅에 붙여 넣고 바꿀 내용을 적으세요.': [
     'Copied the project as JSON for AI. Paste it into a chat and write what to change.',

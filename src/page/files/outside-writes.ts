@@ -1,0 +1,40 @@
+/** Notices when another tab or program has written the file that a save would replace. */
+import { PROJECT_FILE } from '#core/formats/package.ts';
+import { t } from '#core/language/i18n.ts';
+import { askConsent } from '../kit/ask-choice.ts';
+
+/** A project's package, or the folder with its document. */
+type Place = FileSystemFileHandle | FileSystemDirectoryHandle;
+
+/** How each place's file was when it was last read or written here. */
+const known = new WeakMap<Place, string>();
+
+const stampOf = ({ size, lastModified }: File) => `${size} ${lastModified}`;
+
+async function fileAt(place: Place): Promise<File | null> {
+  try {
+    const handle = place.kind === 'file' ? place : await place.getFileHandle(PROJECT_FILE);
+    return await handle.getFile();
+  } catch {
+    return null;
+  }
+}
+
+/** To be called once a place's file has been written, or read; `file` is what was read. */
+export async function rememberFile(place: Place, file?: File): Promise<void> {
+  const current = file ?? (await fileAt(place));
+  if (current) known.set(place, stampOf(current));
+  else known.delete(place);
+}
+
+/** Whether a save may replace the place's file. The person is asked where that would undo somebody else's work. */
+export async function mayOverwrite(place: Place): Promise<boolean> {
+  const before = known.get(place);
+  const file = before ? await fileAt(place) : null;
+  if (!file || stampOf(file) === before) return true;
+  const text = t(
+    '{0} 파일이 그사이 다른 곳에서 바뀌었습니다. 지금 내용으로 덮어쓸까요? 그쪽 변경은 사라집니다.',
+    file.name,
+  );
+  return askConsent({ text }, t('덮어쓰기'));
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { savable, testClip, testProject, WAV } from '../document/testing.ts';
+import { MP4, savable, testClip, testProject, WAV } from '../document/testing.ts';
 import type { Layer, Project, VideoSettings } from '../document/types.ts';
 import { deriveDucks, duckedClips, type Peaks, speechRanges } from './ducking.ts';
 
@@ -69,6 +69,8 @@ test('speech counts as it is heard', () => {
   expect(spoken({ volume: 0.01 })).toEqual([]);
   expect(spoken({}, { visible: false })).toEqual([]);
   expect(spoken({}, {}, 2.5)).toEqual([[2, 2.5]]);
+  const backwards = { ...sound('voice', 0, 10, { reverse: true }), src: MP4 };
+  expect(speechRanges(project([backwards], [], { voice: { kind: 'media' } }), () => words([2, 3]))).toEqual([]);
 });
 
 test('clips go down where speech meets their bars', () => {

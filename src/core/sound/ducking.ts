@@ -7,7 +7,7 @@ import { clipTrackId } from '../document/clips.ts';
 import { trackById } from '../document/project-index.ts';
 import type { Duck, DuckRange, Layer, Project, TrackRole } from '../document/types.ts';
 import { clipGain, DUCK_DEFAULTS, dbToGain } from './audio-dsp.ts';
-import { clipPlacement, soundRanges, trackAudible } from './clip-sound.ts';
+import { audibleClips, clipPlacement, soundRanges } from './clip-sound.ts';
 
 /** The loudness of a whole source, as the timeline draws it. */
 export interface Peaks {
@@ -29,13 +29,9 @@ function roleOf(project: Project, clip: Layer): TrackRole | undefined {
   return trackById(project.tracks, clipTrackId(clip))?.role;
 }
 
-/** The clips in which speech is looked for. */
+/** The clips in which speech is looked for: what nobody hears, as of a film that is played backwards, makes none. */
 export function voiceClips(project: Project): Layer[] {
-  return project.layers.filter((clip) => {
-    const { video, visible } = clip;
-    const sounds = video && visible !== false && !video.muted && video.volume > 0;
-    return sounds && roleOf(project, clip) === 'voice' && trackAudible(project, clip);
-  });
+  return audibleClips(project).filter((clip) => roleOf(project, clip) === 'voice');
 }
 
 /** Speech itself never goes down. */

@@ -161,7 +161,7 @@ export function sequentialFrames(
 
   for (const clip of clips) addClip(clip);
   return async () => {
-    await opening;
+    await opening.idle();
     for (const decoder of [...open.keys()]) close(decoder);
   };
 }

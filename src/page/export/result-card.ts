@@ -73,6 +73,8 @@ export function beginExport(title: string): AbortController {
 export function endExport(): void {
   session.exporting = false;
   running = null;
+  // Whoever closed it meanwhile finds the file, or learns why there is none.
+  control('result').hidden = false;
   control('cancelExport').hidden = true;
   control<HTMLButtonElement>('render').disabled = false;
 }
@@ -81,5 +83,7 @@ export function installResultCard(): void {
   control('cancelExport').onclick = () => running?.abort(exportCanceled());
   control('closeResult').onclick = () => {
     control('result').hidden = true;
+    // It would go on sounding, out of reach.
+    control<HTMLVideoElement>('resultVideo').pause();
   };
 }

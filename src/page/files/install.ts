@@ -69,8 +69,8 @@ function pressKey(event: KeyboardEvent): void {
 }
 
 /**
- * Whoever leaves with unsaved work is asked first, and finds it in the backup either way. Only while what an earlier
- * page has left waits there for an answer, the question is all that keeps the work.
+ * Whoever leaves during an export, or with unsaved work, is asked first, and finds the work in the backup either way. Only
+ * while what an earlier page has left waits there for an answer, the question is all that keeps the work.
  */
 function keepWork(event: BeforeUnloadEvent): void {
   panels.timeline?.settleZoom();
@@ -79,8 +79,10 @@ function keepWork(event: BeforeUnloadEvent): void {
     cancelTextCommit();
     commit();
   }
-  if (switchingLanguage() || !dirty()) return;
-  void writeBackup(backupRecord(), { isLeaving: true });
+  if (switchingLanguage()) return;
+  const isUnsaved = dirty();
+  if (isUnsaved) void writeBackup(backupRecord(), { isLeaving: true });
+  if (!isUnsaved && !session.exporting) return;
   event.preventDefault();
   event.returnValue = '';
 }

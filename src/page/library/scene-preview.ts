@@ -80,7 +80,8 @@ export async function createScenePreview(
   }
 
   function fail(error: unknown): void {
-    if (closed) return;
+    // A pause breaks off the start of a sound that still loads.
+    if (closed || (error as Error).name === 'AbortError') return;
     pause();
     onError(error);
   }
@@ -91,7 +92,8 @@ export async function createScenePreview(
     const isOn =
       playing && time >= 0 && clock < clipEnd(clip) && groupActive(project, clip, clock, { audio: true });
     const sample = videoSample(Math.round(time * fps), fps, video);
-    if (!isOn || (video.oneShot && sample.ended)) {
+    // An element that has ended would start over.
+    if (!isOn || sample.ended) {
       element.pause();
       return;
     }

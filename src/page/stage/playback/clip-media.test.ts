@@ -473,6 +473,7 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
     setPan: note('pan'),
     setPitch: note('pitch'),
     setFx: note('fx'),
+    setFxClock: note('clock'),
   } as unknown as PreviewMixer;
   open([sound({ volume: 2, pan: 0.5, fadeIn: 1, pitchKeys: [{ time: 0, pitch: 3 }] })]);
   panels.sound = { mixer } as never;
@@ -492,11 +493,27 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   layer('clip').visible = false;
   redraw(15);
   expect(media()).toMatchObject({ muted: true, volume: 1 });
+
+  // A film's own sound has effects too, but keeps its pitch.
+  const eq = { id: 'eq', clipId: 'clip', start: 0, end: 20, effect: { preset: 'eq', eqLow: 6 }, enabled: true };
+  const effectTracks = [{ id: 'lane', name: 'lane', effects: [eq] }];
+  open([film(0, 20, { pitchKeys: [{ time: 0, pitch: 3 }] })], {
+    tracks: [{ id: 'clip', name: 'clip', kind: 'media', effectTracks }],
+  });
+  panels.sound = { mixer } as never;
+  calls.length = 0;
+  play(0);
+  expect(calls.slice(2)).toEqual([
+    ['pitch', 'clip', null, { smooth: true }],
+    ['fx', 'clip', [expect.objectContaining({ type: 'eq', eqLow: 6 })]],
+    ['clock', 'clip', 0],
+  ]);
 });
 
 test('clips wait for a mixer that was just made, which then holds nothing up', async () => {
   open([film(0, 20)]);
-  const mixer = { waking: true, has: () => true, setGain() {}, setPan() {}, delay: () => 0 };
+  const [has, delay, ignore] = [() => true, () => 0, () => {}];
+  const mixer = { waking: true, has, delay, setGain: ignore, setPan: ignore, setPitch: ignore, setFx: ignore };
   panels.sound = { mixer } as never;
   redraw(0);
   play(0);

@@ -237,7 +237,7 @@ function playSound(moment: MediaMoment): void {
     write(media, 'volume', 1);
     mixer.setGain(clip.id, level, { smooth: plays });
     mixer.setPan(clip.id, video.pan ?? 0);
-    if (moment.isSound) setProcessors(moment, mixer);
+    setProcessors(moment, mixer);
   } else {
     write(media, 'volume', Math.max(0, Math.min(1, level)));
   }
@@ -248,9 +248,9 @@ function playSound(moment: MediaMoment): void {
   view.ahead = ahead;
 }
 
-/** Only sounds have a pitch curve and effects; a film's own sound keeps neither. */
-function setProcessors({ clip, video, clipTime, plays }: MediaMoment, mixer: PreviewMixer): void {
-  const semitones = video.pitchKeys?.length ? clipPitch(video, clipTime) : null;
+/** As in the export, the pitch of a film's own sound stays as it is. */
+function setProcessors({ clip, video, clipTime, plays, isSound }: MediaMoment, mixer: PreviewMixer): void {
+  const semitones = isSound && video.pitchKeys?.length ? clipPitch(video, clipTime) : null;
   mixer.setPitch(clip.id, semitones, { smooth: plays });
   const bars = clipFxBars(session.state, clip);
   mixer.setFx(clip.id, bars.length ? bars : null);

@@ -127,14 +127,25 @@ test('a person exports the project from the dialog and gets a file', async () =>
   await own.check('input[value=mp4]');
   expect(await own.textContent('#mp4SizeEstimate')).toMatch(/^예상 약 \d+ MB · \d+\.\d Mbps/);
   await own.click('#exportStart');
+  // The card that was closed meanwhile comes back with the file.
+  await own.click('#closeResult');
   await own.locator('#savedFile').waitFor({ timeout: 120_000 });
   const [download] = await Promise.all([own.waitForEvent('download'), own.click('#savedFile')]);
   expect(download.suggestedFilename()).toMatch(/^vimbrel_\d{14}\.mp4$/);
   films.write('dialog.mp4', [readFileSync(await download.path())]);
   expect(films.probe('dialog.mp4').streams).toMatchObject([{ codec_name: 'h264', width: 1280, height: 720 }]);
 
+  const film = own.locator('#resultVideo');
+  await film.evaluate((video: HTMLVideoElement) => video.play());
+  await own.click('#closeResult');
+  expect(await film.evaluate((video: HTMLVideoElement) => video.paused)).toBe(true);
+
   await own.click('#render');
   await own.click('#exportStart');
+  await own.locator('#cancelExport').waitFor();
+  const [question] = await Promise.all([own.waitForEvent('dialog'), own.close({ runBeforeUnload: true })]);
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
   await own.click('#cancelExport');
   await own.getByText('출력을 취소했어요').waitFor();
   expect(await own.isEnabled('#render')).toBe(true);

@@ -119,6 +119,14 @@ test('projects of a command line open once each, and only editors may ask for th
   });
   settings.destroy();
 
+  // An export would end with its page.
+  const showExport = (isRunning: boolean) =>
+    window.evaluate(`document.getElementById('cancelExport').hidden = ${!isRunning}`);
+  await showExport(true);
+  expect(await projects.close(one)).toBe(false);
+  expect(started.questions.pop()).toMatchObject({ message: 'An export is still running.' });
+  await showExport(false);
+
   // Nobody saves: the person decides.
   const saving = vi.spyOn(service, 'request').mockResolvedValue({ status: 504, result: {} } as never);
   await projects.close(one);

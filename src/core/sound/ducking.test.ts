@@ -70,7 +70,9 @@ test('speech counts as it is heard', () => {
   expect(spoken({}, { visible: false })).toEqual([]);
   expect(spoken({}, {}, 2.5)).toEqual([[2, 2.5]]);
   const backwards = { ...sound('voice', 0, 10, { reverse: true }), src: MP4 };
-  expect(speechRanges(project([backwards], [], { voice: { kind: 'media' } }), () => words([2, 3]))).toEqual([]);
+  expect(speechRanges(project([backwards], [], { voice: { kind: 'media' } }), () => words([2, 3]))).toEqual(
+    [],
+  );
 });
 
 test('clips go down where speech meets their bars', () => {

@@ -21,7 +21,8 @@ import type { RecentProjects } from './recent-projects.ts';
 const READY_MS = 180_000;
 const SAVE_MS = 8000;
 const ANSWER_MS = 30_000;
-const THUMBNAIL_MS = 3000;
+/** For what the page answers at once, unless it hangs. */
+const PROMPT_MS = 3000;
 const THUMBNAIL_WIDTH = 320;
 const REVIVE_PAUSE_MS = 100;
 const LONGEST_FILE = 300;
@@ -315,14 +316,35 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   async function prepareClosing(editor: Editor): Promise<boolean> {
     // Nobody can have edited what does not show yet.
     if (editor.window.isClosed || !editor.loaded) return true;
+    if (!(await mayEndExport(editor))) return false;
     // A page that hangs gives no picture, and has to close all the same.
-    await Promise.race([storeThumbnail(editor), wait(THUMBNAIL_MS, undefined, { ref: false })]);
+    await Promise.race([storeThumbnail(editor), wait(PROMPT_MS, undefined, { ref: false })]);
     return (await save(editor, isOnDisk)) || mayCloseUnsaved(editor);
   }
 
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
+    if (!(await mayEndExport(editor))) return;
     if ((await save(editor, isOnDisk)) || holdsNothing(editor)) editor.window.reload();
+  }
+
+  /** Exports are made by the page, and end with it. */
+  async function mayEndExport({ window }: Editor): Promise<boolean> {
+    const isExporting = await Promise.race([
+      window.evaluate(EXPORTING).catch(() => false),
+      wait(PROMPT_MS, false, { ref: false }),
+    ]);
+    if (!isExporting) return true;
+    const answer = await host.dialogs.ask({
+      kind: 'warning',
+      message: t('내보내기가 아직 끝나지 않았습니다.'),
+      detail: t('지금 중단하면 파일이 만들어지지 않습니다.'),
+      buttons: [t('내보내기 중단'), t('취소')],
+      main: 1,
+      cancel: 1,
+      owner: window,
+    });
+    return answer === 0;
   }
 
   async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
@@ -414,6 +436,8 @@ function isOnDisk(answer: AgentAnswer): boolean {
 /** Of a page that can't be asked to save. One that is just connecting anew may hold changes, and its title says so. */
 const holdsNothing = ({ window, service }: Editor) =>
   !service.hasEditor() && !window.title.startsWith(UNSAVED);
+
+const EXPORTING = `!document.getElementById('cancelExport').hidden`;
 
 /** The largest canvas that can be seen is the stage. */
 const LARGEST_CANVAS = `(() => {

@@ -56,6 +56,12 @@ export const desktop: Texts = {
     '最後の変更を保存できませんでした。',
   ],
   '그래도 창을 닫을까요?': ['Close the window anyway?', 'それでもウィンドウを閉じますか？'],
+  '내보내기가 아직 끝나지 않았습니다.': ['An export is still running.', '書き出しがまだ終わっていません。'],
+  '지금 중단하면 파일이 만들어지지 않습니다.': [
+    'If you stop it now, there will be no file.',
+    '今中止すると、ファイルは作成されません。',
+  ],
+  '내보내기 중단': ['Stop the export', '書き出しを中止'],
   '저장하지 않고 닫기': ['Close without saving', '保存せずに閉じる'],
   '이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.': [
     'An earlier working copy of this project has edits that its file lacks. It was kept separately.',

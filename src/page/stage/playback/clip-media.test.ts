@@ -495,7 +495,14 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   expect(media()).toMatchObject({ muted: true, volume: 1 });
 
   // A film's own sound has effects too, but keeps its pitch.
-  const eq = { id: 'eq', clipId: 'clip', start: 0, end: 20, effect: { preset: 'eq', eqLow: 6 }, enabled: true };
+  const eq = {
+    id: 'eq',
+    clipId: 'clip',
+    start: 0,
+    end: 20,
+    effect: { preset: 'eq', eqLow: 6 },
+    enabled: true,
+  };
   const effectTracks = [{ id: 'lane', name: 'lane', effects: [eq] }];
   open([film(0, 20, { pitchKeys: [{ time: 0, pitch: 3 }] })], {
     tracks: [{ id: 'clip', name: 'clip', kind: 'media', effectTracks }],
@@ -513,7 +520,15 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
 test('clips wait for a mixer that was just made, which then holds nothing up', async () => {
   open([film(0, 20)]);
   const [has, delay, ignore] = [() => true, () => 0, () => {}];
-  const mixer = { waking: true, has, delay, setGain: ignore, setPan: ignore, setPitch: ignore, setFx: ignore };
+  const mixer = {
+    waking: true,
+    has,
+    delay,
+    setGain: ignore,
+    setPan: ignore,
+    setPitch: ignore,
+    setFx: ignore,
+  };
   panels.sound = { mixer } as never;
   redraw(0);
   play(0);

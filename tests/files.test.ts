@@ -49,9 +49,9 @@ async function splitCat(page: Page): Promise<void> {
   await showsClips(page, 3);
 }
 
-/** Waits until the timeline has so many clips. */
+/** Waits until the stage has so many clips. */
 const showsClips = (page: Page, count: number) =>
-  page.waitForFunction((wanted) => document.querySelectorAll('.layer-range').length === wanted, count);
+  page.waitForFunction((wanted) => document.querySelectorAll('.placement').length === wanted, count);
 
 test('a saved project opens as it was, to the byte, and is saved to the same file', async () => {
   const context = await editor.newContext();

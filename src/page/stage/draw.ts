@@ -33,7 +33,6 @@ import { keepPictures } from './playback/picture-delay.ts';
 import { keepScene, previewScene, stagePreview } from './preview.ts';
 import { styleMedia } from './style-path.ts';
 import { fitCanvas } from './view.ts';
-import { showBoxes } from './views.ts';
 
 /** `draw`, as the session calls it. */
 export function drawStage(): void {
@@ -119,7 +118,6 @@ function drawClips(frame: number): FrameScene | null {
   keepScene(frame, null);
   const played = playedFrame();
   let scene: FrameScene | null = null;
-  const boxes: Element[] = [];
   withProjectIndex(() => {
     for (const clip of session.state.layers) {
       const view = session.views.get(clip.id);
@@ -127,8 +125,6 @@ function drawClips(frame: number): FrameScene | null {
       const sample = sampleAt(clip, frame);
       if (clip.video) syncMedia(clip, view, played, played === frame ? sample : undefined);
       const shown = isLive(clip, sample, frame) && clip.visible !== false;
-      // A film or sound that still plays would pause outside of the page.
-      if (shown || view.wasPlaying) boxes.push(view.box);
       if (shown) loadPicture(view);
       if (!stagePreview()) {
         styleMedia(clip, view, sample, placeBox(clip, view, shown));
@@ -152,7 +148,6 @@ function drawClips(frame: number): FrameScene | null {
       view.box.style.pointerEvents = open ? 'none' : '';
     }
   });
-  showBoxes(boxes);
   keepScene(frame, scene);
   return scene;
 }

@@ -47,7 +47,7 @@ test('media elements stay through edits, and are new for a new source', () => {
   expect(document.querySelectorAll('#canvas > .placement')).toHaveLength(2);
 });
 
-test('boxes lie where the clips are, in the canvas only while they are shown', () => {
+test('boxes lie where the clips are, only while they are shown', () => {
   open(
     clip('a', 0, 2, { dimensions: { width: 200, height: 100 }, placement: { x: 64, y: 0, scale: 1 } }),
     clip('b', 3, 4),
@@ -61,16 +61,9 @@ test('boxes lie where the clips are, in the canvas only while they are shown', (
     height: '512px',
   });
   expect(boxOf('b').style.display).toBe('none');
-  const inCanvas = () => Array.from(document.querySelectorAll('#canvas > .placement'));
-  expect(inCanvas()).toEqual([boxOf('a')]);
   session.frame = 100;
   draw();
   expect([boxOf('a').style.display, boxOf('b').style.display]).toEqual(['none', 'block']);
-  expect(inCanvas()).toEqual([boxOf('b')]);
-  layer('a').timing = { start: 0, end: 5 };
-  draw();
-  // Behind the other, where its clip lies.
-  expect(inCanvas()).toEqual([boxOf('a'), boxOf('b')]);
 });
 
 test('a member of a group moves with the group', () => {

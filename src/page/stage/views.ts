@@ -1,8 +1,7 @@
 /**
- * The clips' boxes. Each holds the clip's media element, which the GPU preview reads.
+ * The clips' boxes on the canvas. Each holds the clip's media element, which the GPU preview reads.
  * After every change of structure each clip gets a view anew. Boxes stay where they still fit, and films and sounds keep
- * playing in their elements. Only the boxes of clips at the playhead are in the canvas: whatever changes there has the
- * browser look at the styles of everything in it.
+ * playing in their elements.
  */
 import { isAudioSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
@@ -47,7 +46,6 @@ export function rebuildViews(): void {
     attachProxy(view, clip);
   }
   control('stageEmpty').hidden = session.views.size > 0;
-  boxesShown = Array.from(session.views.values(), ({ box }) => box).filter((box) => box.parentElement);
   fillCanvas();
   panels.library?.scheduleRefresh();
   if (isAwaitingShow()) void whenShown().then(loadPictures);
@@ -55,22 +53,12 @@ export function rebuildViews(): void {
   void queueProxies();
 }
 
-/** Those in the canvas, back to front. */
-let boxesShown: readonly Element[] = [];
-
-/** Each draw says which clips are at the playhead. */
-export function showBoxes(boxes: readonly Element[]): void {
-  if (boxes.length === boxesShown.length && boxes.every((box, place) => box === boxesShown[place])) return;
-  boxesShown = boxes;
-  fillCanvas();
-}
-
 function fillCanvas(): void {
   const canvas = control('canvas');
   const own = (name: string) => canvas.querySelector(`:scope > .${name}`) ?? element('div', name);
   showChildren(canvas, [
     ...(stagePreview() ? [] : [own('canvas-bg')]),
-    ...boxesShown,
+    ...Array.from(session.views.values(), ({ box }) => box),
     own('canvas-frame'),
     outsideNote(),
     ...editors().flatMap(({ overlays }) => overlays ?? []),
@@ -184,7 +172,7 @@ function newParts({ id }: Layer): DrawnParts {
 function createBox(clipId: string, filter: SVGFilterElement): HTMLDivElement {
   const box = element('div', 'placement');
   box.dataset.layerId = clipId;
-  // Until it is drawn.
+  // Until it is drawn, so that the browser lays out only those at the playhead.
   box.style.display = 'none';
   if (!stagePreview()) box.append(filterHolder(filter));
   return box;

@@ -19,6 +19,7 @@ class FakeMedia extends EventTarget {
   paused = true;
   seeking = false;
   readyState = 0;
+  isConnected = true;
   error = null;
   ended = false;
   duration = 100;

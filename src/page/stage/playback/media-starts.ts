@@ -102,9 +102,7 @@ function stillWaiting(): boolean {
   if (isTooSoon()) return true;
   for (const [media, view] of waits) {
     const isReady = !media.seeking && media.readyState >= HAVE_FUTURE_DATA && !isStarting(view);
-    // Another element has taken its place, or its clip is gone.
-    const isGone = view.image !== media || !media.hasAttribute('src');
-    if (isReady || isGone) waits.delete(media);
+    if (isReady || !media.isConnected) waits.delete(media);
   }
   return waits.size > 0;
 }

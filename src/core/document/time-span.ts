@@ -33,6 +33,14 @@ export function inFrames(seconds: number, fps: number): number {
   return Math.abs(frames - whole) <= SAME_FRAME ? whole : frames;
 }
 
+/**
+ * The time at which to ask whether a range shows at a frame. Ranges may begin and end between two frames; they show from
+ * the nearest one on, and so at all frames whose middle they cover.
+ */
+export function middleOfFrame(frame: number, fps: number): number {
+  return (frame + 0.5) / fps;
+}
+
 export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {
   return project.durationInFrames / project.fps;
 }

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { withProjectIndex } from '../document/project-index.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import type { Layer, Project } from '../document/types.ts';
+import { sampleLayer } from './sampling.ts';
 import { normalizeTransition, transitionAt } from './transition.ts';
 import { clearTransition, setTransition } from './transition-edit.ts';
 import type { TransitionType } from './types.ts';
@@ -33,6 +34,22 @@ it('hands the picture over while both clips show', () => {
   for (const time of [2, 2.7, 3.9]) {
     expect(at(push, 'b', time)!.dy - at(push, 'a', time)!.dy).toBeCloseTo(720, 9);
     expect(withProjectIndex(() => at(push, 'a', time))).toEqual(at(push, 'a', time));
+  }
+});
+
+it('has begun on the first frame of a clip that starts between two frames', () => {
+  // 2.3 s is frame 55.2, and 0.666667 s is what rippling edits make of frame 20.
+  for (const { fps, start, frame } of [
+    { fps: 24, start: 2.3, frame: 55 },
+    { fps: 30, start: 0.666667, frame: 20 },
+  ]) {
+    const clips = [
+      testClip('a', lasting(0, 4)),
+      testClip('b', { ...lasting(start, 6), ...from('a', 'dissolve') }),
+    ];
+    const project = testProject(clips, { fps });
+    expect(sampleLayer(frame, 300, fps, project.layers[1]!).localFrame).toBe(0);
+    expect(at(project, 'b', frame / fps)?.opacity).toBe(0);
   }
 });
 

@@ -1,7 +1,7 @@
 /** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
-import { isId, isRecord } from '../base/checks.ts';
+import { clamp, isId, isRecord } from '../base/checks.ts';
 import { firstById, indexed } from '../document/project-index.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../document/time-span.ts';
+import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../document/time-span.ts';
 import type { Layer, Project, Size } from '../document/types.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
 import type { Point, TransitionIn, TransitionOffset, TransitionType } from './types.ts';
@@ -74,9 +74,10 @@ function successors(layers: readonly Layer[], id: string): readonly Layer[] {
 }
 
 /** How much of the taking over is done, or nothing while it doesn't run. */
-function progressAt(span: Span | null, time: number): number | undefined {
-  if (!span || time < span.start || time >= span.end) return undefined;
-  const x = (time - span.start) / (span.end - span.start);
+function progressAt(span: Span | null, time: number, fps: number): number | undefined {
+  const middle = middleOfFrame(time * fps, fps);
+  if (!span || middle < span.start || middle >= span.end) return undefined;
+  const x = clamp((time - span.start) / (span.end - span.start), 0, 1);
   return x * x * (3 - 2 * x);
 }
 
@@ -97,7 +98,7 @@ export function transitionAt(project: TransitionProject, clip: Layer, time: numb
   let result: TransitionOffset | null = null;
   if (clip.transitionIn) {
     const { type } = clip.transitionIn;
-    const q = progressAt(transitionSpan(project, clip), time);
+    const q = progressAt(transitionSpan(project, clip), time, project.fps);
     if (q !== undefined) {
       result = type === 'dissolve' ? { ...still, opacity: q } : moved(still, type, q - 1, project);
     }
@@ -105,7 +106,7 @@ export function transitionAt(project: TransitionProject, clip: Layer, time: numb
   for (const later of successors(project.layers, clip.id)) {
     const { type } = later.transitionIn!;
     if (!type.startsWith('push-')) continue;
-    const q = progressAt(transitionSpan(project, later, clip), time);
+    const q = progressAt(transitionSpan(project, later, clip), time, project.fps);
     if (q !== undefined) result = moved(result ?? still, type, q, project);
   }
   return result;

@@ -6,6 +6,7 @@ import { groupActive, groupParent, isGroup } from '#core/document/groups/group-m
 import { layerBounds, placementTransform } from '#core/document/placement.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { withProjectIndex } from '#core/document/project-index.ts';
+import { middleOfFrame } from '#core/document/time-span.ts';
 import type { Layer, Placement, Project } from '#core/document/types.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
 import type { LayerSample } from '#core/effects/types.ts';
@@ -105,7 +106,8 @@ function sampleAt(clip: Layer, frame: number): LayerSample {
 /** Whether the clip is on screen, or heard, at the frame. */
 function isLive(clip: Layer, sample: LayerSample, frame: number): boolean {
   const { state } = session;
-  return sample.active && groupActive(state, clip, frame / state.fps, { audio: isAudioSource(clip.src) });
+  const time = middleOfFrame(frame, state.fps);
+  return sample.active && groupActive(state, clip, time, { audio: isAudioSource(clip.src) });
 }
 
 function syncMedia(clip: Layer, view: StageView, frame: number, sample = sampleAt(clip, frame)): void {

@@ -6,6 +6,7 @@ import { groupActive, groupAncestors, isGroup } from '#core/document/groups/grou
 import { type Axis, nearestLine } from '#core/document/placement.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { withProjectIndex } from '#core/document/project-index.ts';
+import { middleOfFrame } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import { shadowStyle } from '#core/effects/looks/shadow.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
@@ -88,7 +89,7 @@ export function snapLines(project: Project, frame: number, options: SnapLineOpti
       if (skipped.has(clip.id) || !isTarget(project, clip, skipped, openGroups)) continue;
       const { durationInFrames, fps, tracks } = project;
       const sample = sampleLayerEffects(frame, durationInFrames, fps, clip, tracks);
-      if (!sample.active || !groupActive(project, clip, frame / fps)) continue;
+      if (!sample.active || !groupActive(project, clip, middleOfFrame(frame, fps))) continue;
       try {
         const corners: Outline = effectBoxAt(clip, project, frame, { selection: true }).corners;
         const toCanvas = clip.groupId ? fromGroup?.(clip) : undefined;

@@ -2,6 +2,7 @@
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
 import { groupActive } from '#core/document/groups/group-model.ts';
 import { isAudioSource, videoPreviewTime, videoSample } from '#core/document/playback.ts';
+import { middleOfFrame } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { sampleLayer } from '#core/effects/sampling.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
@@ -155,7 +156,7 @@ function beginsNext(clip: Layer, localFrame: number): boolean {
     localFrame >= -CUE * state.fps &&
     first < outputFrames().end &&
     sampleLayer(first, state.durationInFrames, state.fps, clip, state.tracks).active &&
-    groupActive(state, clip, first / state.fps, { audio: isAudioSource(clip.src) })
+    groupActive(state, clip, middleOfFrame(first, state.fps), { audio: isAudioSource(clip.src) })
   );
 }
 

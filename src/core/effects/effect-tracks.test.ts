@@ -97,6 +97,15 @@ it('ties entries and exits to the ends of their clip', () => {
   expect(tracks[1]!.effectTracks![0]!.effects[0]!.preRoll).toBe(true);
 });
 
+it('keeps the length of a fade whose clip was shortened without it', () => {
+  const tracks = [track(lane('l', [0, 0.5, 'a', 'enter'], [9.5, 10, 'a', 'exit']))];
+  bindEffectTracks(tracks, [clip('a', 2, 6)], 10, 30);
+  expect(times(tracks[0]!.effectTracks![0]!.effects)).toEqual([
+    ['a', 2, 2.5],
+    ['b', 5.5, 6],
+  ]);
+});
+
 it('moves overlapping ranges to other lanes, the later start first to go', () => {
   const tracks = [track(lane('l', [2, 4], [0, 3], [3, 5]), lane('m', [6, 7]))];
   separateOverlappingEffects(tracks, 10);

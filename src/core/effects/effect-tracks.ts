@@ -97,9 +97,12 @@ function placeOnClip(
 ): TimeRange | null {
   if (preset === 'enter' || preset === 'exit') {
     // An anchored range stays as it is even where its clip's edge lies between two frames: confining it
-    // again would shorten it, and reading a saved project twice must change nothing.
+    // again would shorten it, and reading a saved project twice must change nothing. One that a trim has left
+    // outside of its clip would keep a single frame.
     const anchored = anchorTransitionRange(wanted, clip, seconds, fps, preset);
-    if (anchored?.start === wanted.start && anchored.end === wanted.end) return anchored;
+    const isAnchored = anchored?.start === wanted.start && anchored.end === wanted.end;
+    const { start, end } = clipSpan(clip, seconds);
+    if (isAnchored || wanted.start >= end || (wanted.end ?? seconds) <= start) return anchored;
   }
   const confined = constrainEffectRange(wanted, clip, seconds, fps);
   return confined && anchorTransitionRange(confined, clip, seconds, fps, preset);

@@ -6,11 +6,12 @@
 import { clone } from '#core/base/clone.ts';
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId } from '#core/document/clips.ts';
+import { dealEffects, partsInPlace } from '#core/document/edits/deal-effects.ts';
 import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import { isGroup, pruneEmptyGroups } from '#core/document/groups/group-model.ts';
 import { automaticName, nameFields } from '#core/document/names.ts';
-import { projectSeconds } from '#core/document/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/document/time-span.ts';
 import type { Layer, NameFields, Project, Track } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { bindEffectTracks, legacyTransitionSegments, MAX_LANES } from '#core/effects/effect-tracks.ts';
@@ -47,14 +48,25 @@ export function ensureTracks(project: Project = session.state): void {
 
 /**
  * Binds the live document's effect ranges to their clips. A clip that has moved since the last time takes its ranges
- * along; whoever changes a clip's start and wants them to stay removes its entry from `session.effectClipTimes`.
+ * along. One whose length has changed was trimmed: its ranges stay where they are, and those beyond its edges go. Whoever
+ * sees to a clip's ranges itself removes its entry from `session.effectClipTimes`.
  */
 export function reconcileEffects(): void {
   const { state, effectClipTimes } = session;
-  const known = new Map<string, { start: number }>();
-  for (const [id, timing] of effectClipTimes) if (timing) known.set(id, timing);
-  bindEffectTracks(state.tracks ?? [], state.layers, projectSeconds(state), state.fps, known);
+  const seconds = projectSeconds(state);
+  const moved = new Map<string, { start: number }>();
+  for (const clip of state.layers) {
+    const timing = effectClipTimes.get(clip.id);
+    if (!timing) continue;
+    if (isSameLength(clipSpan(clip, seconds), clipSpan({ timing }, seconds))) moved.set(clip.id, timing);
+    else dealEffects(state, clip, partsInPlace(state, clip));
+  }
+  bindEffectTracks(state.tracks ?? [], state.layers, seconds, state.fps, moved);
   rememberClipTimes();
+}
+
+function isSameLength(a: Span, b: Span): boolean {
+  return Math.abs(a.end - a.start - (b.end - b.start)) < SAME_TIME;
 }
 
 /** Takes every clip's timing as the one that its effect ranges fit. */

@@ -1,13 +1,10 @@
-/** Keeps some parts of a clip and cuts out the rest, with the clips and the effects that belong to it. */
-import { clone } from '../../base/clone.ts';
 import { separateOverlappingEffects } from '../../effects/effect-tracks.ts';
-import type { EffectSegment } from '../../effects/types.ts';
-import { type KeptPart, type SilencePart, silenceParts } from '../../sound/silence.ts';
-import { clipStart } from '../clips.ts';
+import { type KeptPart, silenceParts } from '../../sound/silence.ts';
 import { groupParent } from '../groups/group-model.ts';
 import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
 import { followSplit } from './clip-cuts.ts';
+import { dealEffects } from './deal-effects.ts';
 import { transact } from './transaction.ts';
 
 export interface KeepOptions {
@@ -58,33 +55,13 @@ function cutClip(
   const clip = project.layers.find((layer) => layer.id === id)!;
   const { start, end } = clipSpan(clip, seconds);
   const parts = silenceParts({ ...clip, timing: timeRange(start, end) }, keep, { fps: project.fps, pack });
-  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
-    lane.effects = lane.effects.flatMap((range) =>
-      range.clipId === id ? dealRange(range, parts, start, seconds) : [range],
-    );
-  }
+  const cut = parts.map((part) => ({ clip: part.clip, start: start + part.from, end: start + part.to }));
+  dealEffects(project, clip, cut);
   project.layers = project.layers.flatMap((layer) =>
     layer === clip ? parts.map((part) => part.clip) : [layer],
   );
   parts.slice(1).forEach((part, index) => {
     followSplit(project.layers, parts[index]!.clip, part.clip);
-  });
-}
-
-/** A piece of the range for each part that it reaches into, at the part's new time. */
-function dealRange(
-  range: EffectSegment,
-  parts: readonly SilencePart[],
-  clipAt: number,
-  seconds: number,
-): EffectSegment[] {
-  return parts.flatMap(({ clip, from, to }, index) => {
-    const first = Math.max(range.start, clipAt + from);
-    const last = Math.min(range.end ?? seconds, clipAt + to);
-    if (last - first <= SAME_TIME) return [];
-    const moved = clipStart(clip) - (clipAt + from);
-    const id = index ? `effect-${crypto.randomUUID()}` : range.id;
-    return [{ ...clone(range), id, clipId: clip.id, ...timeRange(first + moved, last + moved) }];
   });
 }
 

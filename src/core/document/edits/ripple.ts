@@ -12,6 +12,7 @@ import { isAudioSource, normalizeVideo, videoSample } from '../playback.ts';
 import { growProject, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
 import { followSplit, splitVideoClip } from './clip-cuts.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
 import { transact } from './transaction.ts';
 
@@ -271,22 +272,11 @@ function cutApart(
 ): [left: Layer, right: Layer] {
   const end = clipEnd(clip);
   const [left, right] = splitVideoClip(clip, cut, project.fps, rightId);
-  if (clip.effects) cutOwnRanges(clip, left, right, duration);
-  for (const lane of lanes(project)) lane.effects = cutRanges(lane.effects, left, right, duration);
+  const parts = partsInPlace(project, left, right);
   right.timing = timeRange(cut + duration, end + duration);
+  dealEffects(project, clip, parts, namedAfterPart);
   project.layers.splice(project.layers.indexOf(clip), 1, left, right);
   return [left, right];
-}
-
-/** Deals the ranges in a clip's own list to its parts; one without a start starts with the clip. */
-function cutOwnRanges(clip: Layer, left: Layer, right: Layer, duration: number): void {
-  const start = clipStart(clip);
-  const own = clip.effects!.map((range) => ({ ...range, start: range.start ?? start, clipId: clip.id }));
-  const pieces = cutRanges(own, left, right, duration);
-  for (const part of [left, right]) {
-    const kept = pieces.filter((range) => range.clipId === part.id);
-    part.effects = kept.map(({ clipId: _, ...range }) => range);
-  }
 }
 
 /** The still of the frame that a video clip shows at `cut`. `right` is the part of the clip after it. */
@@ -304,39 +294,8 @@ function heldFrame(clip: Layer, right: Layer, cut: number, duration: number, fps
   };
 }
 
-/** Deals the ranges of a clip that was cut out to its two parts, the second of which moves by `duration`. */
-export function cutRanges(
-  ranges: readonly EffectSegment[],
-  left: Layer,
-  right: Layer,
-  duration: number,
-  newId: (range: EffectSegment) => string = namedAfter(right, ranges),
-): EffectSegment[] {
-  return ranges.flatMap((range) => {
-    if (range.clipId !== left.id) return [range];
-    const end = range.end ?? clipEnd(right);
-    const first = {
-      ...range,
-      ...timeRange(Math.max(range.start, clipStart(left)), Math.min(end, clipEnd(left))),
-    };
-    const second = {
-      ...clone(range),
-      id: newId(range),
-      clipId: right.id,
-      ...timeRange(
-        Math.max(range.start, clipStart(right)) + duration,
-        Math.min(end, clipEnd(right)) + duration,
-      ),
-    };
-    return [first, second].filter((piece) => piece.end! - piece.start > SAME_TIME);
-  });
-}
-
 /** Ids that are the same whenever the same cut is made. */
-function namedAfter(clip: Layer, ranges: readonly EffectSegment[]): (range: EffectSegment) => string {
-  const taken = new Set(ranges.map((range) => range.id));
-  return (range) => {
-    const id = `${range.id}-${clip.id}`;
-    return isId(id) && !taken.has(id) ? id : `effect-${crypto.randomUUID()}`;
-  };
+function namedAfterPart(range: EffectSegment, { id: part }: Layer, others: readonly EffectSegment[]): string {
+  const id = `${range.id}-${part}`;
+  return isId(id) && others.every((other) => other.id !== id) ? id : `effect-${crypto.randomUUID()}`;
 }

@@ -9,17 +9,10 @@ import type { EffectSegment } from '../../effects/types.ts';
 import { effectFollowsCopies, followCopies } from '../clip-references.ts';
 import { clipTrackId } from '../clips.ts';
 import { followSplit } from '../edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { transact } from '../edits/transaction.ts';
 import { sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
-import {
-  clipSpan,
-  growProject,
-  isCutBy,
-  projectSeconds,
-  type Span,
-  setSpan,
-  timeRange,
-} from '../time-span.ts';
+import { clipSpan, growProject, isCutBy, projectSeconds, type Span, timeRange } from '../time-span.ts';
 import type { Layer, Project, Track } from '../types.ts';
 import { completeTracks, GROUP_SOURCE, groupDescendants, groupParent, isGroup } from './group-model.ts';
 
@@ -219,12 +212,7 @@ export function splitGroup(
     copy.layers.push(...copies);
     followSplit(copy.layers, group, second);
 
-    const own = tracks.find((track) => track.id === group.trackId)!;
-    for (const lane of own.effectTracks ?? []) {
-      lane.effects = lane.effects.flatMap((range) =>
-        range.clipId === id ? cutRange(range, group, second, uid) : [range],
-      );
-    }
+    dealEffects(copy, group, partsInPlace(copy, group, second), () => `effect-${uid()}`);
     separateOverlappingEffects(tracks, projectSeconds(copy));
     return second.id;
   });
@@ -246,18 +234,4 @@ function copiedTrack(
     }
   }
   return copy;
-}
-
-/** The parts of a group's effect range that lie in its two halves. */
-function cutRange(range: EffectSegment, first: Layer, second: Layer, uid: () => string): EffectSegment[] {
-  return [first, second].flatMap((half) => {
-    const { start, end } = half.timing!;
-    const from = Math.max(start, range.start);
-    const to = Math.min(end!, range.end ?? end!);
-    if (to <= from) return [];
-    const part = { ...clone(range), clipId: half.id };
-    if (half === second) part.id = `effect-${uid()}`;
-    setSpan(part, from, to);
-    return [part];
-  });
 }

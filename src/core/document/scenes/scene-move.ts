@@ -2,10 +2,11 @@
 import { t } from '../../language/i18n.ts';
 import { clipsByTrack } from '../clips.ts';
 import { trimVideoClip } from '../edits/clip-cuts.ts';
-import { clipRanges, shiftClips } from '../edits/clip-shift.ts';
+import { shiftClips } from '../edits/clip-shift.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { transact } from '../edits/transaction.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../groups/group-model.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
 import type { Layer, Project, Scene } from '../types.ts';
 import { sceneMoveCollisions, spansOverlap } from './scene-collisions.ts';
 import { editScene } from './scene-edit.ts';
@@ -81,17 +82,7 @@ function trimToScene(project: Project, clip: Layer, scene: Scene): void {
     clip.groupSpeed ??= 1;
     clip.groupTrimmed = true;
   }
-  const { start, end } = clipSpan(clip, seconds);
-  const gone = new Set(
-    clipRanges(project, [clip]).filter((range) => {
-      setSpan(range, Math.max(start, range.start), Math.min(end, range.end ?? seconds));
-      return range.end! - range.start < frame - SAME_TIME;
-    }),
-  );
-  clip.effects = clip.effects?.filter((range) => !gone.has(range));
-  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
-    lane.effects = lane.effects.filter((range) => !gone.has(range));
-  }
+  dealEffects(project, clip, partsInPlace(project, clip));
 }
 
 function membersCollide(project: Project, id: string): boolean {

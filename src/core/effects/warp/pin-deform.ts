@@ -114,6 +114,13 @@ export function pinControl(effect: PinSettings): 'style' | 'keys' {
   return effect.pinControl ?? (effect.pins?.some((pin) => pin.keys?.length) ? 'keys' : 'style');
 }
 
+/** Whether the picture stays bent after the range. A pull that is let go swings back to rest. */
+export function pinsHold(effect: PinSettings): boolean {
+  const { pinHold, pinMode, pins } = effect;
+  const isKeyed = pinControl(effect) === 'keys' && pins?.some((pin) => pin.keys?.length);
+  return pinHold !== false && (pinMode === 'hold' || Boolean(isKeyed));
+}
+
 /** How far the pins are pulled, `time` seconds into a range whose first and last frames lie `duration` apart. */
 export function pinAmount(effect: Effect, time: number, duration: number): number {
   const progress = phase(effect, time, duration);
@@ -243,9 +250,7 @@ function activePins(
   if (preview && typeof preview !== 'string' && preview.id === range.id) {
     return { effect, amount: 0, position: preview.u };
   }
-  const keyed = pinControl(effect) === 'keys' && effect.pins?.some((pin) => pin.keys?.length);
-  const holds = effect.pinHold !== false && (effect.pinMode === 'hold' || keyed);
-  if (frame < start || (frame >= end && !holds)) return null;
+  if (frame < start || (frame >= end && !pinsHold(effect))) return null;
   const time = (Math.min(frame, end - 1) - start) / fps;
   return { effect, amount: pinAmount(effect, time, Math.max(0, (end - start - 1) / fps)), position };
 }

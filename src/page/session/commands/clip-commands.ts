@@ -5,7 +5,8 @@
 
 import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/document/clips.ts';
 import { followSplit, splitVideoClip } from '#core/document/edits/clip-cuts.ts';
-import { applyShifts, cutRanges, gapShifts, rippleShifts, type Shift } from '#core/document/edits/ripple.ts';
+import { dealEffects, partsInPlace } from '#core/document/edits/deal-effects.ts';
+import { applyShifts, gapShifts, rippleShifts, type Shift } from '#core/document/edits/ripple.ts';
 import { splitGroup } from '#core/document/groups/group-edit.ts';
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
@@ -114,9 +115,7 @@ export function splitAtPlayhead(): void {
     return;
   }
   const [left, right] = parts;
-  for (const { lane } of effectRows()) {
-    lane.effects = cutRanges(lane.effects, left, right, 0, () => `effect-${crypto.randomUUID()}`);
-  }
+  dealEffects(state, clip, partsInPlace(state, left, right));
   state.layers = state.layers.flatMap((other) => (other === clip ? parts : other));
   followSplit(state.layers, left, right);
   // Its ranges fit both parts already.

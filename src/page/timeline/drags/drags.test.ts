@@ -104,6 +104,37 @@ test('a clip stops before its neighbour, and a trim at the end of its source', (
   ends(trim);
 });
 
+test.each<[DragEdge, number, (string | number)[][]]>([
+  [
+    'end',
+    -2,
+    [
+      ['in', 10, 10.5],
+      ['early', 10.5, 11],
+      ['out', 11.5, 12],
+    ],
+  ],
+  [
+    'start',
+    2,
+    [
+      ['in', 12, 12.5],
+      ['late', 13, 13.5],
+      ['out', 13.5, 14],
+    ],
+  ],
+])('a trim at the %s leaves the effects at their times, and the fades at the edges', (edge, way, left) => {
+  addRange('film', 0, 'in', 10, 10.5, 'enter');
+  addRange('film', 0, 'early', 10.5, 11, 'blur');
+  addRange('film', 0, 'late', 13, 13.5, 'blur');
+  addRange('film', 0, 'out', 13.5, 14, 'exit');
+  finishEdit();
+  const trim = holdClip('film', edge);
+  trim.move(at(way, { altKey: true }));
+  ends(trim);
+  expect(rangesOf('film')).toEqual([left]);
+});
+
 test('effects follow a clip, and one that a trim had pushed together comes back with it', () => {
   addRange('t', 0, 'in', 1, 2, 'enter');
   addRange('t', 0, 'float', 2, 3);

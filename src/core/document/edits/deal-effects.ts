@@ -1,0 +1,84 @@
+/** What becomes of a clip's effects when parts are cut off it: each part takes those that it needs to look as before. */
+import { clone } from '../../base/clone.ts';
+import { normalizeEffect } from '../../effects/effects.ts';
+import { heldMotions } from '../../effects/motion/held-motion.ts';
+import type { Effect, EffectSegment } from '../../effects/types.ts';
+import { clipStart } from '../clips.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
+import type { Layer, Project } from '../types.ts';
+import { clipRanges } from './clip-shift.ts';
+
+/** A part of a clip, as it is now, and the time that it had in the clip. */
+export interface ClipPart extends Span {
+  clip: Layer;
+}
+
+/** Parts that lie where they were in the clip. */
+export function partsInPlace(project: Project, ...clips: readonly Layer[]): ClipPart[] {
+  return clips.map((clip) => ({ clip, ...clipSpan(clip, projectSeconds(project)) }));
+}
+
+/** Names the second and later pieces of a range; `others` lie in the same list. */
+export type NamePiece = (range: EffectSegment, part: Layer, others: readonly EffectSegment[]) => string;
+
+/**
+ * Deals the effect ranges of a clip, in its own list and on lanes, to its parts in the order of time. An entrance stays
+ * with the first one and an exit with the last one, as long as they were. The parts must already have their time.
+ */
+export function dealEffects(
+  project: Project,
+  clip: Layer,
+  parts: readonly ClipPart[],
+  nameOf: NamePiece = () => `effect-${crypto.randomUUID()}`,
+): void {
+  const ranges = clipRanges(project, [clip]);
+  const held = parts.map(({ start }) => heldMotions(ranges, start, project.fps));
+  const frame = 1 / project.fps;
+  const pieces = (range: EffectSegment, part: ClipPart, index: number, others: readonly EffectSegment[]) => {
+    const rest = held[index]!.get(range);
+    const { start, end } = rest ? { start: part.start, end: part.start + frame } : shared(range, part, parts);
+    if (end - start < frame - SAME_TIME) return [];
+    const way = clipStart(part.clip) - part.start;
+    const id = index ? nameOf(range, part.clip, others) : range.id;
+    const effect: Effect = rest ?? (index ? clone(range.effect) : range.effect);
+    return [{ ...range, id, effect, ...timeRange(start + way, end + way) }];
+  };
+
+  const own = clip.effects;
+  if (own) {
+    parts.forEach((part, index) => {
+      part.clip.effects = own.flatMap((range) => pieces(range, part, index, own));
+    });
+  }
+  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
+    const { effects } = lane;
+    lane.effects = effects.flatMap((range) =>
+      range.clipId === clip.id
+        ? parts.flatMap((part, index) =>
+            pieces(range, part, index, effects).map((piece) => ({ ...piece, clipId: part.clip.id })),
+          )
+        : [range],
+    );
+  }
+}
+
+/** The time that a range and a part share; none when it ends before it starts. */
+function shared(range: EffectSegment, part: ClipPart, parts: readonly ClipPart[]): Span {
+  const end = range.end ?? parts.at(-1)!.end;
+  // Documents that agents write may leave out a start: then it is the clip's.
+  const start = range.start ?? parts[0]!.start;
+  const { preset } = normalizeEffect(range.effect);
+  if (preset === 'enter') {
+    return {
+      start: part.start,
+      end: part === parts[0] ? Math.min(part.end, part.start + end - start) : part.start,
+    };
+  }
+  if (preset === 'exit') {
+    return {
+      start: part === parts.at(-1) ? Math.max(part.start, part.end - end + start) : part.end,
+      end: part.end,
+    };
+  }
+  return { start: Math.max(start, part.start), end: Math.min(end, part.end) };
+}

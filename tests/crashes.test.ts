@@ -1,4 +1,5 @@
 /** The application as it is shipped ends in every way that it can, while somebody edits. */
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -9,7 +10,7 @@ import { twoClips } from './support/two-clips.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
 
-const { start } = builtApplication();
+const { folder: home, start } = builtApplication();
 const workshop = createWorkshop();
 afterAll(workshop.close);
 
@@ -80,4 +81,17 @@ test.each<[string, ...(keyof typeof endings)[]]>([
     expect(x).toBeGreaterThanOrEqual(saved);
     expect(x).toBeLessThanOrEqual(last);
   }
+});
+
+test('a fault that nothing catches closes no window, and loses no edit', async () => {
+  const { page, fail, signal } = await start(workshop.write(twoClips, 'fault'));
+  await page.click('[data-group="basic"]');
+  fail();
+  await vi.waitFor(() => {
+    const log = readFileSync(join(home, 'user/logs/main.log'), 'utf8');
+    expect(log).toContain('Error: thrown');
+    expect(log).toContain('Error: lost');
+  }, 30_000);
+  await editWithoutPause(page);
+  await signal('SIGTERM');
 });

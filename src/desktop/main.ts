@@ -3,8 +3,10 @@
  * a second start hands them over and ends.
  */
 import { spawn } from 'node:child_process';
+import { inspect } from 'node:util';
 import { startApplication } from './app/application.ts';
 import { applicationFolders } from './app/folders.ts';
+import { createMainLog, type Log } from './app/main-log.ts';
 import { claimInstance } from './app/single-instance.ts';
 import { createChromiumHost } from './host/chromium-host.ts';
 import { findChromium } from './host/find-chromium.mjs';
@@ -27,6 +29,7 @@ if (instance) {
     console.error(`VIMBREL could not start. ${error.message}`);
     process.exit(1);
   });
+  logFaults(createMainLog(folders.logs));
   instance.onSecondStart(application.takeStart);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, application.quit);
   const { relaunch } = await application.ended;
@@ -35,4 +38,11 @@ if (instance) {
     spawn(process.execPath, process.argv.slice(1, 2), { detached: true, stdio: 'ignore' }).unref();
   }
   process.exit();
+}
+
+/** A fault that nothing has caught would end this process, and with it the windows of every open project. */
+function logFaults(log: Log): void {
+  const tell = (fault: unknown) => log(`fault: ${inspect(fault)}`);
+  process.on('uncaughtException', tell);
+  process.on('unhandledRejection', tell);
 }

@@ -13,11 +13,18 @@ export interface MainProcess {
   readonly page: Page;
   /** Settles when the process has ended. */
   signal(name: NodeJS.Signals): Promise<void>;
+  /** Throws what nothing catches, inside the main process. */
+  fail(): void;
   /** Ends the processes of all pages at once. */
   killPages(): Promise<void>;
 }
 
 const PATIENCE = { timeout: 90_000, interval: 100 };
+
+const FAULTS = `process.on('SIGUSR2', () => {
+  Promise.reject(new Error('lost'));
+  setTimeout(() => { throw new Error('thrown'); });
+})`;
 
 export function builtApplication() {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'main-')));
@@ -33,7 +40,11 @@ export function builtApplication() {
   async function start(target: string): Promise<MainProcess> {
     const { env, main, portFile } = installed;
     rmSync(portFile, { force: true });
-    const child = spawn(process.execPath, [main, target], { env, stdio: 'inherit' });
+    const child = spawn(
+      process.execPath,
+      ['--import', `data:text/javascript,${encodeURIComponent(FAULTS)}`, main, target],
+      { env, stdio: 'inherit' },
+    );
     const exited = once(child, 'exit');
     let browser: Browser | undefined;
     async function signal(name: NodeJS.Signals): Promise<void> {
@@ -64,6 +75,7 @@ export function builtApplication() {
     return {
       page,
       signal,
+      fail: () => void child.kill('SIGUSR2'),
       async killPages() {
         const session = await connected.newBrowserCDPSession();
         const { processInfo } = await session.send('SystemInfo.getProcessInfo');

@@ -251,7 +251,7 @@ export interface DesktopBridge {
   chooseFolder(current?: string): Promise<string | null>;
   /** Takes a project off the recent list. */
   forget(root: string): Promise<true>;
-  /** Lets the person find a project that has moved, and opens it. */
+  /** Lets the person find a project that has moved, and opens it. Null when they cancel. */
   locate(root: string): Promise<string | null>;
   /** Shows a file in the system's file manager. */
   reveal(path: string): Promise<true>;

@@ -1,8 +1,16 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { setLocale } from '#core/language/i18n.ts';
+import { packFolder } from '../service/packages/packing.ts';
+import { createWorkshop, PIXEL } from '../service/testing/served-project.ts';
 import { failureForPeople } from './failure-texts.ts';
 
-afterAll(() => void setLocale('ko'));
+const workshop = createWorkshop();
+afterAll(async () => {
+  void setLocale('ko');
+  await workshop.close();
+});
 
 test('a failure keeps its words in English, and the file it names in every language', () => {
   const failures = ['Folder not found: /films/a: b', 'Unsupported project type', 'Anything: else'];
@@ -14,4 +22,20 @@ test('a failure keeps its words in English, and the file it names in every langu
     '対応していないプロジェクト形式です',
     'Anything: else',
   ]);
+});
+
+test('what people open by mistake, and what is damaged, is refused in their language', async () => {
+  setLocale('ko');
+  const film = join(workshop.folder, 'film.vbrv');
+  const project = { name: 'Film', duration: 5, layers: [{ id: 'a', src: 'a.png' }] };
+  await packFolder(workshop.write({ 'project.vimbrel': project, 'a.png': PIXEL }), film);
+  const bytes = readFileSync(film);
+  bytes[bytes.indexOf(PIXEL) + 50]! ^= 1;
+  writeFileSync(film, bytes);
+  const photos = workshop.write({ 'a.jpg': 'photo' }, 'photos');
+  for (const target of [film, photos]) {
+    const failure = await workshop.serve(target, { stageLegacy: true }).catch((error: Error) => error);
+    expect(failure).toBeInstanceOf(Error);
+    expect(failureForPeople((failure as Error).message)).toMatch(/^[가-힣]/);
+  }
 });

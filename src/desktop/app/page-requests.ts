@@ -16,6 +16,7 @@ import type { ProjectMoves } from './project-moves.ts';
 import type { Editor, ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
 import type { Settings } from './settings.ts';
+import { isProjectFile, PROJECT_ENDINGS } from './start-targets.ts';
 import { addToShellPath, installTool, type ToolOptions, toolStatus } from './tool-install.ts';
 import type { Windows } from './windows.ts';
 
@@ -64,16 +65,19 @@ async function openFor(projects: ProjectWindows, target: string): Promise<void> 
   });
 }
 
+const askForProject = (host: Host, start: string, owner: HostWindow | null) =>
+  host.dialogs.openFile({
+    title: t('프로젝트 열기'),
+    start,
+    filters: [{ name: t('VIMBREL 프로젝트'), extensions: PROJECT_ENDINGS }],
+    owner,
+  });
+
 export async function chooseProject(
   { host, settings, projects }: Pick<PageRequestsOptions, 'host' | 'settings' | 'projects'>,
   owner: HostWindow | null,
 ): Promise<string | null> {
-  const file = await host.dialogs.openFile({
-    title: t('프로젝트 열기'),
-    start: settings.current.projectsFolder,
-    filters: [{ name: t('VIMBREL 프로젝트'), extensions: ['vbrv', 'vimbrel', 'zip'] }],
-    owner,
-  });
+  const file = await askForProject(host, settings.current.projectsFolder, owner);
   if (file) await openFor(projects, file);
   return file;
 }
@@ -128,7 +132,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
         lang: settings.current.lang,
         assetsRoot: join(folders.site, 'image-effects/assets'),
       });
-      await projects.open(target);
+      await openFor(projects, target);
       return target;
     },
     chooseFolder: ({ window }, current) =>
@@ -138,11 +142,15 @@ export function pageObject(options: PageRequestsOptions): PageObject {
       return done();
     },
     async locate({ window }, root) {
-      const folder = await host.dialogs.openFolder({ start: dirname(root), owner: window });
-      if (!folder) return null;
+      const start = dirname(root);
+      // Of the many files in a folder only the person knows which one it was.
+      const found = isProjectFile(root)
+        ? await askForProject(host, start, window)
+        : await host.dialogs.openFolder({ start, owner: window });
+      if (!found) return null;
       recent.forget(root);
-      await openFor(projects, folder);
-      return folder;
+      await openFor(projects, found);
+      return found;
     },
     reveal(_, path) {
       host.showFile(path);

@@ -72,3 +72,20 @@ test.runIf(process.platform === 'linux')(
     expect(shown).toMatchObject([{ problem: '' }, { name: 'old', problem: expect.stringMatching(/./) }]);
   },
 );
+
+test.runIf(process.platform === 'linux')(
+  'the system’s own dialog begins in a folder that is there',
+  async () => {
+    const programs = join(folder, 'programs');
+    mkdirSync(programs);
+    writeFileSync(join(programs, 'zenity'), '#!/bin/sh\necho "$3"', { mode: 0o755 });
+    const { openFile, openFolder, saveFile } = dialogs([]);
+    vi.stubEnv('PATH', programs);
+    const gone = join(folder, 'Films/2024/Trip');
+    const begun = await Promise.all(
+      [openFile, openFolder, saveFile].map((choose) => choose({ start: gone })),
+    );
+    const films = `--filename=${folder}/Films/`;
+    expect(begun).toEqual([films, films, `${films}Trip`]);
+  },
+);

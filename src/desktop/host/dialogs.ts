@@ -116,8 +116,9 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     });
   }
 
-  function chooseFile(task: FileTask, question: FileQuestion): Promise<string | null> {
-    const command = fileDialogCommand(task, question);
+  async function chooseFile(task: FileTask, question: FileQuestion): Promise<string | null> {
+    const start = question.start && (await existingPlace(task, question.start));
+    const command = fileDialogCommand(task, { ...question, ...(start && { start }) });
     return command ? askNatively(command) : browse(task, question);
   }
 
@@ -182,6 +183,12 @@ async function kindOf(path: string): Promise<'file' | 'folder' | null> {
 async function existingFolder(path: string): Promise<string> {
   const isFolder = (await kindOf(path)) === 'folder';
   return isFolder || dirname(path) === path ? path : existingFolder(dirname(path));
+}
+
+/** Some systems show no dialog at all for a folder that isn't there, such as that of the first project. */
+async function existingPlace(task: FileTask, start: string): Promise<string> {
+  if (task !== 'saveFile') return existingFolder(start);
+  return join(await existingFolder(dirname(start)), basename(start));
 }
 
 async function contentOf(folder: string, task: FileTask, { filters = [] }: FileQuestion) {

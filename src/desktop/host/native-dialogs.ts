@@ -71,8 +71,9 @@ const app = Application.currentApplication();
 app.includeStandardAdditions = true;
 const start = $.getenv('VIMBREL_START');
 const options = { withPrompt: $.getenv('VIMBREL_TITLE') };
+const folder = ${task === 'saveFile'} ? start.replace(/[^/]*$/, '') : start;
 if (${task === 'saveFile'}) options.defaultName = start.split('/').pop();
-else if (start) options.defaultLocation = Path(start);
+if (folder) options.defaultLocation = Path(folder);
 if (${task === 'openFile'} && ${extensions}.length) options.ofType = ${extensions};
 app.${MAC_CALLS[task]}(options).toString();`;
 }

@@ -28,7 +28,7 @@ function drawRecent(): void {
 
 async function drawCli(): Promise<void> {
   const area = element('cli');
-  const status = await desktop.cliStatus?.().catch(() => null);
+  const status = await desktop.cliStatus().catch(() => null);
   if (!status) return;
   const { installed, onPath } = status;
   const words = document.createElement('span');
@@ -49,7 +49,6 @@ async function drawCli(): Promise<void> {
 applyLanguage();
 let state = await desktop.state();
 const sheet = installNewProject({ state: () => state, texts: () => texts, language: () => language });
-element('templates').hidden = state.templates.length === 0;
 drawRecent();
 void drawCli();
 

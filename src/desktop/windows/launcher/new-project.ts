@@ -40,7 +40,6 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     const { templates, presets } = around.state();
     for (const button of sheet.querySelectorAll<HTMLElement>('[role="tab"]')) {
       button.ariaSelected = String(button.dataset.tab === tab);
-      button.hidden = button.dataset.tab === 'template' && templates.length === 0;
     }
     element('presets').hidden = tab !== 'blank';
     element('templateGrid').hidden = tab !== 'template';

@@ -1,6 +1,8 @@
 /** The projects that were opened last, with a picture of each. */
-import { copyFileSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '#core/base/checks.ts';
 import type { ListedProject, RecentProject } from '#core/desktop/bridge.ts';
 import { projectFileIn } from '../service/targets.ts';
@@ -9,6 +11,7 @@ import { readRecord, writeRecord } from './stored-record.ts';
 const MOST = 30;
 /** Of an encoded path, so that file names stay within what disks take. */
 const NAME_LENGTH = 120;
+const DISK_MS = 1000;
 
 export interface RecentOptions {
   /** The folder that holds `recent.json`. */
@@ -63,7 +66,8 @@ export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptio
       Promise.all(
         entries.map(async (entry) => ({
           ...entry,
-          exists: await isProject(entry.root),
+          // A network drive that has gone may take minutes to say so, and the start window waits for this list.
+          exists: await Promise.race([isProject(entry.root), wait(DISK_MS, true, { ref: false })]),
           thumbnail: thumbnail(entry.root),
         })),
       ),
@@ -82,6 +86,6 @@ export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptio
 }
 
 async function isProject(root: string): Promise<boolean> {
-  const info = statSync(root, { throwIfNoEntry: false });
-  return info !== undefined && (info.isFile() || (await projectFileIn(root)) !== null);
+  const info = await stat(root).catch(() => null);
+  return info !== null && (info.isFile() || (await projectFileIn(root)) !== null);
 }

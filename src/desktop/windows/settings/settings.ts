@@ -117,7 +117,10 @@ element('addPath').addEventListener('click', async () => {
   await showTool();
   if (onPath) element('cliHint').textContent = filled(texts.pathAdded, profile);
 });
-element('logs').addEventListener('click', () => desktop.openLogs());
+element('logs').addEventListener('click', async () => {
+  const problem = await desktop.openLogs();
+  if (problem) await tell(problem);
+});
 element('clearCache').addEventListener('click', clearCache);
 // Projects open and close meanwhile.
 addEventListener('focus', () => void showCache());

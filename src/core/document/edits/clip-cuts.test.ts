@@ -143,4 +143,22 @@ describe('trimming', () => {
     });
     parts(trimmed);
   });
+
+  it('leaves a volume curve on its sounds', () => {
+    const volumeKeys = [
+      { time: 1, volume: 1 },
+      { time: 3, volume: 0 },
+    ];
+    const from = (start: number) =>
+      trimVideoClip(videoClip({ volumeKeys }), 'start', start, 30).video!.volumeKeys;
+    expect(from(1)).toEqual([
+      { time: 2, volume: 1 },
+      { time: 4, volume: 0 },
+    ]);
+    expect(from(4)).toEqual([
+      { time: 0, volume: expect.closeTo(0.1) },
+      { time: 1, volume: 0 },
+    ]);
+    expect(from(5.5)).toEqual([{ time: 0, volume: 0 }]);
+  });
 });

@@ -37,6 +37,32 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   return thinned([first, ...part, held(to)]);
 }
 
+/**
+ * The curves of a clip that begins `from` seconds later than before, or earlier, and plays its source in `factor` times the
+ * time: they stay with the sounds for which they were drawn.
+ */
+export function movedCurves(video: VideoSettings, from: number, factor = 1): VideoSettings {
+  const { volumeKeys, pitchKeys } = video;
+  return {
+    ...video,
+    ...(volumeKeys?.length && { volumeKeys: movedKeys(volumeKeys, from, factor, 'volume') }),
+    ...(pitchKeys?.length && { pitchKeys: movedKeys(pitchKeys, from, factor, 'pitch') }),
+  };
+}
+
+function movedKeys<Key extends VolumeKey | PitchKey>(
+  keys: readonly Key[],
+  from: number,
+  factor: number,
+  field: 'volume' | 'pitch',
+): Key[] {
+  const scaled = keys.map((key) => ({ ...key, time: key.time * factor }));
+  const last = scaled.at(-1)!;
+  if (last.time <= from) return [{ ...last, time: 0 }];
+  if (scaled[0]!.time < from) return sliceKeys(scaled, from, last.time, field);
+  return scaled.map((key) => ({ ...key, time: roundTo(key.time - from, 1000) }));
+}
+
 /** A curve that the two new keys make too long loses the keys that stand closest to the one before them. */
 function thinned<Key extends { time: number }>(keys: Key[]): Key[] {
   while (keys.length > MAX_CURVE_POINTS) {
@@ -176,7 +202,7 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
     const least = leastSource(video);
     if (reverse) video.end = Math.min(duration, Math.max(video.end - moved, video.start + least));
     else video.start = Math.max(0, Math.min(video.start + moved, video.end - least));
-    return { ...clip, timing, video };
+    return { ...clip, timing, video: movedCurves(video, next - start) };
   }
   const spare = held ? Infinity : (reverse ? video.start : duration - video.end) / speed;
   const next = Math.max(start + frame, Math.min(end + spare, wanted, MAX_SECONDS));

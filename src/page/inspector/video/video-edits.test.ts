@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { changeVideo } from '#core/document/edits/change-video.ts';
 import { MP4 } from '#core/document/testing.ts';
 import type { VideoSettings } from '#core/document/types.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { EffectSegment } from '#core/effects/types.ts';
 import { session } from '../../session/session.ts';
-import { clip, layer, openProject } from '../../session/testing.ts';
+import { clip, layer, openProject, track } from '../../session/testing.ts';
 import { fitDisplay, trimFrame } from './video-edits.ts';
 import { videoStates, videoUsage } from './video-values.ts';
 
@@ -37,6 +39,25 @@ test('a clip that plays once follows its speed, and later clips follow it', () =
   ]);
   expect(() => changeVideo(session.state, 'a', { speed: 9 })).toThrow('영상 재생 설정 오류');
   expect(layer('a').video!.speed).toBe(2);
+});
+
+test('effects and sound curves stay with what they were made for', () => {
+  open({ volumeKeys: [{ time: 6, volume: 0.5 }] });
+  const lane = { id: 'lane', name: 'lane', effects: [] as EffectSegment[] };
+  track('a').effectTracks = [lane];
+  for (const [id, preset, start, end] of [
+    ['early', 'blur', 1, 2],
+    ['late', 'blur', 6, 8],
+    ['out', 'exit', 9, 10],
+  ] as const) {
+    lane.effects.push({ id, clipId: 'a', start, end, effect: presetEffect(preset), enabled: true });
+  }
+  changeVideo(session.state, 'a', { start: 4, speed: 2 });
+  expect(lane.effects.map(({ id, start, end }) => [id, start, end])).toEqual([
+    ['late', 1, 2],
+    ['out', 2, 3],
+  ]);
+  expect(layer('a').video!.volumeKeys).toEqual([{ time: 1, volume: 0.5 }]);
 });
 
 test('a looping clip keeps its length until looping ends', () => {

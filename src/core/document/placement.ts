@@ -49,6 +49,19 @@ export function withinReach({ x, y }: Pick<Placement, 'x' | 'y'>, canvas: Size):
   return { x: clamp(x, -limitX, limitX), y: clamp(y, -limitY, limitY) };
 }
 
+/** The placement at another scale. What a clip's scale can't hold, its stretching along both axes does. */
+export function atScale<P extends Partial<Placement>>(placement: P, wanted: number): P & { scale: number } {
+  const scale = clampScale(wanted);
+  if (scale === wanted) return { ...placement, scale };
+  const stretched = (stretch = 1) => clampScale((stretch * wanted) / scale);
+  return {
+    ...placement,
+    scale,
+    scaleX: stretched(placement.scaleX),
+    scaleY: stretched(placement.scaleY),
+  };
+}
+
 export function normalizePlacement(
   value: unknown = {},
   canvas: Size = DEFAULT_CANVAS,

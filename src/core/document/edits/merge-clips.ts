@@ -1,5 +1,4 @@
 /** Still clips of one stage as one picture: what there is to draw, and what the document holds afterwards. */
-import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { defaultEffect } from '../../effects/effect-defaults.ts';
 import { shadowOffset } from '../../effects/looks/shadow.ts';
 import { CORNER_KEYS } from '../../effects/warp/corner-pin.ts';
@@ -7,7 +6,7 @@ import { t } from '../../language/i18n.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips.ts';
 import { groupParent, isGroup } from '../groups/group-model.ts';
 import { automaticName, withName } from '../names.ts';
-import { fitFactor, layerBounds, normalizePlacement, visualBounds } from '../placement.ts';
+import { atScale, fitFactor, layerBounds, normalizePlacement, visualBounds } from '../placement.ts';
 import { projectSeconds, type Span, timeRange } from '../time-span.ts';
 import type { Asset, Layer, Project, Rect, Size } from '../types.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
@@ -126,19 +125,16 @@ export function mergeClips(
   const name = automaticName('merged', names.slice(0, NAMES_LENGTH));
   const asset: Asset = { id: `asset-${crypto.randomUUID()}`, ...name, src, dimensions: { width, height } };
 
+  const centre = {
+    x: area.x + area.width / 2 - project.width / 2,
+    y: area.y + area.height / 2 - project.height / 2,
+  };
   const scale = area.width / (width * fitFactor({ width, height }, project));
   const merged: Layer = {
     ...withName(top, name),
     src,
     dimensions: { width, height },
-    placement: normalizePlacement(
-      {
-        x: area.x + area.width / 2 - project.width / 2,
-        y: area.y + area.height / 2 - project.height / 2,
-        scale: Math.max(MIN_SCALE, Math.min(MAX_SCALE, scale)),
-      },
-      project,
-    ),
+    placement: normalizePlacement(atScale(centre, scale), project),
   };
   for (const key of DRAWN) delete merged[key];
   // Clips that were only picked together are one now; members of a group stay on its stage.

@@ -34,6 +34,15 @@ it('keeps the size of the glyphs when the picture changes, and matches them betw
   expect(matched).toEqual({ x: 1, y: 2, scale: kept.scale, rotation: 10 });
 });
 
+it('keeps the size of pictures that are too small for the smallest scale, also on their way back', () => {
+  let layer = { placement: { x: 0, y: 0, scale: 1 / 1.44 }, dimensions: { width: 400, height: 400 } };
+  for (const side of [40, 10, 400]) {
+    const dimensions = { width: side, height: side };
+    layer = { placement: placementForText(dimensions, canvas, { position: 'keep', layer }), dimensions };
+    expect(visualScale(layer, canvas)).toBeCloseTo(1);
+  }
+});
+
 it.each([
   ['e', {}, 100, 0, { width: 300, x: 50 }],
   ['e', { flipX: true }, 100, 0, { width: 100, x: 50 }],

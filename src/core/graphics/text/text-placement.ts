@@ -1,17 +1,10 @@
 /** Where the picture of a text stands on the canvas, so that its glyphs keep their size whatever the picture's. */
 
 import { clamp } from '../../base/checks.ts';
-import { PLACEMENT_REACH } from '../../base/limits.ts';
+import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from '../../base/limits.ts';
+import { atScale, fitFactor } from '../../document/placement.ts';
 import type { Layer, Placement, Size } from '../../document/types.ts';
 import type { TextBox } from '../types.ts';
-
-const MIN_SCALE = 0.05;
-const MAX_SCALE = 10;
-
-/** The canvas pixels that one pixel of the picture covers at scale 1. */
-function fitScale(dimensions: Size, canvas: Size): number {
-  return Math.min((0.8 * canvas.width) / dimensions.width, (0.8 * canvas.height) / dimensions.height);
-}
 
 /** One pixel of the picture on one of the canvas: in the middle, or near the bottom for a subtitle. */
 export function textPlacement(dimensions: Size, canvas: Size, { subtitle = false } = {}): Placement {
@@ -19,7 +12,7 @@ export function textPlacement(dimensions: Size, canvas: Size, { subtitle = false
   return {
     x: 0,
     y: subtitle ? Math.max(-canvas.height / 2, lowest) : 0,
-    scale: clamp(1 / fitScale(dimensions, canvas), MIN_SCALE, MAX_SCALE),
+    scale: clamp(1 / fitFactor(dimensions, canvas), MIN_SCALE, MAX_SCALE),
   };
 }
 
@@ -35,18 +28,21 @@ export function placementForText(
   canvas: Size,
   { position = 'center', layer = null, subtitle = false }: TextPlacementOptions = {},
 ): Placement {
-  const low = position === 'bottom' || (!layer && subtitle);
-  const placement = textPlacement(dimensions, canvas, { subtitle: low });
-  if (!layer || position !== 'keep') return placement;
-  return {
-    ...placement,
-    ...layer.placement,
-    scale: clamp(
-      (layer.placement.scale * fitScale(layer.dimensions, canvas)) / fitScale(dimensions, canvas),
-      MIN_SCALE,
-      MAX_SCALE,
-    ),
-  };
+  if (layer && position === 'keep') {
+    return resized(layer.placement, layer.dimensions, dimensions, canvas);
+  }
+  return textPlacement(dimensions, canvas, { subtitle: position === 'bottom' || (!layer && subtitle) });
+}
+
+/** The placement of a picture that has another size now, with pixels as large as they were. */
+function resized<P extends Partial<Placement> & { scale: number }>(
+  placement: P,
+  from: Size,
+  to: Size,
+  canvas: Size,
+): P {
+  const change = fitFactor(from, canvas) / fitFactor(to, canvas);
+  return change === 1 ? placement : atScale(placement, placement.scale * change);
 }
 
 /** The target's placement with glyphs as large, turned and mirrored as the source's. */
@@ -58,25 +54,22 @@ export function matchPlacementScale(
 ): Placement {
   const { scaleX: _x, scaleY: _y, rotation: _r, flipX: _fx, flipY: _fy, ...placement } = target.placement;
   const { scaleX, scaleY, rotation, flipX, flipY, scale = 1 } = source.placement;
-  return {
+  const looks = {
     ...placement,
-    scale: clamp(
-      (fitScale(source.dimensions, canvas) * scale) / fitScale(dimensions, canvas),
-      MIN_SCALE,
-      MAX_SCALE,
-    ),
+    scale,
     ...(scaleX !== undefined && { scaleX }),
     ...(scaleY !== undefined && { scaleY }),
     ...(rotation !== undefined && { rotation }),
     ...(flipX !== undefined && { flipX }),
     ...(flipY !== undefined && { flipY }),
   };
+  return resized(looks, source.dimensions, dimensions, canvas);
 }
 
 /** Canvas pixels for each pixel of a text's picture. */
 export function visualScale(layer: Pick<Layer, 'placement' | 'dimensions'>, canvas: Size): number {
   const { scale = 1, scaleX = 1 } = layer.placement;
-  return fitScale(layer.dimensions, canvas) * scale * scaleX;
+  return fitFactor(layer.dimensions, canvas) * scale * scaleX;
 }
 
 export type BoxEdge = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
@@ -96,7 +89,7 @@ export function resizeTextBox<L extends Pick<Layer, 'placement' | 'dimensions' |
 ): L {
   const { text, placement, dimensions } = layer;
   if (!text?.box) return layer;
-  const unit = fitScale(dimensions, canvas) * placement.scale;
+  const unit = fitFactor(dimensions, canvas) * placement.scale;
   const angle = ((placement.rotation ?? 0) * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const unitX = unit * (placement.scaleX ?? 1) * (placement.flipX ? -1 : 1);
@@ -122,14 +115,9 @@ export function resizeTextBox<L extends Pick<Layer, 'placement' | 'dimensions' |
     text: { ...text, box },
     dimensions: size,
     placement: {
-      ...placement,
+      ...resized(placement, dimensions, size, canvas),
       x: clamp(placement.x + cos * moveX - sin * moveY, -reachX, reachX),
       y: clamp(placement.y + sin * moveX + cos * moveY, -reachY, reachY),
-      scale: clamp(
-        (placement.scale * fitScale(dimensions, canvas)) / fitScale(size, canvas),
-        MIN_SCALE,
-        MAX_SCALE,
-      ),
     },
   };
 }
@@ -143,9 +131,7 @@ export function redrawnPlacement<Written extends Partial<Placement> | undefined>
   drawn: Size,
   canvas: Size,
 ): Written | undefined {
-  if (!placement?.scale || !dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return placement;
-  const change = fitScale(dimensions, canvas) / fitScale(drawn, canvas);
-  return change === 1
-    ? placement
-    : { ...placement, scale: clamp(placement.scale * change, MIN_SCALE, MAX_SCALE) };
+  const scale = placement?.scale;
+  if (!scale || !dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return placement;
+  return resized({ ...placement, scale }, dimensions, drawn, canvas);
 }

@@ -243,3 +243,10 @@ test.each([false, true])('a contour covers its source in the film (it follows: %
   stepHistory(-1);
   await expect.poll(() => active()?.followContour).toMatchObject({ sourceId: 'a' });
 });
+
+test('a clip that is as small as can be has a contour of the same size', async () => {
+  await open({ placement: { x: 20, y: -10, scale: 0.05 } });
+  const corners = frameCorners();
+  await makeContour(false);
+  await expectAround(corners, isBlack);
+});

@@ -1,7 +1,7 @@
 /** Clips that show the outline of another one: new ones, and those that are to stand on their own. */
 import { clone } from '#core/base/clone.ts';
 import { clipTrackId } from '#core/document/clips.ts';
-import { fitFactor } from '#core/document/placement.ts';
+import { atScale, fitFactor } from '#core/document/placement.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
@@ -64,16 +64,15 @@ export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void
 }
 
 function placementAt({ rect, stage }: StagePlace, dimensions: Size): Placement {
-  const fit = fitFactor(dimensions, stage);
-  const scale = rect.width / dimensions.width / fit;
-  return {
+  const [growthX, growthY] = [rect.width / dimensions.width, rect.height / dimensions.height];
+  const placement = {
     x: rect.x + rect.width / 2 - stage.width / 2,
     y: rect.y + rect.height / 2 - stage.height / 2,
-    scale,
     scaleX: 1,
-    scaleY: rect.height / dimensions.height / (fit * scale),
+    scaleY: growthY / growthX,
     keepAspect: false,
   };
+  return atScale(placement, growthX / fitFactor(dimensions, stage));
 }
 
 /** What a followed clip's own shape has already, or gets from its own settings. */

@@ -89,8 +89,13 @@ function lookOf(shape: Subject<ShapeRecord>): Subject<Look> {
 export function bindShapeAppearance(shape: EditedShape): Fields {
   const { subject, change } = shape;
   /** What a style doesn't have goes. */
-  const apply = (style: Partial<ShapeRecord>) =>
-    change({ ...style, outlines: style.outlines ?? [], surface: normalizeSurfaceStyle(style.surface) });
+  const apply = ({ paint, outlines = [], surface, ...style }: Partial<ShapeRecord>) =>
+    change({
+      ...style,
+      paint: normalizeGraphicPaint(paint),
+      outlines,
+      surface: normalizeSurfaceStyle(surface),
+    });
   bindSavedStyles({
     ...shape,
     prefix: 'shapeLook',

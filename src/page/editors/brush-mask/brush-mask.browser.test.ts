@@ -98,16 +98,18 @@ async function openDialog(): Promise<void> {
   await vi.waitFor(() => expect(dialog().open).toBe(true), 10_000);
 }
 
+function send(type: string, [u, v]: readonly [number, number], buttons: number, pointerId = 5): void {
+  const { left, top, width, height } = maskCanvas().getBoundingClientRect();
+  maskCanvas().dispatchEvent(
+    new PointerEvent(type, {
+      ...{ bubbles: true, cancelable: true, pointerId, buttons },
+      ...{ clientX: left + u * width, clientY: top + v * height },
+    }),
+  );
+}
+
 /** Draws through points given in fractions of the picture. */
 async function stroke(points: readonly (readonly [number, number])[], release = 'pointerup'): Promise<void> {
-  const { left, top, width, height } = maskCanvas().getBoundingClientRect();
-  const send = (type: string, [u, v]: readonly [number, number], buttons: number) =>
-    maskCanvas().dispatchEvent(
-      new PointerEvent(type, {
-        ...{ bubbles: true, cancelable: true, pointerId: 5, buttons },
-        ...{ clientX: left + u * width, clientY: top + v * height },
-      }),
-    );
   send('pointerdown', points[0]!, 1);
   for (const point of points.slice(1)) send('pointermove', point, 1);
   send(release, points.at(-1)!, 0);
@@ -144,6 +146,17 @@ test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])
   },
   60_000,
 );
+
+test('a second finger on the picture draws nothing', async () => {
+  open('picture');
+  await openDialog();
+  send('pointerdown', [0.1, 0.5], 1);
+  send('pointermove', [0.9, 0.1], 1, 6);
+  send('pointermove', [0.2, 0.5], 1);
+  send('pointerup', [0.2, 0.5], 0);
+  find('brushMaskApply').click();
+  expect(layer('a').brushMask!.strokes[0]!.points).toHaveLength(2);
+});
 
 test('a cancelled stroke leaves nothing, a wrong size starts none, and a replaced project is said', async () => {
   open('picture');

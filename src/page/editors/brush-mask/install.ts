@@ -97,6 +97,7 @@ export function installBrushMaskEditor(): void {
       changed();
     };
     stroke = startDrag(press, {
+      follow: extendStroke,
       move() {},
       clear,
       restore: () => painting.drop(),
@@ -106,7 +107,7 @@ export function installBrushMaskEditor(): void {
 
   /** Takes every position of the pointer, also those between two frames. */
   function extendStroke(move: PointerEvent): void {
-    if (!stroke || !edited || !move.buttons) return;
+    if (!edited) return;
     const { painting } = edited;
     const between = move.getCoalescedEvents();
     for (const event of between.length ? between : [move]) {
@@ -167,7 +168,6 @@ export function installBrushMaskEditor(): void {
   const undo = () => step((painting) => painting.undo());
   const redo = () => step((painting) => painting.redo());
   canvas.addEventListener('pointerdown', startStroke);
-  canvas.addEventListener('pointermove', extendStroke);
   control('brushMaskUndo').addEventListener('click', undo);
   control('brushMaskRedo').addEventListener('click', redo);
   control('brushMaskFull').addEventListener('click', () => step((painting) => painting.reset('full')));

@@ -95,7 +95,7 @@ export function installCropEditor(): void {
   async function crop(): Promise<void> {
     if (!cropped || work) return;
     const { clip, picture } = cropped;
-    const rounded = roundedRegion(region);
+    const rounded = roundedRegion(region, picture);
     if (isWhole(rounded, picture)) {
       say(t('자를 영역을 골라 주세요. 지금은 전체가 선택되어 있습니다.'));
       return;

@@ -1,7 +1,6 @@
 /** What of a clip changes with its picture when that is cropped, so that the part that is kept stays as it was seen. */
 import { clamp } from '#core/base/checks.ts';
-import { MAX_SCALE, MIN_SCALE } from '#core/base/limits.ts';
-import { axisScales, fitFactor, turn, withinReach } from '#core/document/placement.ts';
+import { atScale, axisScales, fitFactor, turn, withinReach } from '#core/document/placement.ts';
 import type { Layer, Placement, Rect, Size } from '#core/document/types.ts';
 import { fitMask, MASK_LIMITS, maskBounds } from '#core/effects/looks/mask.ts';
 import type { BrushMask, Corners, Mask, PicturePoint } from '#core/effects/types.ts';
@@ -23,18 +22,12 @@ export function keptInPlace(clip: Kept, picture: Size, region: Rect, canvas: Siz
 function keptPlacement(placement: Placement, picture: Size, region: Rect, canvas: Size): Placement {
   /** Canvas pixels for one of the picture. */
   const density = fitFactor(picture, canvas) * placement.scale;
-  const wanted = density / fitFactor(region, canvas);
-  const scale = clamp(wanted, MIN_SCALE, MAX_SCALE);
   const [stretchX, stretchY] = axisScales(placement);
   const { cos, sin } = turn(placement);
   const x = (region.x + region.width / 2 - picture.width / 2) * stretchX * density;
   const y = (region.y + region.height / 2 - picture.height / 2) * stretchY * density;
   const centre = { x: placement.x + cos * x - sin * y, y: placement.y + sin * x + cos * y };
-  const kept: Placement = { ...placement, ...withinReach(centre, canvas), scale };
-  if (scale === wanted) return kept;
-  // A small part of a large picture fits the canvas at a scale below the least one. Both axes take on the rest.
-  const rest = (stretch = 1) => clamp((stretch * wanted) / scale, MIN_SCALE, MAX_SCALE);
-  return { ...kept, scaleX: rest(placement.scaleX), scaleY: rest(placement.scaleY) };
+  return atScale({ ...placement, ...withinReach(centre, canvas) }, density / fitFactor(region, canvas));
 }
 
 function keptCorners(corners: Corners, { width, height }: Size, region: Rect): Corners {

@@ -43,13 +43,17 @@ export function draggedRegion(start: Rect, handle: RegionHandle, by: Point, pict
   return region;
 }
 
-/** Whole pixels, at least one each way. */
-export function roundedRegion({ x, y, width, height }: Rect): Rect {
+/** Whole pixels, at least one each way. Where both its sides round up, it still ends with the picture. */
+export function roundedRegion(region: Rect, picture: Size): Rect {
+  const [width, height] = [region.width, region.height].map((length) => Math.max(1, Math.round(length))) as [
+    number,
+    number,
+  ];
   return {
-    x: Math.round(x),
-    y: Math.round(y),
-    width: Math.max(1, Math.round(width)),
-    height: Math.max(1, Math.round(height)),
+    x: Math.min(Math.round(region.x), picture.width - width),
+    y: Math.min(Math.round(region.y), picture.height - height),
+    width,
+    height,
   };
 }
 

@@ -1,9 +1,9 @@
 /** How shape clips come into the project: from the gallery, from a drawn stroke and from SVG files. */
-import type { Layer, Placement, Size } from '#core/document/types.ts';
+import { atScale, fitFactor } from '#core/document/placement.ts';
+import type { Layer } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import type { Point } from '#core/effects/types.ts';
 import { shapeLabel } from '#core/graphics/shape/shapes.ts';
-import { textPlacement, visualScale } from '#core/graphics/text/text-placement.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { addGeneratedClip } from '../../session/commands/create-clip.ts';
@@ -23,7 +23,8 @@ export function addShape(looks: Partial<ShapeRecord>, center?: Point): void {
     nameCustom: true,
     ...drawn,
     placement: {
-      ...trueSize(dimensions, session.state),
+      // One pixel of the shape on one of the canvas.
+      ...atScale({ x: 0, y: 0 }, 1 / fitFactor(dimensions, session.state)),
       ...(center && { x: center.x - width / 2, y: center.y - height / 2 }),
       keepAspect: shape.regular,
     },
@@ -32,11 +33,4 @@ export function addShape(looks: Partial<ShapeRecord>, center?: Point): void {
     visible: true,
   };
   addGeneratedClip(clip, 'shape', { isDrawnOver: center !== undefined });
-}
-
-/** One pixel of the shape on one of the canvas. What a clip's scale can't make that small, its stretching does. */
-function trueSize(dimensions: Size, canvas: Size): Placement {
-  const placement = textPlacement(dimensions, canvas);
-  const shown = visualScale({ dimensions, placement }, canvas);
-  return shown > 1.0001 ? { ...placement, scaleX: 1 / shown, scaleY: 1 / shown } : placement;
 }

@@ -180,6 +180,7 @@ function placeBox(clip: Layer, view: StageView, shown: boolean): Placement {
   const { classList } = box;
   classList.toggle('free-aspect', placement.keepAspect === false || isGroup(clip));
   classList.toggle('group-layer', isGroup(clip));
+  classList.toggle('follows-another', clip.followContour !== undefined);
   classList.toggle('flipped-y', Boolean(placement.flipY));
   classList.toggle('closed-member', clip.id !== session.selectedId && closedAncestor(clip) !== null);
   return placement;

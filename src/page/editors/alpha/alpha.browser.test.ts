@@ -250,3 +250,20 @@ test('a clip that is as small as can be has a contour of the same size', async (
   await makeContour(false);
   await expectAround(corners, isBlack);
 });
+
+test('a contour whose source is gone offers no handles that would do nothing', async () => {
+  await open();
+  const { id } = await makeContour(true);
+  session.state.layers = session.state.layers.filter((other) => other.id !== 'a');
+  finishEdit();
+  draw();
+  await expect.poll(() => find('.alpha-selection').hidden).toBe(true);
+  const shown = () =>
+    Array.from(document.querySelectorAll(`.placement[data-layer-id="${id}"] > .resize-handle`)).filter(
+      (handle) => getComputedStyle(handle).display !== 'none',
+    ).length;
+  expect(shown()).toBe(0);
+  find('#contourUnlink').click();
+  draw();
+  expect(shown()).toBeGreaterThan(0);
+});

@@ -232,6 +232,17 @@ test('a saved style brings its picture, and finds the same one in another projec
   expect([shape().strokeDashOffset, shape().fill]).toEqual([7, normalizeShape().fill]);
 });
 
+test('a style that another window has saved meanwhile stays', async () => {
+  const key = 'vimbrel.shape-styles';
+  const before = localStorage.getItem(key)!;
+  localStorage.setItem(key, JSON.stringify([...JSON.parse(before), { name: 'Theirs', patch: {} }]));
+  await save('Mine');
+  expect(JSON.parse(localStorage.getItem(key)!).map(({ name }: { name: string }) => name)).toContain(
+    'Theirs',
+  );
+  localStorage.setItem(key, before);
+});
+
 test('there is room for 24 styles, and a name replaces its own', async () => {
   for (let at = 0; at < 24; at++) await save(`Style ${at}`);
   expect(messages.at(-1)).toBe('저장한 스타일은 최대 24개입니다.');

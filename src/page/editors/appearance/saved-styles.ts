@@ -34,7 +34,9 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
   const name = control<HTMLInputElement>(`${prefix}StyleName`);
   const save = control<HTMLButtonElement>(`${prefix}Save`);
   const actions = [control(`${prefix}SavedApply`), control(`${prefix}SavedDelete`)] as const;
-  let styles = readStyles(storageKey, styleOf);
+  /** Read anew for every change, since other windows save styles too. */
+  const stored = () => readStyles(storageKey, styleOf);
+  let styles = stored();
   let newest = 0;
 
   const chosen = () => (list.value === '' ? undefined : styles[Number(list.value)]);
@@ -63,11 +65,11 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     if (!record || !wanted) return;
     // A full library says so before any picture is read.
     const patch = styleOf(record);
-    withStyle(styles, { name: wanted, patch });
+    withStyle(stored(), { name: wanted, patch });
     save.disabled = true;
     try {
       const whole = await withOwnPictures(patch);
-      store(withStyle(styles, { name: wanted, patch: whole }));
+      store(withStyle(stored(), { name: wanted, patch: whole }));
       name.value = '';
     } finally {
       save.disabled = false;
@@ -97,7 +99,7 @@ export function bindSavedStyles<S extends PaintedStyle>(panel: StyledPanel<S>): 
     const gone = chosen();
     if (!gone) return;
     try {
-      store(styles.filter((style) => style !== gone));
+      store(stored().filter(({ name }) => name !== gone.name));
     } catch (reason) {
       panel.refuse(reason);
     }

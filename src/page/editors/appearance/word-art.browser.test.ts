@@ -30,17 +30,20 @@ test('looks and saved styles change how a text looks, not its words and box', as
   expect(text).toMatchObject({ warp: 'wave', color: '#ff595e', runs: [] });
   expect(text.warpBend).toBeLessThan(25);
 
-  text = normalizeText({ ...text, lineHeight: 2, box });
+  text = normalizeText({ ...text, lineHeight: 2, box, fontFamily: 'userfont-elsewhere' });
   document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = 'Mine';
   press('#wordArtSave');
   const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
   await vi.waitFor(() => expect(list.options).toHaveLength(2), 20_000);
-  text = normalizeText({ content: 'other 5', label: {}, count: { to: 5 } });
+  text = normalizeText({ content: 'other 5', label: {}, count: { to: 5 }, fontFamily: 'jua' });
   list.value = '0';
   list.dispatchEvent(new Event('change'));
   press('#wordArtSavedApply');
   await flushStyles();
-  expect(text).toMatchObject({ content: 'other 5', warp: 'wave', lineHeight: 2, box: null });
+  // The font belongs to another project.
+  expect(text).toMatchObject({
+    ...{ content: 'other 5', warp: 'wave', lineHeight: 2, box: null, fontFamily: 'jua' },
+  });
   expect([text.label, text.count, refuse.mock.calls]).toEqual([undefined, undefined, []]);
 });
 

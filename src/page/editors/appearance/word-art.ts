@@ -2,9 +2,11 @@
 import { clone, definedOnly } from '#core/base/clone.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { StylePatch } from '#core/graphics/text/text-edit.ts';
+import { USER_FONT } from '#core/graphics/text/text-fonts.ts';
 import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { drawTextCanvas } from '../../draw/text-canvas.ts';
+import { session } from '../../session/session.ts';
 import { bindLookGrid } from './look-grid.ts';
 import { bindSavedStyles } from './saved-styles.ts';
 import { uncrowded } from './uncrowded-warp.ts';
@@ -41,6 +43,14 @@ function styleOf(value: unknown): Partial<TextRecord> {
   return definedOnly(clone(Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]))));
 }
 
+/** Styles come along to every project, but fonts of the person's own belong to one: without it a text keeps the font it has. */
+function withUsableFont({ fontFamily, ...style }: Partial<TextRecord>): Partial<TextRecord> {
+  const isAbsent =
+    !fontFamily ||
+    (USER_FONT.test(fontFamily) && !session.state.fonts?.some((font) => font.id === fontFamily));
+  return isAbsent ? style : { ...style, fontFamily };
+}
+
 /** Returns what shows the word art when the panel first has a text. */
 export function bindWordArt(texts: StyledTexts): () => void {
   bindSavedStyles({
@@ -49,7 +59,7 @@ export function bindWordArt(texts: StyledTexts): () => void {
     storageKey: 'vimbrel.wordart-styles',
     styleOf,
     // A style without a name tag or a counter takes them away.
-    apply: (style) => texts.restyle(() => ({ label: null, count: null, ...style })),
+    apply: (style) => texts.restyle(() => ({ label: null, count: null, ...withUsableFont(style) })),
   });
   return bindLookGrid(
     'wordArtPresets',

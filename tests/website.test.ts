@@ -183,6 +183,36 @@ test('the home page offers to go on with work, and opens projects that its addre
   await page.waitForURL(`${server.address}/edit/**`);
 });
 
+test('the home page offers work that is open in an editor only once that is closed', async () => {
+  const editor = await context.newPage();
+  await editor.goto(`${server.address}/edit/?new`);
+  await editor.locator('#status', { hasText: started[0]! }).waitFor();
+  await editor.evaluate(() => document.getElementById('addText')!.click());
+  await editor.keyboard.type('Trip');
+  await editor.keyboard.press('Escape');
+  const home = await context.newPage();
+  const isStored = () =>
+    home.evaluate(
+      () =>
+        new Promise((done) => {
+          const opening = indexedDB.open('vimbrel-editor', 2);
+          opening.onsuccess = () => {
+            const asked = opening.result.transaction('backup').objectStore('backup').count();
+            asked.onsuccess = () => done(asked.result > 0);
+          };
+        }),
+    );
+  await home.goto(`${server.address}/guide/`);
+  await expect.poll(isStored, { timeout: 20_000 }).toBe(true);
+  await home.goto(server.address, { waitUntil: 'networkidle' });
+  expect(await home.locator('#resume').isVisible()).toBe(false);
+  await editor.close();
+  await home.locator('#resume').waitFor();
+  await home.locator('#resume a').click();
+  await home.locator('#status', { hasText: '브라우저 백업에서 복구했습니다.' }).waitFor();
+  expect(await home.title()).toContain('새 프로젝트');
+});
+
 test('the browser finds nothing that keeps an editor from being installed', async () => {
   const page = await context.newPage();
   const session = await context.newCDPSession(page);

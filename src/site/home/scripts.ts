@@ -107,7 +107,7 @@ export function filterTemplates(): void {
 }
 
 /** Offers to go on with the work that the editor has kept in this browser. */
-export function offerResume(says: { saved: string; unsaved: string }): void {
+export async function offerResume(says: { saved: string; unsaved: string }): Promise<void> {
   interface Backup {
     project?: { layers?: { id: string }[] };
     savedAt: number;
@@ -129,6 +129,8 @@ export function offerResume(says: { saved: string; unsaved: string }): void {
     strip.hidden = false;
   };
   try {
+    // An editor that is open holds this lock, and goes on with the work itself.
+    await navigator.locks?.request('vimbrel-editor/current', { mode: 'shared' }, () => {});
     const opening = indexedDB.open('vimbrel-editor', 2);
     // This may be the visitor's first page: the editor finds the stores that it would have made.
     opening.onupgradeneeded = () => {

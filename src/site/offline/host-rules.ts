@@ -1,5 +1,5 @@
 /** What a static host is told about the site: the files `_headers` and `_redirects` at its root. */
-import { languages } from '../addresses.ts';
+import { languages, pagePath, sections } from '../addresses.ts';
 import { manifestPath } from './manifest.ts';
 
 const type = (value: string) => `Content-Type: ${value}; charset=utf-8`;
@@ -27,5 +27,10 @@ const headers: readonly (readonly [pattern: string, ...lines: string[]])[] = [
 
 export const headerRules = `${headers.map(([pattern, ...lines]) => [pattern, ...lines.map((line) => `  ${line}`)].join('\n')).join('\n\n')}\n`;
 
-/** Korean lives at the root, but who knows "/en/" may try "/ko/". */
-export const redirectRules = '/ko/* /:splat 301\n';
+/**
+ * Korean lives at the root, but who knows "/en/" may try "/ko/". Each page by its name: a pattern for all of them would
+ * send "/ko//example.org" to that host.
+ */
+export const redirectRules = Object.values(sections)
+  .map((section) => `/ko/${section} ${pagePath('ko', section)} 301\n`)
+  .join('');

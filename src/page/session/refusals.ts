@@ -12,7 +12,7 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (clip: string) => str
     /^Clip (\S+) spans a removed range/,
     (clip) => t('“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.', clip),
   ],
-  [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 길게 입력하세요.')],
+  [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 크게 입력하세요.')],
   [/^A frame hold needs a plain video clip/, () => t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.')],
 
   [/^The playhead is already inside a scene/, () => t('재생 위치가 이미 씬 안에 있습니다.')],
@@ -30,7 +30,7 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (clip: string) => str
   [/^Select clips from the same group level/, () => t('같은 그룹 안에 있는 클립끼리만 묶을 수 있습니다.')],
   [
     /^Moving this clip would exceed/,
-    () => t('그룹을 옮기면 클립이 화면에서 제자리를 지킬 수 없어 옮기지 않았습니다.'),
+    () => t('옮기면 클립이 화면에서 제자리를 지킬 수 없어 그대로 두었습니다.'),
   ],
   [
     /^This clip is entirely before the main timeline/,

@@ -57,7 +57,10 @@ export const guideTexts: Readonly<Record<LanguageCode, GuideTexts>> = {
           title: '투명 MOV',
           text: 'ProRes 4444로 배경의 투명도를 지킵니다. 다른 편집 프로그램에 자막이나 로고를 얹을 때 쓰세요.',
         },
-        { title: 'PNG', text: '모든 프레임을 투명한 그림으로 저장해 ZIP 하나에 담습니다.' },
+        {
+          title: 'PNG',
+          text: '지금 보는 프레임을 배경이 투명한 그림 한 장으로 저장합니다. 썸네일에 알맞습니다.',
+        },
         {
           title: '.vbrv',
           text: '완성본이 아니라 프로젝트입니다. 클립과 효과, 미디어가 모두 들어 있어 다시 편집할 수 있습니다.',
@@ -140,7 +143,10 @@ export const guideTexts: Readonly<Record<LanguageCode, GuideTexts>> = {
           title: 'Transparent MOV',
           text: 'ProRes 4444 keeps the background transparent. Use it to lay captions or a logo over a film in another editor.',
         },
-        { title: 'PNG', text: 'Every frame as a transparent picture, in one ZIP file.' },
+        {
+          title: 'PNG',
+          text: 'The frame you see now, as one picture with a transparent background. Good for thumbnails.',
+        },
         {
           title: '.vbrv',
           text: 'Not a finished video but the project: clips, effects and media, ready to be edited again.',
@@ -202,7 +208,7 @@ export const guideTexts: Readonly<Record<LanguageCode, GuideTexts>> = {
           text: 'クリップの端をドラッグすると短くなります。2つに分けるには、再生位置を合わせて編集メニューの「再生位置で分割」を選びます。',
         },
         {
-          title: '速度とモーション効果',
+          title: '速度とモーションエフェクト',
           text: '速度は0.25倍から8倍まで変えられます。エフェクトの一覧から登場、ズーム、揺れを選んでクリップに加えましょう。',
         },
         {
@@ -223,7 +229,10 @@ export const guideTexts: Readonly<Record<LanguageCode, GuideTexts>> = {
           title: '透過MOV',
           text: 'ProRes 4444で背景の透明度を保ちます。ほかの編集ソフトで字幕やロゴを重ねるときに使います。',
         },
-        { title: 'PNG', text: 'すべてのフレームを透過画像として、1つのZIPにまとめます。' },
+        {
+          title: 'PNG',
+          text: '今見ているフレームを、背景が透明な画像1枚として保存します。サムネイルに便利です。',
+        },
         {
           title: '.vbrv',
           text: '完成した動画ではなくプロジェクトです。クリップ、エフェクト、メディアが入っていて、再び編集できます。',

@@ -80,7 +80,7 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
         { title: '도형', text: '별, 화살표, 말풍선을 그리고 모양과 색을 움직입니다.' },
         { title: '자막과 텍스트', text: '단어마다 나타나는 자막과 외곽선, 그림자, 워드아트를 씁니다.' },
         { title: '그룹 장면', text: '여러 클립을 하나로 묶어 카메라처럼 함께 움직입니다.' },
-        { title: '소리 효과', text: '페이드, 더킹, 이퀄라이저로 말소리와 음악을 맞춥니다.' },
+        { title: '소리 효과', text: '페이드, 덕킹, 이퀄라이저로 말소리와 음악을 맞춥니다.' },
         {
           title: '저장과 내보내기',
           text: '미디어까지 담은 .vbrv 파일 하나로 저장하고 MP4, 투명 ProRes 4444 MOV, PNG, WAV, MP3로 내보냅니다.',
@@ -176,7 +176,7 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
           title: 'Group scenes',
           text: 'Join clips into one group and move them together, as a camera would.',
         },
-        { title: 'Sound effects', text: 'Balance speech and music with fades, ducking and an equalizer.' },
+        { title: 'Audio effects', text: 'Balance speech and music with fades, ducking and an equalizer.' },
         {
           title: 'Save and export',
           text: 'Save one .vbrv file that holds your media. Export MP4, transparent ProRes 4444 MOV, PNG, WAV or MP3.',
@@ -249,12 +249,12 @@ export const homeTexts: Readonly<Record<LanguageCode, HomeTexts>> = {
       text: '短い動画を仕上げるための道具が、ひとつの画面にそろっています。',
       cards: [
         { title: 'マルチトラック編集', text: '動画、写真、音声を複数のトラックに重ね、切って分けられます。' },
-        { title: 'モーション効果', text: '登場や退場、ズーム、揺れを加え、キーフレームで整えます。' },
+        { title: 'モーションエフェクト', text: '登場や退場、ズーム、揺れを加え、キーフレームで整えます。' },
         { title: '光と光源', text: '木漏れ日、ネオン、レンズフレアが写真に自然に差し込みます。' },
         { title: '図形', text: '星、矢印、吹き出しを描き、形や色を動かせます。' },
         { title: '字幕とテキスト', text: '単語ごとに現れる字幕、縁取り、影、ワードアートが使えます。' },
         { title: 'グループシーン', text: '複数のクリップをまとめ、カメラのように一緒に動かします。' },
-        { title: 'サウンド効果', text: 'フェード、ダッキング、イコライザーで声と音楽を整えます。' },
+        { title: 'オーディオエフェクト', text: 'フェード、ダッキング、イコライザーで声と音楽を整えます。' },
         {
           title: '保存と書き出し',
           text: 'メディアを含む.vbrvファイル1つに保存し、MP4、透過ProRes 4444 MOV、PNG、WAV、MP3で書き出します。',

@@ -25,17 +25,17 @@ export const desktop: Texts = {
   '폴더를 찾을 수 없습니다': ['Folder not found', 'フォルダーが見つかりません'],
   '이 JSON 파일이 든 프로젝트 폴더를 여세요': [
     'Open the project folder containing this JSON file',
-    'この JSON ファイルがあるプロジェクトフォルダーを開いてください',
+    'このJSONファイルがあるプロジェクトフォルダーを開いてください',
   ],
   '여기에 .vimbrel 파일이 여러 개 있습니다. 열 파일을 고르세요': [
     'Several .vimbrel files here; name the one to open',
-    'ここには .vimbrel ファイルが複数あります。開くファイルを選んでください',
+    'ここには.vimbrelファイルが複数あります。開くファイルを選んでください',
   ],
   '프로젝트 문서가 없습니다': ['Missing project document', 'プロジェクト文書がありません'],
   '지원하지 않는 프로젝트 형식입니다': ['Unsupported project type', '対応していないプロジェクト形式です'],
   '이 프로젝트에는 더 새로운 VIMBREL이 필요합니다': [
     'This project needs a newer version of VIMBREL',
-    'このプロジェクトには新しいバージョンの VIMBREL が必要です',
+    'このプロジェクトには新しいバージョンのVIMBRELが必要です',
   ],
   '여는 동안 프로젝트 파일이 바뀌었습니다': [
     'Project archive changed while opening',
@@ -69,7 +69,7 @@ export const desktop: Texts = {
   ],
   '새 창에서 열어 확인하고, 필요하면 VBRV로 저장하세요.': [
     'Look at them in a new window, and save them as VBRV if you need them.',
-    '新しいウィンドウで確認し、必要なら VBRV として保存してください。',
+    '新しいウィンドウで確認し、必要ならVBRVとして保存してください。',
   ],
   버리기: ['Discard', '破棄'],
   '이전 편집 열기': ['Open earlier edits', '以前の編集を開く'],
@@ -89,7 +89,7 @@ export const desktop: Texts = {
   '사본을 저장하지 못했습니다: ': ['Could not save the copy: ', 'コピーを保存できませんでした: '],
   '편집기가 응답하지 않습니다.': ['The editor is not responding.', 'エディターが応答しません。'],
   '사용한 에셋만 내보내기': ['Export used assets only', '使用したアセットのみ書き出す'],
-  'VBRV 사본 저장': ['Save VBRV copy', 'VBRV のコピーを保存'],
+  'VBRV 사본 저장': ['Save VBRV copy', 'VBRVのコピーを保存'],
   '먼저 파일 메뉴에서 VBRV로 변환하세요.': [
     'First convert this project to VBRV in the “File” menu.',
     'まず「ファイル」メニューからVBRVに変換してください。',

@@ -30,7 +30,7 @@ export const effects: Texts = {
   '표면 변형 방식 오류': ['Invalid surface distortion mode', '表面の歪み方式が正しくありません'],
   '효과 방향 오류': ['Invalid effect direction', 'エフェクトの方向が正しくありません'],
   '랜덤 움직임 설정 오류': ['Invalid random motion setting', 'ランダムな動きの設定が正しくありません'],
-  '소리 효과 설정 오류': ['Invalid sound effect settings', '音声エフェクトの設定が正しくありません'],
+  '소리 효과 설정 오류': ['Invalid audio effect settings', 'オーディオエフェクトの設定が正しくありません'],
   '확대·축소 크기는 10~1000%입니다': ['Scale must be 10–1000%', '拡大・縮小のサイズは10～1000%です'],
   '확대·축소 방향 오류': ['Invalid scale direction', '拡大・縮小の方向が正しくありません'],
   '확대 방향 오류': ['Invalid scale anchor', '拡大の基準点が正しくありません'],

@@ -116,7 +116,7 @@ export const files: Texts = {
   ],
   '{0} 파일이 그사이 다른 곳에서 바뀌었습니다. 지금 내용으로 덮어쓸까요? 그쪽 변경은 사라집니다.': [
     '{0} has been changed elsewhere in the meantime. Replace it with what you see now? Those changes will be lost.',
-    '{0} はその間に別の場所で変更されました。今の内容で上書きしますか？そちらの変更は失われます。',
+    '{0}はその間に別の場所で変更されました。今の内容で上書きしますか？そちらの変更は失われます。',
   ],
   덮어쓰기: ['Replace', '上書き'],
   '저장하지 못했습니다: ': ['Could not save: ', '保存できませんでした: '],

@@ -29,7 +29,7 @@ export const guides: Texts = {
   '끝 위치': ['End position', '終了位置'],
   '경로 점': ['Path point', '経路の点'],
   제어점: ['Control point', '制御点'],
-  '시작 위치 · 끌어서 옮기기': ['Start · drag to move', '開始位置・ドラッグで移動'],
-  '끝 위치 · 끌어서 옮기기': ['End · drag to move', '終了位置・ドラッグで移動'],
+  '시작 위치 · 끌어서 옮기기': ['Start · drag to move', '開始位置 · ドラッグで移動'],
+  '끝 위치 · 끌어서 옮기기': ['End · drag to move', '終了位置 · ドラッグで移動'],
   '이동 연동 블러 추가': ['Add motion blur that follows the movement', '移動に連動するぼかしを追加'],
 };

@@ -33,7 +33,7 @@ export const search: Texts = {
   'AI 검색 엔진을 불러오는 중…': ['Loading the AI search engine…', 'AI検索エンジンを読み込み中…'],
   'AI 검색 모델을 불러오는 중… (WebGPU)': [
     'Loading the AI search model… (WebGPU)',
-    'AI検索モデルを読み込み中… (WebGPU)',
+    'AI検索モデルを読み込み中…（WebGPU）',
   ],
   'AI 검색 모델을 불러오는 중… (WebGPU 없음: CPU로 실행해 느립니다)': [
     'Loading the AI search model… (no WebGPU: running on the CPU, slower)',

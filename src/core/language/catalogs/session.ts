@@ -139,12 +139,8 @@ export const session: Texts = {
     '“{0}” lies across the deleted time, so later clips can’t close the gap.',
     '「{0}」が削除する範囲にまたがっているため、後ろのクリップを詰められません。',
   ],
-  '정지 길이는 0초보다 길게 입력하세요.': [
-    'Enter a hold longer than 0 seconds.',
-    '静止の長さは0秒より長く入力してください。',
-  ],
   '그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.': [
-    'Frames of a video inside a group can’t be held.',
+    'A freeze frame can’t be inserted inside a group.',
     'グループ内の動画には静止フレームを挿入できません。',
   ],
   '재생 위치가 이미 씬 안에 있습니다.': [
@@ -180,17 +176,17 @@ export const session: Texts = {
     'Only clips inside the same group can be grouped.',
     'グループにできるのは、同じグループ内のクリップ同士だけです。',
   ],
-  '그룹을 옮기면 클립이 화면에서 제자리를 지킬 수 없어 옮기지 않았습니다.': [
-    'Not moved: in the other group the clip couldn’t keep its place in the picture.',
-    '別のグループでは画面上の位置を保てないため、移動しませんでした。',
+  '옮기면 클립이 화면에서 제자리를 지킬 수 없어 그대로 두었습니다.': [
+    'Not moved: the clip couldn’t keep its place in the picture there.',
+    '移動すると画面上の位置を保てないため、そのままにしました。',
   ],
   '타임라인이 시작하기 전에 끝나는 클립은 그룹에서 꺼낼 수 없습니다.': [
     'A clip that ends before the timeline starts can’t leave its group.',
     'タイムラインの開始前に終わるクリップは、グループから出せません。',
   ],
   '반복을 끈 뒤 그룹에서 꺼내세요.': [
-    'Turn off looping, then move it out of the group.',
-    'ループをオフにしてからグループの外に出してください。',
+    'Turn off “Loop playback”, then take the clip out of the group.',
+    '「ループ再生」をオフにしてからグループから出してください。',
   ],
   '그룹 안의 클립이 한 프레임보다 짧아져 바꾸지 않았습니다.': [
     'Not changed: a clip inside the group would get shorter than a frame.',

@@ -220,11 +220,11 @@ export const settings: Texts = {
   트랙: ['Track', 'トラック'],
   '선택 없음 · 클립을 누르면 설정이 보입니다 · 전체 {0}클립': [
     'Nothing selected · click a clip to see its settings · {0} {0|clip|clips} in all',
-    '選択なし · クリップを押すと設定が表示されます · 全{0}クリップ',
+    '選択なし · クリップを押すと設定を表示 · 全{0}クリップ',
   ],
   '선택: 그룹 {0}개 (Shift+클릭으로 추가·해제)': [
     'Selected: a group with {0} {0|clip|clips} (Shift+click to add or remove)',
-    '選択中: グループ{0}個（Shift+クリックで追加・解除）',
+    '選択中: クリップ{0}個のグループ（Shift+クリックで追加・解除）',
   ],
   '선택: 클립 {0}개 (Shift+클릭으로 추가·해제)': [
     'Selected: {0} {0|clip|clips} (Shift+click to add or remove)',
@@ -249,7 +249,7 @@ export const settings: Texts = {
     'The clip now lasts as long as its trimmed source at this speed.',
     '選んだ動画の範囲と速度に表示の長さを合わせました。',
   ],
-  '정지 길이(초)': ['Hold length (s)', '静止の長さ（秒）'],
+  '정지 길이(초)': ['Freeze length (s)', '静止の長さ（秒）'],
   '재생 위치의 프레임을 멈춘 클립을 끼워 넣었습니다. 뒤 클립은 그만큼 밀렸습니다.': [
     'Inserted a freeze frame at the playhead. Later clips moved on by its length.',
     '再生位置に静止フレームを挿入しました。後のクリップはその分ずれました。',

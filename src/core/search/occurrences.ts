@@ -1,5 +1,5 @@
 /** Where on the timeline a still of a clip's source is seen. */
-import { microseconds, roundTo } from '../base/checks.ts';
+import { clamp, microseconds, roundTo } from '../base/checks.ts';
 import { normalizeVideo, videoSample } from '../document/playback.ts';
 import type { Layer, Project } from '../document/types.ts';
 import { videoStillTimes } from './stills.ts';
@@ -44,13 +44,15 @@ export function sourceOccurrences(project: Project, clip: Layer, sourceTime: num
   const isAt = (frame: number) => Math.abs(videoSample(frame, fps, video).time - sourceTime) <= SAME_STILL;
   if (video.freeze !== undefined) return isAt(0) ? whole : [];
   if (sourceTime < video.start - SAME_STILL || sourceTime >= video.end) return [];
+  const lastFrame = (clipFrames - 1) / fps;
   if (!video.loop && isAt(clipFrames - 1)) {
     // The last frame stays until the clip ends.
-    const from = Math.max(start, clipStart + (clipFrames - 1) / fps);
+    const from = Math.max(start, clipStart + lastFrame);
     return from < end ? [{ from: microseconds(from), to: microseconds(end) }] : [];
   }
   const passed = video.reverse ? (endFrame - 1) / fps - sourceTime : sourceTime - startFrame / fps;
-  const first = clipStart + Math.max(0, passed) / video.speed;
+  // The next pass begins right behind the last frame.
+  const first = clipStart + clamp(passed / video.speed, 0, lastFrame);
   const period = clipFrames / fps;
   const skipped = Math.max(0, Math.ceil((start - first) / period - SAME_MOMENT));
   const found: Occurrence[] = [];

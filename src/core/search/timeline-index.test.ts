@@ -125,6 +125,8 @@ test('stills are found where the clip shows them', () => {
     [3.75, 3.783333],
     [5.75, 5.783333],
   ]);
+  // Half a frame before its end it still shows its own last frame, not the next pass.
+  expect(seenAt(film({ loop: true }, 0, 4), 3.99)).toEqual([[3.966667, 4]]);
   expect(seenAt(film({ reverse: true }), 1)).toEqual([[2.966667, 3]]);
   const frozen = film({ freeze: 1.2 });
   expect(clipSourceTimes(frozen, frozen.layers[0]!)).toEqual([1.2]);

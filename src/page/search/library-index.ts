@@ -3,6 +3,7 @@ import type { Asset } from '#core/document/types.ts';
 import { assetKind } from '#core/media/asset-facts.ts';
 import { videoStillTimes } from '#core/search/stills.ts';
 import { bridge } from '../link/bridge.ts';
+import { hasUnsaved } from '../link/save.ts';
 import type { ModelErrorCode } from '../models/protocol.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -139,8 +140,9 @@ export function createLibraryIndex(onChange: () => void) {
 
   function startSoon(): void {
     clearTimeout(timer);
-    // An opening project needs the machine for itself.
-    timer = window.setTimeout(() => (bridge?.initializing ? startSoon() : start()), SETTLE_MS);
+    // An opening project needs the machine for itself, and vectors are kept only for media that are saved.
+    const isEarly = () => bridge !== null && (bridge.initializing || hasUnsaved(bridge));
+    timer = window.setTimeout(() => (isEarly() ? startSoon() : start()), SETTLE_MS);
   }
 
   return {

@@ -1,6 +1,6 @@
 /**
- * The vectors of pictures and stills, by their content. They are read from the project once and stay in memory; new ones
- * are sent to it some at a time.
+ * The vectors of pictures and stills, by their content. What is read from the project stays in memory; new ones are sent
+ * to it some at a time.
  */
 import {
   decodeEmbeddings,
@@ -21,25 +21,32 @@ const SENT_TOGETHER = 32;
 const vectors = new Map<string, Vector>();
 let unsent: EmbeddingRecord[] = [];
 let sending: Promise<void> = Promise.resolve();
-/** The project whose vectors are in memory, or on their way there. */
-let loaded: { client: BridgeClient; vectors: Promise<void> } | null = null;
+/** The project whose vectors are in memory, or on their way there, and the keys that it was asked for. */
+let stored: { client: BridgeClient; asked: Set<string>; reading: Promise<void> } | null = null;
 
 /** Those of the keys that are known. */
 export async function readVectors(keys: Iterable<string>): Promise<Map<string, Vector>> {
-  await loadStored();
+  const wanted = [...keys];
+  await loadStored(wanted);
   const found = new Map<string, Vector>();
-  for (const key of keys) {
+  for (const key of wanted) {
     const vector = vectors.get(key);
     if (vector) found.set(key, vector);
   }
   return found;
 }
 
-async function loadStored(): Promise<void> {
+/** The service gives only what belongs to the project's media. One that joins them may be known from another project. */
+async function loadStored(keys: readonly string[]): Promise<void> {
   const client = bridge?.client;
   if (!client) return;
-  if (loaded?.client !== client) loaded = { client, vectors: load(client) };
-  await loaded.vectors;
+  if (stored?.client !== client) stored = { client, asked: new Set(), reading: Promise.resolve() };
+  const { asked } = stored;
+  if (keys.some((key) => isStorable(key) && !vectors.has(key) && !asked.has(key))) {
+    for (const key of keys) asked.add(key);
+    stored.reading = load(client);
+  }
+  await stored.reading;
 }
 
 /** Vectors name content, so those of an earlier project stay right. A failure is tried again with the next read. */
@@ -48,7 +55,7 @@ async function load(client: BridgeClient): Promise<void> {
     const bytes = await client.embeddings(INDEX_VERSION);
     for (const record of decodeEmbeddings(bytes, INDEX_VERSION)) vectors.set(record.key, dequantize(record));
   } catch {
-    if (loaded?.client === client) loaded = null;
+    if (stored?.client === client) stored = null;
   }
 }
 

@@ -1,4 +1,5 @@
 /** The pictures that an export or an off-screen renderer draws its clips from, loaded before the first frame. */
+import { groupAncestors } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { trackById } from '#core/document/project-index.ts';
 import type { Layer, Project } from '#core/document/types.ts';
@@ -90,10 +91,20 @@ export async function loadSources(
   }
 }
 
-function isInOutput({ timing }: Layer, { output, durationInFrames, fps }: Project): boolean {
+function isInOutput(layer: Layer, project: Project): boolean {
+  const { output, durationInFrames, fps } = project;
   if (!output) return true;
-  const end = timing?.end ?? durationInFrames / fps;
-  return end > output.start && (timing?.start ?? 0) < output.end;
+  const { start = 0, end } = layer.timing ?? {};
+  const isOver = (end ?? durationInFrames / fps) <= output.start;
+  return start < output.end && (!isOver || trailsInGroup(layer, project));
+}
+
+/** Past copies of a group still show what has left it. */
+function trailsInGroup(layer: Layer, project: Project): boolean {
+  const effects = groupAncestors(project, layer).flatMap(
+    (group) => effectsForLayer(group, project.tracks) ?? [],
+  );
+  return effects.some(({ effect }) => effect.preset === 'trail');
 }
 
 function isOnHiddenTrack({ trackId }: Layer, { tracks }: Project): boolean {

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { savable } from '#core/document/testing.ts';
+import { PNG, savable } from '#core/document/testing.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene } from '#core/frame/types.ts';
@@ -209,6 +209,23 @@ test('a clip that left the picture lets its decoder and element go', async () =>
   expect([sources.pictures.size, closed.mock.calls.length]).toEqual([0, 1]);
   await show(20);
   expect(await shownNumber(sources)).toBe(20);
+});
+
+test('what left a trailing group before the output range still follows it', async () => {
+  const group = { id: 'group', src: PNG, dimensions: size, group: true, timing: { start: 0, end: 3 } };
+  const effect = { preset: 'trail', trailCount: 1, trailGap: 0.1 };
+  const effects = [{ id: 'trail', clipId: 'group', start: 0, end: 3, effect, enabled: true }];
+  const member = { id: 'film', src, dimensions: size, groupId: 'group', video: { duration: 5, fps: 30 } };
+  const of = project({}, {
+    layers: [group, { ...member, timing: { start: 0, end: 1 } }] as unknown as Layer[],
+    tracks: [
+      { id: 'group', name: 'group', kind: 'media', effectTracks: [{ id: 'lane', name: 'lane', effects }] },
+    ],
+    output: { start: 1, end: 2 },
+  } as unknown as Partial<Project>);
+  const { sources, show } = await open(of);
+  await show(31);
+  expect(await numberOf(sources.pictures.get('film#trail-trail-1')?.element)).toBe(28);
 });
 
 test('a stage that was canceled while its readers opened leaves no graphics context behind', async () => {

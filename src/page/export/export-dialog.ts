@@ -23,6 +23,7 @@ import {
   installResultCard,
   offerFile,
   playResult,
+  showFailure,
   showProgress,
 } from './result-card.ts';
 
@@ -153,9 +154,8 @@ async function browserExport(format: FileFormat): Promise<void> {
     recordDiagnostic('export.ui-failed', details, isCanceled ? 'info' : 'error');
     // First, so that the next export can begin as soon as the person reads of this one's end.
     await sink.abort().catch(() => {});
-    const { message } = error as Error;
-    showProgress(null, isCanceled ? t('출력을 취소했어요') : `${t('출력 실패')} · ${message}`);
-    status(message);
+    showFailure(error as Error);
+    showError(error);
   } finally {
     endExport();
   }

@@ -2,6 +2,7 @@
  * The card that shows an export, the person's or an agent's. One runs at a time: while it does, the export button
  * is off, and the card's own button cancels it.
  */
+import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { session } from '../session/session.ts';
 import { exportCanceled } from './export-job.ts';
@@ -24,6 +25,11 @@ export function resetResult(title: string): void {
 export function showProgress(percent: number | null, text?: string): void {
   if (percent !== null) control<HTMLProgressElement>('progress').value = percent;
   if (text !== undefined) control('renderStatus').textContent = text;
+}
+
+/** Why there is no file. */
+export function showFailure({ name, message }: Error): void {
+  showProgress(null, name === 'AbortError' ? t('출력을 취소했어요') : `${t('출력 실패')} · ${message}`);
 }
 
 type FileLink = 'savedFile' | 'exportReceipt';

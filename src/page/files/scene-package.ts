@@ -13,6 +13,7 @@ import { t } from '#core/language/i18n.ts';
 import { safeFileName } from '#core/media/asset-names.ts';
 import { exportProject } from '../export/exporter.ts';
 import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
+import { beginExport, endExport, showFailure, showProgress } from '../export/result-card.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { mediaUrl } from '../media/media-url.ts';
@@ -42,8 +43,9 @@ export async function exportSceneDocument(
   const { extension, type, write } = FORMS[kind];
   let sink: Sink | null = null;
   try {
+    if (kind === 'video') refuseSecond();
     sink = await openSink(`${safeFileName(name)}.${extension}`, type, extension);
-    const saved = await write(normalizeProject(await read()), sink);
+    const saved = await write(normalizeProject(await read()), sink, name);
     if ('url' in saved && saved.url) download(saved.url, saved.name);
     status(t('저장했습니다.'));
     return true;
@@ -59,16 +61,37 @@ async function writePackage(project: Project, sink: Sink): Promise<SinkResult> {
   return sink.close();
 }
 
-/** As good, and on the same ground, as the export dialog says. */
-function writeFilm(project: Project, sink: Sink): Promise<SinkResult> {
-  return exportProject(project, {
-    format: 'mp4',
-    sink,
-    mediaUrl,
-    mp4Quality: control<HTMLSelectElement>('mp4Quality').value as Mp4Quality,
-    background: control<HTMLInputElement>('exportBackground').value,
-    onProgress: (done, total) => status(`${Math.round((done / total) * 100)}%`),
-  });
+/** One export runs at a time. */
+function refuseSecond(): void {
+  if (session.exporting) throw new Error(t('다른 내보내기가 끝난 뒤에 다시 시도하세요.'));
+}
+
+/** As good, and on the same ground, as the export dialog says. It shows on the same card, which can cancel it. */
+async function writeFilm(project: Project, sink: Sink, name: string): Promise<SinkResult> {
+  refuseSecond();
+  const { signal } = beginExport(name + t(' 만드는 중…'));
+  try {
+    const saved = await exportProject(project, {
+      format: 'mp4',
+      sink,
+      mediaUrl,
+      signal,
+      mp4Quality: control<HTMLSelectElement>('mp4Quality').value as Mp4Quality,
+      background: control<HTMLInputElement>('exportBackground').value,
+      onProgress(done, total) {
+        const percent = Math.round((done / total) * 100);
+        showProgress(percent);
+        status(`${percent}%`);
+      },
+    });
+    showProgress(100, t('저장했습니다.'));
+    return saved;
+  } catch (error) {
+    showFailure(error as Error);
+    throw error;
+  } finally {
+    endExport();
+  }
 }
 
 /** Makes a project in which the scenes follow each other, saves it and opens it. */

@@ -12,6 +12,10 @@ export const exporting: Texts = {
   'MP4 미리보기': ['MP4 preview', 'MP4プレビュー'],
   형식: ['Format', '形式'],
   '투명 MOV (ProRes 4444)': ['Transparent MOV (ProRes 4444)', '透過MOV (ProRes 4444)'],
+  '다른 내보내기가 끝난 뒤에 다시 시도하세요.': [
+    'Try again when the other export is done.',
+    '別の書き出しが終わってから、もう一度お試しください。',
+  ],
   '다빈치 리졸브·프리미어·파이널컷 표준 · 투명 배경 그대로 ·': [
     'Standard in DaVinci Resolve, Premiere and Final Cut · keeps transparency ·',
     'DaVinci Resolve・Premiere・Final Cutの標準 · 背景は透明のまま ·',

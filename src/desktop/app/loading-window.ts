@@ -19,6 +19,8 @@ export interface LoadingWindow {
   /** Settles once the page can be seen. */
   present(): Promise<void>;
   update(news: Omit<LoadingProgress, 'sequence'>): void;
+  /** Calls back once nothing new has come for so long while the project opens. */
+  onStandstill(milliseconds: number, listener: () => void): void;
   /** The project is open: nothing is left to tell. */
   finish(): void;
   /** Turns the window into the report of a failure, which stays until the person closes it. */
@@ -41,6 +43,12 @@ export function createLoadingWindow(
   let window: HostWindow | null = null;
   let progress: LoadingProgress = { phase: 'prepare', sequence: 0 };
   let isDone = false;
+  let patience: NodeJS.Timeout | undefined;
+
+  function end(): void {
+    isDone = true;
+    clearTimeout(patience);
+  }
 
   function send(news: Omit<LoadingProgress, 'sequence'>): void {
     progress = { ...news, sequence: progress.sequence + 1 };
@@ -67,15 +75,19 @@ export function createLoadingWindow(
     },
     update(news) {
       if (isDone || signal.aborted) return;
+      patience?.refresh();
       if (news.phase) timings.update(news.phase);
       send(news);
     },
+    onStandstill(milliseconds, listener) {
+      patience = setTimeout(listener, milliseconds);
+    },
     finish() {
-      isDone = true;
+      end();
       window?.destroy();
     },
     showFailure(message) {
-      isDone = true;
+      end();
       send({ error: message });
       // The person may have closed it at this very moment.
       window?.show().catch(() => {});

@@ -168,7 +168,6 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   ): Promise<Editor> {
     let service: ProjectService | null = null;
     let editor: Editor | null = null;
-    let timer: NodeJS.Timeout | undefined;
     try {
       // Two services must never write one project.
       await Promise.race([Promise.all([loading.present(), draining.get(root)]), ready]);
@@ -192,7 +191,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       editor = { window, service, root, loading, name, loaded: false, closing: null, relocated: false };
       admit(editor, settle);
       loading.signal.throwIfAborted();
-      timer = setTimeout(() => settle(tooSlow()), READY_MS);
+      // A long film without its playable copy is converted first, which may take an hour.
+      loading.onStandstill(READY_MS, () => settle(tooSlow()));
       const address = `app://vimbrel/edit/#bridge=${encodeURIComponent(service.base)}`;
       await Promise.all([window.load(address), ready]);
       if (loading.signal.aborted || window.isClosed) throw openCanceled();
@@ -215,8 +215,6 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       else loading.showFailure(failureForPeople(failure.message));
       if (!loading.window) loadingWindows.delete(root);
       throw Object.assign(failure, { loadingShown: isCanceled || loading.window !== null });
-    } finally {
-      clearTimeout(timer);
     }
   }
 

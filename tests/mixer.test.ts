@@ -133,6 +133,17 @@ test('a volume curve that is drawn on the clip is the level of the file', async 
   // One undo step for each gesture.
   await page.click('#undo');
   await expect.poll(() => page.locator('.envelope-point').count()).toBe(1);
+  // At the clip's start a point lies where the clip is trimmed, and can be taken from there again.
+  const start = [x + 1, place(0, line)[1]] as const;
+  for (const [from, to] of [
+    [place(1, line), start],
+    [start, place(1, line)],
+  ] as const) {
+    await page.mouse.move(...from);
+    await page.mouse.down();
+    await page.mouse.move(...to, { steps: 5 });
+    await page.mouse.up();
+  }
   await page.mouse.dblclick(...place(1, line));
   await expect.poll(() => page.locator('.envelope-point').count()).toBe(0);
 });

@@ -30,13 +30,13 @@ async function middleOf(page: Page, selector: string) {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** Handles of the zoom's box that are out of sight, or below something else. */
-const coveredHandles = (page: Page) =>
-  page.locator('.zoom-handle:not([hidden])').evaluateAll((handles) =>
+/** Shown handles that are out of sight, or below something else. */
+const coveredHandles = (page: Page, selector: string) =>
+  page.locator(selector).evaluateAll((handles) =>
     handles.flatMap((handle) => {
-      const { x, y } = handle.getBoundingClientRect();
-      const top = document.elementFromPoint(x, y);
-      return top === handle ? [] : [`${(handle as HTMLElement).dataset.zcorner}: ${top?.className}`];
+      const { x, y, width, height } = handle.getBoundingClientRect();
+      const top = document.elementFromPoint(x + width / 2, y + height / 2);
+      return top === handle || !handle.checkVisibility() ? [] : [`${handle.className}: ${top?.className}`];
     }),
   );
 
@@ -44,6 +44,11 @@ const numberIn = async (page: Page, field: string) => Number(await page.inputVal
 
 test('the end of a move is dragged by its box, its label and its handle; the panel follows', async () => {
   const page = await openWith('move');
+  // The clip is still resized and turned by its own handles.
+  const ownHandles = '.canvas :is(.resize-handle, .rotate-handle)';
+  await page.locator('.move-areas > .canvas-label').waitFor();
+  await page.locator('.resize-handle.se:visible').waitFor();
+  await expect.poll(() => coveredHandles(page, ownHandles)).toEqual([]);
   await page.fill('#moveDistance', '600');
   await page.keyboard.press('Enter');
   // The right edge of the box, far from the clip itself.
@@ -86,7 +91,7 @@ test('a zoom is dragged at the end that is chosen, and a turn by its knob', asyn
   await page.click('#previewZoomTo');
   for (const size of ['1.2', '1.5', '2']) {
     await page.click(`#zoomQuick [data-value="${size}"]`);
-    await expect.poll(() => coveredHandles(page)).toEqual([]);
+    await expect.poll(() => coveredHandles(page, '.zoom-handle')).toEqual([]);
   }
 
   await page.click('.effect-card[data-preset="rotate"]');

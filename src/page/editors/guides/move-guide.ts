@@ -46,12 +46,12 @@ export function createMoveGuide(): MoveGuide {
   endBox.element.dataset.mgrab = '';
   const startBox = twoToned(areas, 'guide-earlier');
   startBox.element.dataset.motionHandle = 'start';
+  const startLabel = areas.label('earlier');
+  startLabel.dataset.motionHandle = 'start';
 
   const overlay = createCanvasOverlay('effect-guide move-guide');
   const tangents = twoToned(overlay, 'guide-tangent');
   const path = twoToned(overlay, 'guide-path');
-  const startLabel = overlay.label('earlier');
-  startLabel.dataset.motionHandle = 'start';
   const endLabel = overlay.label();
   endLabel.dataset.mgrab = '';
   const endHandle = overlay.handle('move-handle', t('끌어서 끝 위치 옮기기'), { mgrab: '' });

@@ -5,7 +5,7 @@ import { isColor } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
 import { FX_LIMITS, FX_TYPES } from '../sound/audio-fx.ts';
 import { normalizeLightEffect, wholeTurn } from './looks/light.ts';
-import { ease, MAX_KEY_TIME, normalizeAnimation } from './motion/animation.ts';
+import { ease, MAX_KEY_TIME, MAX_VIEW_KEYS, normalizeAnimation } from './motion/animation.ts';
 import { normalizeExtended } from './motion/extended-motion.ts';
 import type {
   AudioPresetId,
@@ -215,7 +215,7 @@ const RULES: readonly (readonly [keyof Effect, Rule])[] = [
   [
     'viewKeys',
     {
-      accepts: (value) => Array.isArray(value) && value.length <= 64,
+      accepts: (value) => Array.isArray(value) && value.length <= MAX_VIEW_KEYS,
       message: 'Invalid camera keyframes',
       store: (value) => normalizeViewKeys(value as unknown[]),
     },

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { sampleLayer } from '../../effects/sampling.ts';
 import type { Effect } from '../../effects/types.ts';
+import { parseTransform } from '../../frame/matrix.ts';
 import { savable, testClip, testProject } from '../testing.ts';
 import type { Project } from '../types.ts';
 import { splitVideoClip } from './clip-cuts.ts';
@@ -38,50 +39,56 @@ const linear = (...values: [time: number, value: number][]) =>
   values.map(([time, value]) => ({ time, value, curve: 'linear' as const }));
 const pose = (t: number, zoom: number) => ({ t, zoom, x: 0.4, y: 0.5 });
 
-test.each<[string, ...Range[]]>([
-  ['a zoom', [1, 2, { preset: 'zoom', zoomTo: 1.2, zoomAnchor: 'top' }]],
-  ['a zoom that has gone back', [1, 2, { preset: 'zoom', zoomTo: 1.2, zoomHold: false }]],
-  [
-    'a move along a path',
-    [
-      1,
-      2,
-      {
-        preset: 'move',
-        moveOrient: true,
-        movePath: {
-          type: 'bezier',
-          controls: [
-            { x: 0, y: 90 },
-            { x: 50, y: 90 },
-          ],
-        },
-      },
-    ],
+/** Where the clip's picture lies at a frame and which part of it shows, how opaque and how blurred it is. */
+function look({ durationInFrames, fps, layers, tracks }: Project, frame: number): number[] {
+  const samples = layers.map((clip) => sampleLayer(frame, durationInFrames, fps, clip, tracks));
+  const { transform, view, opacity, blur } = samples.find((sample) => sample.active)!.style;
+  return [...parseTransform(transform, 100, 50), view?.zoom ?? 1, view?.x ?? 0.5, opacity, blur ?? 0];
+}
+
+const path = {
+  type: 'bezier' as const,
+  controls: [
+    { x: 0, y: 90 },
+    { x: 50, y: 90 },
   ],
+};
+const keyed = { rotation: linear([0, 0], [1, 40], [3, -20]) };
+const viewKeys = [pose(0, 1), pose(0.25, 3), pose(1, 2)];
+
+test.each<[string, number, ...Range[]]>([
+  ['after a zoom', 4, [1, 2, { preset: 'zoom', zoomTo: 1.2, zoomAnchor: 'top' }]],
+  ['after a zoom that has gone back', 4, [1, 2, { preset: 'zoom', zoomTo: 1.2, zoomHold: false }]],
+  ['after a move along a path', 4, [1, 2, { preset: 'move', moveOrient: true, movePath: path }]],
   [
-    'two moves',
+    'after two moves',
+    4,
     [1, 2, { preset: 'move' }],
     [2, 3, { preset: 'move', moveAngle: 90, repeat: { mode: 'pingpong', count: 1 } }],
   ],
-  ['a turn by keys', [1, 2, { preset: 'rotate', animation: { rotation: linear([0, 0], [0.5, 40]) } }]],
-  ['a camera by keys', [1, 2, { preset: 'frameZoom', viewHold: true, viewKeys: [pose(0, 1), pose(1, 2)] }]],
-  ['an opacity', [1, 2, { preset: 'shapeStyle', shapeFillOpacityTo: 0.3 }]],
-])('a clip looks as before when it is cut after %s', (_, ...ranges) => {
+  ['after a turn by keys', 4, [1, 3, { preset: 'rotate', animation: keyed }]],
+  ['after a camera by keys', 4, [1, 2, { preset: 'frameZoom', viewHold: true, viewKeys }]],
+  ['after an opacity', 4, [1, 2, { preset: 'shapeStyle', shapeFillOpacityTo: 0.3 }]],
+  ['in a zoom', 4, [1, 2, { preset: 'zoom', zoomTo: 0.5 }], [3, 7, { preset: 'zoom', zoomTo: 2 }]],
+  ['in the middle of a smooth zoom', 5, [3, 7, { preset: 'zoom', zoomTo: 2, curve: 'smooth' }]],
+  ['in a turn', 4, [3, 7, { preset: 'rotate' }]],
+  ['in a move along a path', 4, [3, 7, { preset: 'move', moveOrient: true, movePath: path }]],
+  ['in a camera’s way', 4, [3, 7, { preset: 'frameZoom', viewToZoom: 3, viewToX: 0.8, viewHold: true }]],
+  ['at a key of a camera', 4, [3, 7, { preset: 'frameZoom', viewKeys }]],
+  ['among keys', 5, [3, 7, { preset: 'rotate', animation: keyed, animationDuration: 3 }]],
+  ['in a change of blur', 5, [3, 7, { preset: 'blur', blurFrom: 0, blurTo: 20 }]],
+])('a clip looks as before when it is cut %s', (_, cut, ...ranges) => {
   const project = titled(ranges);
-  const look = (frame: number) => {
-    const { durationInFrames, fps, layers, tracks } = project;
-    const [style] = layers
-      .map((clip) => sampleLayer(frame, durationInFrames, fps, clip, tracks))
-      .filter((sample) => sample.active)
-      .map((sample) => sample.style);
-    return [style!.transform, style!.view, style!.opacity];
-  };
-  const frames = [119, 120, 121, 299];
-  const before = frames.map(look);
-  split(project, 4);
+  const frames = Array.from({ length: 300 }, (__, frame) => frame);
+  const before = frames.map((frame) => look(project, frame));
+  split(project, cut);
   savable(project);
-  expect(frames.map(look)).toEqual(before);
+  for (const frame of frames) {
+    look(project, frame).forEach((value, index) => {
+      // A part of an eased way is eased almost alike.
+      expect(Math.abs(value - before[frame]![index]!), `${frame}`).toBeLessThan(0.1);
+    });
+  }
 });
 
 test('an entrance stays with the first part and an exit with the last', () => {

@@ -2,7 +2,8 @@
 import { clone } from '../../base/clone.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
 import { heldMotions } from '../../effects/motion/held-motion.ts';
-import type { Effect, EffectSegment } from '../../effects/types.ts';
+import { effectPart } from '../../effects/motion/motion-part.ts';
+import type { EffectSegment } from '../../effects/types.ts';
 import { clipStart } from '../clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
@@ -40,7 +41,10 @@ export function dealEffects(
     if (end - start < frame - SAME_TIME) return [];
     const way = clipStart(part.clip) - part.start;
     const id = index ? nameOf(range, part.clip, others) : range.id;
-    const effect: Effect = rest ?? (index ? clone(range.effect) : range.effect);
+    // A clip that is only trimmed fits its motions into its new length.
+    const isCut = !rest && parts.length > 1;
+    const effect =
+      rest ?? (isCut ? clone(effectPart(ranges, range, { start, end }, project.fps)) : range.effect);
     return [{ ...range, id, effect, ...timeRange(start + way, end + way) }];
   };
 

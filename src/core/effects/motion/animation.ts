@@ -16,6 +16,8 @@ import type {
 import { extraChannels, type Limits, phase, VISUAL_LIMITS } from './extended-motion.ts';
 
 export const MAX_KEYS = 256;
+/** The views through which a camera may go. */
+export const MAX_VIEW_KEYS = 64;
 /** Key times and their reference length end here, in seconds. */
 export const MAX_KEY_TIME = 86400;
 const CURVE_NAMES: readonly CurveName[] = ['linear', 'smooth', 'easeIn', 'easeOut'];

@@ -2,9 +2,11 @@
 import { SAME_TIME } from '../../document/time-span.ts';
 import { normalizeEffect } from '../effects.ts';
 import { wholeTurn } from '../looks/light.ts';
-import type { Animation, Effect, EffectSegment, PresetId } from '../types.ts';
+import { rangeFrames } from '../time-range.ts';
+import type { Effect, EffectSegment, PresetId } from '../types.ts';
 import { pinsHold } from '../warp/pin-deform.ts';
-import { moveStateAt } from './motion.ts';
+import { momentOf, moveStateAt } from './motion.ts';
+import { keyedPart } from './motion-part.ts';
 
 /** The motions that go on after their range, and whether one does. */
 const HOLDS: { readonly [Preset in PresetId]?: (e: Effect) => boolean } = {
@@ -41,23 +43,21 @@ export function heldMotions(
     // Moves add up; of the others the latest one says how the clip looks.
     if (!last || (preset !== 'move' && !chain.every(hasEnded))) continue;
     const isSum = preset === 'move' && ended.length > 1;
-    held.set(last.range, isSum ? straightMove(ended, time, fps) : atItsEnd(last.effect));
+    held.set(last.range, isSum ? straightMove(ended, time, fps) : atItsEnd(last, fps));
   }
   return held;
 }
 
 /** A range of one frame shows the end of its motion, but the first of its keys. */
-function atItsEnd(effect: Effect): Effect {
-  const { animation, viewKeys, pins } = effect;
-  const keys = Object.entries(animation ?? {}).map(([channel, list]) => [
-    channel,
-    list.slice(-1).map((key) => ({ ...key, time: 0 })),
-  ]);
+function atItsEnd(range: EffectSegment, fps: number): Effect {
+  const frames = rangeFrames(range, Number.POSITIVE_INFINITY, fps);
+  const end = momentOf(range.effect, frames, frames.end, fps);
+  const effect = keyedPart(range.effect, end, end);
+  const { viewKeys, pins } = effect;
   const lastPose = <Pose extends { t: number }>(poses: readonly Pose[]) =>
     poses.slice(-1).map((pose) => ({ ...pose, t: 0 }));
   return {
     ...effect,
-    ...(animation && { animation: Object.fromEntries(keys) as Animation }),
     ...(viewKeys && { viewKeys: lastPose(viewKeys) }),
     ...(pins && { pins: pins.map((pin) => (pin.keys ? { ...pin, keys: lastPose(pin.keys) } : pin)) }),
   };

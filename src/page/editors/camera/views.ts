@@ -2,6 +2,7 @@
 import { roundTo } from '#core/base/checks.ts';
 import { nearestLine } from '#core/document/placement.ts';
 import type { Size } from '#core/document/types.ts';
+import { MAX_VIEW_KEYS } from '#core/effects/motion/animation.ts';
 import {
   clampView,
   endViews,
@@ -29,7 +30,6 @@ export interface CameraRange {
   readonly end: number;
 }
 
-const MAX_KEYS = 64;
 /** Keys that are nearer, in shares of the range, are at the same moment. */
 const SAME_MOMENT = 1e-4;
 const WHOLE: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };
@@ -89,7 +89,7 @@ function writeKey(camera: CameraRange, view: FrameZoomView): void {
     : [{ t: 0, ...stored(viewsOf(camera).from) }];
   const same = keys.findIndex((key) => Math.abs(key.t - t) < SAME_MOMENT);
   if (same >= 0) effect.viewKeys = keys.with(same, { t: keys[same]!.t, ...view });
-  else if (keys.length < MAX_KEYS) effect.viewKeys = [...keys, { t, ...view }].sort((a, b) => a.t - b.t);
+  else if (keys.length < MAX_VIEW_KEYS) effect.viewKeys = [...keys, { t, ...view }].sort((a, b) => a.t - b.t);
 }
 
 /** Shows the whole picture at the playhead. */

@@ -134,6 +134,17 @@ test('a package takes what the web editor takes, and its undo history brings no 
   expect(names((await edit(again, service)).assets)).toEqual(names(assets));
 });
 
+test('a font that is gone or damaged keeps nobody from their project', async () => {
+  const caption = (id: string) => ({ id, text: { content: id, fontFamily: `userfont-${id}` } });
+  const layers = [caption('gone'), caption('damaged'), clipAt('b', 300)];
+  const fonts = [{ id: 'userfont-damaged', name: 'Damaged', src: 'media/damaged.ttf' }];
+  const files = { 'media/damaged.ttf': 'not found', 'media/b.png': picture('b') };
+  const service = await bench.open({ [PROJECT_FILE]: { layers, fonts }, ...files }, 'fonts', origins());
+  await edit(await openServed(editor, service), service);
+  expect(clipOnDisk(service, 'gone')!.text!.fontFamily).toBe('sans-serif');
+  expect(clipOnDisk(service, 'damaged')!.text!.fontFamily).toBe('userfont-damaged');
+});
+
 test('a caption is drawn once, whatever is opened or reloaded', async () => {
   const caption = (content: string) => ({ id: content, text: { content } });
   const filled = { type: 'star', paint: { fills: [{ id: 'fill', type: 'image', src: 'media/b.png' }] } };

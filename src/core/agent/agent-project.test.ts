@@ -70,6 +70,20 @@ test('a picture needs nothing but its name', () => {
   expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
 });
 
+test('the font of a scene in the library is no picture of its own there', () => {
+  const font = { src: registerMedia(new Blob(['ttf'], { type: 'font/ttf' })) } as ImportedSource;
+  const fonts = [{ id: 'userfont-a', name: 'A', src: 'a.ttf' }];
+  const scene = { layers: [{ id: 'inner', src: 'A.png' }], fonts };
+  const spec = { layers: [], assets: [{ id: 'scene', src: 'A.png', scenePath: 'scene/a', scene }] };
+  const given = new Map([...media, ['a.ttf', font]]);
+  const { assets } = expandAgentProject(spec, { media: given }) as unknown as { assets: object[] };
+  expect(assets).toMatchObject([
+    { id: 'scene', scene: { fonts: [{ src: font.src }] } },
+    {},
+    { name: 'v.mp4' },
+  ]);
+});
+
 test('a film that a program put into the library has its sound there, as one has that a person imported', () => {
   const film = { id: 'film', name: 'Film', src: 'v.mp4', folder: 'Sea' };
   const { assets } = open({ layers: [{ src: 'A.png' }], assets: [film] }, ['A.png', 'v.mp4']);

@@ -355,7 +355,10 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
   const known = new Set<unknown>([
     ...written.map((asset) => asset.src),
     ...[...spec.layers, ...written].map((item) => item.originalSrc),
-    ...(spec.fonts ?? []).map((font) => font.src),
+    // Fonts belong to the project, or to a scene, and never to the library.
+    ...[spec, ...written.map((asset) => asset.scene)].flatMap((project) =>
+      (project?.fonts ?? []).map((font) => font.src),
+    ),
     ...spec.layers.filter((clip) => clip.group || clip.shape).map((clip) => clip.src),
   ]);
   const ids = new Set(listed.map((asset) => asset.id));

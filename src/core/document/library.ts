@@ -3,7 +3,7 @@
 import { isId, isRecord } from '../base/checks.ts';
 import { clone, definedOnly } from '../base/clone.ts';
 import { isBase64Url } from '../base/data-url.ts';
-import { USER_FONT } from '../graphics/text/text-fonts.ts';
+import { USER_FONT, withoutFonts } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
 import { isKnownMedia } from '../media/media-store.ts';
 import type { Fields } from './layer-record.ts';
@@ -146,4 +146,17 @@ function fontRecord(value: unknown): ProjectFont | null {
   if (typeof name !== 'string' || !name.trim() || name.length > 120) return null;
   if (typeof src !== 'string' || !(isKnownMedia(src) || isBase64Url(src, FONT_URL))) return null;
   return { id, name, src };
+}
+
+/**
+ * Gives the texts of a stored document the usual font in place of those that the document lacks: nobody could open it
+ * otherwise.
+ */
+export function replaceLostFonts({ layers, fonts, assets }: Fields): void {
+  const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+  const own = new Set(records(fonts).map(({ id }) => id));
+  for (const clip of records(layers)) {
+    if (isRecord(clip.text)) clip.text = withoutFonts(clip.text, (id) => USER_FONT.test(id) && !own.has(id));
+  }
+  for (const { scene } of records(assets)) if (isRecord(scene)) replaceLostFonts(scene);
 }

@@ -75,7 +75,7 @@ it.each<[name: string, document: object, problems: string[]]>([
     {
       layers: [
         { id: 'empty' },
-        { id: 'text', text: { fontFamily: 'userfont-1' } },
+        { id: 'text', text: { fontFamily: 'userfont-1', runs: [{ fontFamily: 'userfont-2' }] } },
         clip({ effects: {} }),
         clip({ id: 'b', timing: { start: 3, end: 2 } }),
         { id: 'g', group: 1 },
@@ -85,6 +85,7 @@ it.each<[name: string, document: object, problems: string[]]>([
       'groups: Invalid group flag: g',
       'layers.0.src: Missing media source',
       'layers.1.text.fontFamily: Missing project font',
+      'layers.1.text.runs.0.fontFamily: Missing project font',
       'layers.2.effects: effects must be an array',
       'layers.3.timing: Invalid time range',
     ],

@@ -310,10 +310,16 @@ function checkClips(check: Check): ClipFacts {
         facts.tracks.add(`${idText(track).slice(0, 74)}-audio`);
       }
     }
-    const { fontFamily } = fields(clip.text);
-    if (typeof fontFamily === 'string' && USER_FONT.test(fontFamily) && !fontIds.has(fontFamily)) {
-      report(`${path}.text.fontFamily`, 'Missing project font');
-    }
+    const checkFont = (style: unknown, place: string) => {
+      const { fontFamily } = fields(style);
+      if (typeof fontFamily === 'string' && USER_FONT.test(fontFamily) && !fontIds.has(fontFamily)) {
+        report(`${path}.${place}.fontFamily`, 'Missing project font');
+      }
+    };
+    checkFont(clip.text, 'text');
+    listOf(fields(clip.text).runs).forEach((run, place) => {
+      checkFont(run, `text.runs.${place}`);
+    });
     if (listOf(clip.effects).length > MAX_SEGMENTS) {
       report(`${path}.effects`, 'At most 16 ranges per generated effect lane');
     }

@@ -4,7 +4,7 @@
  */
 
 import type { ProjectFont } from '#core/document/types.ts';
-import { fontCss } from '#core/graphics/text/text-fonts.ts';
+import { fontCss, fontsOf } from '#core/graphics/text/text-fonts.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 
@@ -135,11 +135,6 @@ async function register(font: ProjectFont): Promise<boolean> {
   // A newer registration of the same id wins, whichever download ends first.
   if (face && requests.get(font.id) === request) install(face);
   return face !== null;
-}
-
-function fontsOf(text: Partial<UsedFonts>): Set<string> {
-  const own = text.fontFamily ?? 'sans-serif';
-  return new Set([own, ...(text.runs ?? []).flatMap((run) => run.fontFamily ?? [])]);
 }
 
 /** Whether a text can be drawn in its own fonts right now. */

@@ -9,6 +9,7 @@ import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
+import { prepareGraphics } from '../session/history/apply.ts';
 import type { TimelinePlace } from '../session/panels.ts';
 import { selectAlone } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
@@ -34,6 +35,8 @@ function placeScene(asset: Asset, at: number): Layer[] {
   keepNewClipsInView();
   session.demo = false;
   finishEdit();
+  // Its fonts and fills are new to the page.
+  prepareGraphics(session.state);
   return session.state.layers.filter((clip) => !known.has(clip.id));
 }
 

@@ -9,10 +9,11 @@ import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
 import { diskCachedText, textRasterSignature } from './text-rasters.ts';
@@ -21,6 +22,17 @@ type Kept = Pick<Bridge, 'textMedia'>;
 
 const fontsKey = (fonts: readonly ProjectFont[] = []) =>
   JSON.stringify(fonts.map(({ id, src }) => [id, src]));
+
+/**
+ * Registers fonts, and returns what gives a text the usual one in place of those whose files can't be read: a damaged file
+ * must keep nobody from their project.
+ */
+async function readableFonts(fonts: readonly ProjectFont[] = []) {
+  const areRead = await registerFonts(fonts);
+  const lost = new Set(fonts.filter((_, index) => !areRead[index]).map(({ id }) => id));
+  return <Clip extends TextClip>(clip: Clip): Clip =>
+    lost.size && clip.text ? { ...clip, text: withoutFonts(clip.text, (id) => lost.has(id)) } : clip;
+}
 
 /** The clip's kept picture while it shows the same. Its text and the fonts name their files by the page's sources. */
 async function keptOrDrawn(
@@ -50,7 +62,7 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
   const fontsOf = ({ fonts = [] }: StoredProject) =>
     fonts.map((font) => ({ ...font, src: resolve(font.src) }));
   const ownFonts = fontsOf(document);
-  await registerFonts(ownFonts);
+  const readable = await readableFonts(ownFonts);
   const signature = await textRasterSignature(b.client, b.info, documents);
   const rasters = createTextRasterCache((clip: Layer, width: number, _fonts: string) =>
     diskCachedText(b.client, signature, clip, width, resolve),
@@ -58,7 +70,7 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
 
   return {
     async ofDocument(onProgress: (done: number, total: number) => void): Promise<Map<string, TextPicture>> {
-      const texts = (document.layers ?? []).flatMap((clip) => clip.text ?? []);
+      const texts = (document.layers ?? []).flatMap((clip) => readable(clip).text ?? []);
       if (!texts.length) return new Map();
       let done = 0;
       onProgress(done, texts.length);
@@ -67,7 +79,8 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
       await window.document.fonts.ready;
       operationPerformance.record('textFontsBatch', performance.now() - began);
       const fonts = fontsKey(ownFonts);
-      const pictures = await drawTexts(document, async (clip, width) => {
+      const pictures = await drawTexts(document, async (stored, width) => {
+        const clip = readable(stored);
         const draw = () => rasters.get(clip, width, fonts);
         const picture = await keptOrDrawn(b, mapGraphicSources(clip, resolve), { width, fonts }, draw);
         done += 1;
@@ -81,9 +94,10 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
     async ofStep(state: StoredProject): Promise<Map<string, TextPicture>> {
       const stepFonts = fontsOf(state);
       // The project may have let go of a font since.
-      await registerFonts(stepFonts.filter(({ id }) => !ownFonts.some((font) => font.id === id)));
+      const others = stepFonts.filter(({ id }) => !ownFonts.some((font) => font.id === id));
+      const readableThen = await readableFonts(others);
       const fonts = fontsKey(stepFonts);
-      return drawTexts(state, (clip, width) => rasters.get(clip, width, fonts));
+      return drawTexts(state, (clip, width) => rasters.get(readable(readableThen(clip)), width, fonts));
     },
   };
 }
@@ -91,11 +105,12 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
 /** A copy of a merged document that can go live. */
 export async function renderBridgeDocument(document: ExchangedProject, b: Kept): Promise<Project> {
   const copy = clone(document);
-  await registerFonts(copy.fonts);
+  const readable = await readableFonts(copy.fonts);
   const fonts = fontsKey(copy.fonts);
-  const pictures = await drawTexts(copy, (clip, width) =>
-    keptOrDrawn(b, clip, { width, fonts }, () => renderAgentText(clip, width)),
-  );
+  const pictures = await drawTexts(copy, (stored, width) => {
+    const clip = readable(stored);
+    return keptOrDrawn(b, clip, { width, fonts }, () => renderAgentText(clip, width));
+  });
   for (const clip of copy.layers) Object.assign(clip, pictures.get(clip.id));
   return normalizeProject(copy);
 }

@@ -1,5 +1,7 @@
 /** Opens the project of a service in the page, and reloads it after changes from outside. */
+import { isRecord } from '#core/base/checks.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
+import { replaceLostFonts } from '#core/document/library.ts';
 import { mergeDocuments } from '#core/document/merge-documents.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import type { Project } from '#core/document/types.ts';
@@ -127,6 +129,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   const name = nameOf(document, b);
   const history = keepsHistory(b) ? soundHistory(await client.history()) : null;
   const states = history?.entries ?? [];
+  for (const state of [document, ...states]) if (isRecord(state)) replaceLostFonts(state);
   const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
   const entries = history && (await lazyHistory(history, loaded));
   if (entries) void report({ phase: 'history', done: states.length, total: states.length });

@@ -160,6 +160,18 @@ describe('pasting clips', () => {
     expect(project.tracks!.at(-1)).toMatchObject({ id: track, name: 'Logo 복사' });
   });
 
+  it('brings the font of a text along, which the project may have let go of', () => {
+    const src = 'data:font/ttf;base64,AAAA';
+    const fonts = ['base', 'run', 'other'].map((name) => ({ id: `userfont-${name}`, name, src }));
+    const runs = [{ start: 0, end: 1, fontFamily: 'userfont-run' }];
+    const text = { content: 'ab', fontFamily: 'userfont-base', runs } as Layer['text'];
+    const project = testProject([clip('a', 't', 0, 2, { text })], { ...tracks({ id: 't' }), fonts });
+    const payload = copyClips(project, ['a']);
+    project.fonts = [fonts[1]!];
+    pasteClips(project, payload, 3);
+    expect(savable(project).fonts).toEqual([fonts[1], fonts[0]]);
+  });
+
   it('sends clips to a new track when their own is never free again', () => {
     const project = testProject([clip('a', 't', 0, 2), clip('b', 't', 2, 9007199254)], tracks({ id: 't' }));
     expect(places(project, paste(project, ['a'], 5))[0]![1]).toBe(5);

@@ -4,6 +4,7 @@ import { isFiniteNumber, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import type { Effect } from '../../effects/types.ts';
+import { fontUsers } from '../../graphics/text/text-fonts.ts';
 import { t } from '../../language/i18n.ts';
 import { effectFollowsCopies, followCopies } from '../clip-references.ts';
 import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips.ts';
@@ -15,6 +16,7 @@ import {
   trackParentId,
   withDescendants,
 } from '../groups/group-model.ts';
+import { normalizeFonts } from '../library.ts';
 import { derivedName, nameFields, withName } from '../names.ts';
 import { withinReach } from '../placement.ts';
 import { trackById, withProjectIndex } from '../project-index.ts';
@@ -29,7 +31,7 @@ import {
   type Span,
   timeRange,
 } from '../time-span.ts';
-import type { Layer, NameFields, Project, Track } from '../types.ts';
+import type { Layer, NameFields, Project, ProjectFont, Track } from '../types.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { transact } from './transaction.ts';
@@ -59,6 +61,8 @@ export interface ClipsPayload {
   /** Tracks of copied groups that hold no clip. */
   emptyTracks: Track[];
   clips: CopiedClip[];
+  /** Those of the project's own that the copied texts use. */
+  fonts: ProjectFont[];
 }
 
 export interface PasteOptions {
@@ -204,6 +208,7 @@ export function copyClips(project: Project, ids: readonly string[]): ClipsPayloa
     origin: Math.min(...copied.map(clipStart)),
     emptyTracks: clone(emptyTracks),
     clips: withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted))),
+    fonts: clone((project.fonts ?? []).filter(({ id }) => fontUsers(copied, id).length)),
   };
 }
 
@@ -262,7 +267,7 @@ export function pasteClipsInto(
   { sameTrack = true, target, offset = { x: 0, y: 0 } }: PasteOptions = {},
 ): string[] {
   if (!payload?.clips.length) return [];
-  const { clips, origin, emptyTracks } = payload;
+  const { clips, origin, emptyTracks, fonts } = payload;
   const ids = new Map(clips.map(({ layer }) => [layer.id, `layer-${crypto.randomUUID()}`]));
   const containers = new Set(clips.filter(({ layer }) => isGroup(layer)).map(({ layer }) => layer.id));
   const parts = pastedTracks(project, clips, Math.max(0, roundTo(at, project.fps)) - origin);
@@ -305,6 +310,7 @@ export function pasteClipsInto(
     })),
   ];
   syncGroupTracks(project);
+  pasteFonts(project, fonts);
   const strays = pasted.filter((clip) => clip.sceneId && !suitsScene(project, clip)).map(({ id }) => id);
   if (strays.length) setSceneMembership(project, strays, null);
   return pasted.map((clip) => clip.id);
@@ -411,6 +417,13 @@ function pastedClip(
     Object.assign(clip.placement, withinReach({ x: x + offset.x, y: y + offset.y }, project));
   }
   return clip;
+}
+
+/** The project may have let go of a font since: without it, nobody could open the project. */
+function pasteFonts(project: Project, copied: readonly ProjectFont[]): void {
+  const own = project.fonts ?? [];
+  const missing = copied.filter(({ id }) => !own.some((font) => font.id === id));
+  if (missing.length) project.fonts = normalizeFonts([...own, ...missing]);
 }
 
 /** Makes a pasted clip a member of the group that owns its track; its scene is then that of the group. */

@@ -48,12 +48,31 @@ export function drawWeight(fontFamily: string, bold: boolean): '400' | '700' {
   return bold && !byId.get(fontFamily)?.single ? '700' : '400';
 }
 
-/** The clips whose text uses a font, in its base style or in a run. */
+/** Every font that a text names, in its base style or in a run. */
+export function fontsOf({
+  fontFamily = 'sans-serif',
+  runs = [],
+}: Partial<Pick<TextRecord, 'fontFamily' | 'runs'>>): Set<string> {
+  return new Set([fontFamily, ...runs.flatMap((run) => run.fontFamily ?? [])]);
+}
+
+/** The clips whose text uses a font. */
 export function fontUsers<T extends { text?: Pick<TextRecord, 'fontFamily' | 'runs'> }>(
   layers: readonly T[],
   id: string,
 ): T[] {
-  return layers.filter(
-    ({ text }) => text && (text.fontFamily === id || text.runs?.some((run) => run.fontFamily === id)),
-  );
+  return layers.filter(({ text }) => text && fontsOf(text).has(id));
+}
+
+/** The text with the usual font in place of lost ones. Takes texts as they are stored, too. */
+export function withoutFonts<T extends Partial<Pick<TextRecord, 'fontFamily' | 'runs'>>>(
+  text: T,
+  isLost: (id: string) => boolean,
+): T {
+  const { runs } = text;
+  const restyled = <S extends { fontFamily?: string }>(style: S): S =>
+    style?.fontFamily !== undefined && isLost(style.fontFamily)
+      ? { ...style, fontFamily: 'sans-serif' }
+      : style;
+  return { ...restyled(text), ...(Array.isArray(runs) && { runs: runs.map(restyled) }) };
 }

@@ -39,7 +39,7 @@ export function apply(project: Project | Snapshot): void {
 }
 
 /** What texts and shapes are drawn with loads by itself; the preview is drawn again once it is there. */
-function prepareGraphics(state: Project): void {
+export function prepareGraphics(state: Project): void {
   const ready = panels.stage?.prepareGraphics(state) ?? Promise.resolve();
   session.graphicsReady = ready.catch(showError).then(schedulePreview);
 }

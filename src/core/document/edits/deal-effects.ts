@@ -3,16 +3,22 @@ import { clone } from '../../base/clone.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
 import { heldMotions } from '../../effects/motion/held-motion.ts';
 import { effectPart } from '../../effects/motion/motion-part.ts';
-import type { EffectSegment } from '../../effects/types.ts';
+import type { EffectSegment, PresetId } from '../../effects/types.ts';
 import { clipStart } from '../clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
 import { clipRanges } from './clip-shift.ts';
 
-/** A part of a clip, as it is now, and the time that it had in the clip. */
+/** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
   clip: Layer;
 }
+
+/** What a still takes of the effects that run at its moment. Loops would set it in motion. */
+const ON_STILLS: ReadonlySet<PresetId> = new Set([
+  ...(['zoom', 'rotate', 'move', 'frameZoom'] as const),
+  ...(['blur', 'color', 'key', 'shapeStyle', 'light'] as const),
+]);
 
 /** Parts that lie where they were in the clip. */
 export function partsInPlace(project: Project, ...clips: readonly Layer[]): ClipPart[] {
@@ -36,16 +42,21 @@ export function dealEffects(
   const held = parts.map(({ start }) => heldMotions(ranges, start, project.fps));
   const frame = 1 / project.fps;
   const pieces = (range: EffectSegment, part: ClipPart, index: number, others: readonly EffectSegment[]) => {
+    // Documents that agents write may leave out both: then they are the clip's.
+    const { start = parts[0]!.start } = range;
+    const whole = { ...range, start, end: range.end ?? parts.at(-1)!.end };
     const rest = held[index]!.get(range);
-    const { start, end } = rest ? { start: part.start, end: part.start + frame } : shared(range, part, parts);
-    if (end - start < frame - SAME_TIME) return [];
-    const way = clipStart(part.clip) - part.start;
-    const id = index ? nameOf(range, part.clip, others) : range.id;
+    const isStill = part.end === part.start;
+    const moment = { start: part.start, end: part.start + frame };
+    const span = rest || isStill ? moment : shared(whole, part, parts);
+    const isShown = rest || !isStill || isOnStill(whole, part.start);
+    if (!isShown || span.end - span.start < frame - SAME_TIME) return [];
     // A clip that is only trimmed fits its motions into its new length.
     const isCut = !rest && parts.length > 1;
-    const effect =
-      rest ?? (isCut ? clone(effectPart(ranges, range, { start, end }, project.fps)) : range.effect);
-    return [{ ...range, id, effect, ...timeRange(start + way, end + way) }];
+    const effect = rest ?? (isCut ? clone(effectPart(ranges, whole, span, project.fps)) : range.effect);
+    const way = clipStart(part.clip) - part.start;
+    const time = isStill && !rest ? part.clip.timing! : timeRange(span.start + way, span.end + way);
+    return [{ ...range, id: index ? nameOf(range, part.clip, others) : range.id, effect, ...time }];
   };
 
   const own = clip.effects;
@@ -66,12 +77,18 @@ export function dealEffects(
   }
 }
 
+function isOnStill({ start, end, effect }: EffectSegment & Span, time: number): boolean {
+  const { preset, repeat } = normalizeEffect(effect);
+  return ON_STILLS.has(preset) && !repeat && start <= time + SAME_TIME && time < end - SAME_TIME;
+}
+
 /** The time that a range and a part share; none when it ends before it starts. */
-function shared(range: EffectSegment, part: ClipPart, parts: readonly ClipPart[]): Span {
-  const end = range.end ?? parts.at(-1)!.end;
-  // Documents that agents write may leave out a start: then it is the clip's.
-  const start = range.start ?? parts[0]!.start;
-  const { preset } = normalizeEffect(range.effect);
+function shared(
+  { start, end, effect }: EffectSegment & Span,
+  part: ClipPart,
+  parts: readonly ClipPart[],
+): Span {
+  const { preset } = normalizeEffect(effect);
   if (preset === 'enter') {
     return {
       start: part.start,

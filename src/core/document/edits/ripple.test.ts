@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import { sampleLayer } from '../../effects/sampling.ts';
 import type { TimeRange } from '../../effects/types.ts';
+import { parseTransform } from '../../frame/matrix.ts';
 import { savable, testClip, testProject, WAV } from '../testing.ts';
 import type { Project } from '../types.ts';
 import { applyShifts, gapShifts, insertHold, rippleShifts, shiftClip } from './ripple.ts';
@@ -151,6 +153,27 @@ describe('a frame hold', () => {
       ['r-right', 'right', 5.5, 7.5],
       ['s', 'b', 7.5, 8.5],
     ]);
+  });
+
+  it('shows the picture as the clip shows it at that moment', () => {
+    const edited = project();
+    edited.tracks![0]!.effectTracks = [
+      { ...range('before', 'a', 2, 3), effect: { preset: 'move', moveDistance: 90 } },
+      { ...range('size', 'a', 3, 6), effect: { preset: 'zoom', zoomTo: 2 } },
+      { ...range('colour', 'a', 3, 6), effect: { preset: 'color', brightness: 0.2 } },
+      { ...range('focus', 'a', 3, 6), effect: { preset: 'blur', blurFrom: 0, blurTo: 20 } },
+    ].map((effect) => ({ id: effect.id, effects: [effect] })) as never;
+    const look = (document: Project, frame: number) => {
+      const { durationInFrames, fps, layers, tracks } = savable(document);
+      const samples = layers.map((layer) => sampleLayer(frame, durationInFrames, fps, layer, tracks));
+      const { transform, blur, grade } = samples.find(({ active }) => active)!.style;
+      const numbers = [...parseTransform(transform, 9, 9), blur!, grade!.brightness];
+      return numbers.map((value) => value.toFixed(3));
+    };
+    const before = [120, 121, 179].map((frame) => look(edited, frame));
+    insertHold(edited, 'a', 4, 1, ids);
+    expect([120, 135, 149].map((frame) => look(edited, frame))).toEqual([before[0], before[0], before[0]]);
+    expect([150, 151, 209].map((frame) => look(edited, frame))).toEqual(before);
   });
 
   it('can be saved with the ids that the editor makes, and on a full lane', () => {

@@ -241,15 +241,14 @@ export function insertHold(
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) >= oldEnd - SAME_TIME,
     );
-    const [left, right] = cutApart(copy, clip, cut, duration, rightId);
-    const hold = heldFrame(clip, right, cut, duration, fps, holdId);
+    const still = (right: Layer) => heldFrame(clip, right, cut, duration, fps, holdId);
+    const [left, hold, right] = cutApart(copy, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];
     shiftClips(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
     );
     followSplit(copy.layers, left, hold);
     followSplit(copy.layers, hold, right);
-    copy.layers.splice(copy.layers.indexOf(right), 0, hold);
     const heard = sound && copy.layers.find((layer) => layer.id === sound.id);
     if (heard) cutApart(copy, heard, cut, duration, sound.rightId);
 
@@ -262,21 +261,27 @@ export function insertHold(
   });
 }
 
-/** Puts the two parts of a clip in its place, the second one `duration` later than it was, with their effects. */
+/**
+ * Puts the two parts of a clip in its place, the second one `duration` later than it was, with their effects. `still` makes
+ * what shows in between.
+ */
 function cutApart(
   project: Project,
   clip: Layer,
   cut: number,
   duration: number,
   rightId: string,
-): [left: Layer, right: Layer] {
+  still?: (right: Layer) => Layer,
+): Layer[] {
   const end = clipEnd(clip);
   const [left, right] = splitVideoClip(clip, cut, project.fps, rightId);
   const parts = partsInPlace(project, left, right);
+  if (still) parts.splice(1, 0, { clip: still(right), start: cut, end: cut });
   right.timing = timeRange(cut + duration, end + duration);
   dealEffects(project, clip, parts, namedAfterPart);
-  project.layers.splice(project.layers.indexOf(clip), 1, left, right);
-  return [left, right];
+  const clips = parts.map((part) => part.clip);
+  project.layers.splice(project.layers.indexOf(clip), 1, ...clips);
+  return clips;
 }
 
 /** The still of the frame that a video clip shows at `cut`. `right` is the part of the clip after it. */

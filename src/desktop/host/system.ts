@@ -4,8 +4,15 @@ import { dirname } from 'node:path';
 
 const { platform, env } = process;
 
-/** The languages that the person chose for the system, the preferred one first. */
+let languages: string[] | null = null;
+
+/** The languages that the person chose for the system, the preferred one first. Asked once: some systems need a second. */
 export function systemLanguages(): string[] {
+  languages ??= askForLanguages();
+  return languages;
+}
+
+function askForLanguages(): string[] {
   try {
     if (platform === 'darwin') {
       const list = execFileSync('defaults', ['read', '-g', 'AppleLanguages'], { encoding: 'utf8' });

@@ -111,7 +111,11 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     } catch (failure) {
       // The project is there all the same, and its name is taken.
       if (isCanceled(failure)) sheet.close();
-      else error.textContent = (failure as Error).message;
+      else {
+        error.textContent = (failure as Error).message;
+        // Mostly another project has the name.
+        name.select();
+      }
     }
     create.disabled = false;
   });

@@ -30,6 +30,8 @@ test('a pin is pulled while an agent edits, gets keys on its bar, and is there a
   const [x, y] = await middle(page, '.pin-area');
   await page.mouse.click(x, y);
   await page.locator('.pin-handle').waitFor({ state: 'attached' });
+  // The clip's own handles would be in the way of the mesh.
+  expect(await page.locator('.resize-handle:visible').count()).toBe(0);
   await page.mouse.move(x, y);
   await page.mouse.down();
   await page.mouse.move(x + 4, y);

@@ -299,6 +299,10 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(window, `renameProject('Winter')`)).toEqual({ name: 'Winter', unchanged: true });
   vi.spyOn(projects, 'open').mockRejectedValueOnce(new Error('No room'));
   expect(await request(window, `renameProject('Rain')`)).toBe('failed: No room');
+  // An export would end with the window that the new name closes.
+  await window.evaluate(`document.getElementById('cancelExport').hidden = false`);
+  expect(await request(window, `renameProject('Rain')`)).toMatch(/^failed: /);
+  await window.evaluate(`document.getElementById('cancelExport').hidden = true`);
   await request(window, `agentMode({ action: 'enable', layout: 'current' })`);
   const { service } = projects.editors.get(file)!;
   const answer = await fetch(`${service.base}agent-log`, {

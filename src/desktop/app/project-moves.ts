@@ -52,8 +52,9 @@ export interface ProjectMovesOptions {
 export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   const { host, projects, recent, chrome, tool, log } = options;
 
-  /** What a person edited after the last save would stay behind in the old window, and go with it. */
+  /** What a person edited after the last save would stay behind in the old window, and go with it, as would an export. */
   async function withoutEdits<T>(editor: Editor, work: () => Promise<T>): Promise<T> {
+    if (await projects.isExporting(editor)) throw new Error(t('내보내기가 아직 끝나지 않았습니다.'));
     const enable = (isEnabled: boolean) =>
       Promise.all(chrome.windowsOf(editor.window).map((window) => window.setEnabled(isEnabled)));
     await enable(false);

@@ -83,6 +83,8 @@ export interface ProjectWindows {
   save(editor: Editor): Promise<boolean>;
   /** Saves. What the editor holds when that fails, so that a copy has it all the same; else null. */
   unsavedWork(editor: Editor): Promise<UnsavedWork | null>;
+  /** Exports are made by the page, and end with it. */
+  isExporting(editor: Editor): Promise<boolean>;
   editorOf(window: HostWindow): Editor | undefined;
   loadingOf(window: HostWindow): LoadingWindow | undefined;
   /** What an editor's page says while it opens. False when it no longer counts. */
@@ -326,13 +328,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     if ((await save(editor, isOnDisk)) || holdsNothing(editor)) editor.window.reload();
   }
 
-  /** Exports are made by the page, and end with it. */
-  async function mayEndExport({ window }: Editor): Promise<boolean> {
-    const isExporting = await Promise.race([
-      window.evaluate(EXPORTING).catch(() => false),
-      wait(PROMPT_MS, false, { ref: false }),
-    ]);
-    if (!isExporting) return true;
+  async function isExporting({ window }: Editor): Promise<boolean> {
+    const answer = window.evaluate(EXPORTING).catch(() => false);
+    return (await Promise.race([answer, wait(PROMPT_MS, false, { ref: false })])) === true;
+  }
+
+  async function mayEndExport(editor: Editor): Promise<boolean> {
+    if (!(await isExporting(editor))) return true;
     const answer = await host.dialogs.ask({
       kind: 'warning',
       message: t('내보내기가 아직 끝나지 않았습니다.'),
@@ -340,7 +342,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       buttons: [t('내보내기 중단'), t('취소')],
       main: 1,
       cancel: 1,
-      owner: window,
+      owner: editor.window,
     });
     return answer === 0;
   }
@@ -386,7 +388,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     get count() {
       return editors.size + loadingWindows.size;
     },
-    ...{ open, close, reload, save, unsavedWork, editorOf },
+    ...{ open, close, reload, save, unsavedWork, isExporting, editorOf },
     async drain() {
       await Promise.race([Promise.all(draining.values()), wait(SAVE_MS, undefined, { ref: false })]);
     },

@@ -78,14 +78,16 @@ async function decodeWhole(url: string, buckets: number): Promise<Peaks> {
   const context = new AudioContext();
   try {
     const sound = await context.decodeAudioData(await response.arrayBuffer());
-    const samples = sound.getChannelData(0);
-    const step = Math.max(1, Math.floor(samples.length / buckets));
-    const values = new Float32Array(Math.ceil(samples.length / step));
-    for (let bucket = 0; bucket < values.length; bucket++) {
-      const end = Math.min(samples.length, (bucket + 1) * step);
-      // A quarter of the samples tells enough.
-      for (let index = bucket * step; index < end; index += 4) {
-        values[bucket] = Math.max(values[bucket]!, Math.abs(samples[index]!));
+    const step = Math.max(1, Math.floor(sound.length / buckets));
+    const values = new Float32Array(Math.ceil(sound.length / step));
+    for (let channel = 0; channel < sound.numberOfChannels; channel++) {
+      const samples = sound.getChannelData(channel);
+      for (let bucket = 0; bucket < values.length; bucket++) {
+        const end = Math.min(samples.length, (bucket + 1) * step);
+        // A quarter of the samples tells enough.
+        for (let index = bucket * step; index < end; index += 4) {
+          values[bucket] = Math.max(values[bucket]!, Math.abs(samples[index]!));
+        }
       }
     }
     return { values, duration: sound.duration };

@@ -28,7 +28,9 @@ describe('the built-in fonts', () => {
     expect(textFontsReady(texts[0]!)).toBe(true);
     expect(textFontsReady(texts[3]!)).toBe(false);
     await loadTextFonts(texts);
+    const more = loadTextFonts(texts);
     expect(texts.every(textFontsReady)).toBe(true);
+    await more;
     const context = document.createElement('canvas').getContext('2d')!;
     const widthOf = (css: string) => {
       context.font = `100px ${css}`;
@@ -49,8 +51,12 @@ describe('fonts of a project', () => {
     expect(textFontsReady(text(font.id))).toBe(false);
     expect(await loading).toEqual([true]);
     expect(textFontsReady(text(font.id))).toBe(true);
+    await loadTextFonts(text(font.id));
     const version = textFontVersion();
-    await registerFonts([font]);
+    // Who draws the text meanwhile notices nothing.
+    const again = Promise.all([registerFonts([font]), loadTextFonts(text(font.id))]);
+    expect(textFontsReady(text(font.id))).toBe(true);
+    await again;
     expect(textFontVersion()).toBe(version);
     expect(family(font.id)).toHaveLength(1);
   });

@@ -128,7 +128,9 @@ async function register(font: ProjectFont): Promise<boolean> {
     });
     registrations.set(key, ready);
   }
-  const request: Request = { name: font.name, status: 'loading', ready };
+  const known = requests.get(font.id);
+  const status = known?.ready === ready ? known.status : 'loading';
+  const request: Request = { name: font.name, status, ready };
   requests.set(font.id, request);
   const face = await ready;
   request.status = face ? 'ready' : 'error';
@@ -171,7 +173,9 @@ export async function loadTextFonts(
 }
 
 async function loadFont(id: string, content: string): Promise<void> {
-  const entry: { status: Status } = { status: 'loading' };
+  const known = families.get(id);
+  // While a font gets more characters, texts are drawn on with those it has: an export may be at one of them.
+  const entry = known?.status === 'ready' ? known : { status: 'loading' as Status };
   families.set(id, entry);
   try {
     let request = requests.get(id);
@@ -193,7 +197,7 @@ async function loadFont(id: string, content: string): Promise<void> {
     for (const face of loaded.flat()) observe(face);
     entry.status = 'ready';
   } catch (cause) {
-    entry.status = 'error';
+    if (entry.status === 'loading') entry.status = 'error';
     const name = requests.get(id)?.name ?? id;
     throw new Error(
       t`글꼴 “${name}”을 불러오지 못했습니다. 글꼴 파일을 다시 추가하거나 다른 글꼴을 선택하세요.`,

@@ -26,7 +26,7 @@ test('a sound that plays on one side only is heard', async () => {
   const samples = Int16Array.from({ length: 2 * RATE }, (_, index) => (index % 2) * 16384);
   const file = new Blob([wavHeader(RATE, RATE, 2), samples], { type: 'audio/wav' });
   const peaks = await waveformPeaks(URL.createObjectURL(file), 10);
-  expect(Math.min(...peaks!.values)).toBeCloseTo(0.5, 1);
+  expect(Math.min(...Array.from(peaks!.values))).toBeCloseTo(0.5, 1);
 });
 
 test('a source that is no sound has no peaks', async () => {

@@ -356,6 +356,14 @@ describe('a patch without an editor', () => {
     }
   });
 
+  test('with a picture inside is refused without repeating the picture', async () => {
+    const src = `data:image/png;base64,${'A'.repeat(5000)}`;
+    const patch = JSON.stringify({ op: 'set', clip: 'a', value: { src } });
+    const { result, text } = await run(['patch', patch, '--no-compare', ...here]);
+    expect(result.error).toContain('Use a folder-relative media file');
+    expect(text.length).toBeLessThan(2500);
+  });
+
   test('is done again when the project changed under it, unless it was compared', async () => {
     const refusals = ['The project changed on disk', 'The project changed during validation'];
     const busy = createServer((request, response) => {

@@ -33,10 +33,15 @@ export async function validateProjectFile(
 
 const SHOWN_VALUE = 200;
 
-/** Agents pay for every word they read, and know what they wrote. */
+/** Agents pay for every word they read, and know what they wrote. A picture that a document carries inside is long. */
 function shortened(error: Diagnostic): Diagnostic {
-  const text = JSON.stringify(error.value) ?? '';
-  return text.length > SHOWN_VALUE ? { ...error, value: `${text.slice(0, SHOWN_VALUE)}…` } : error;
+  const places = ['path', 'source', 'value'] as const;
+  const cut = places.flatMap((place) => {
+    const value = (error as Partial<MediaIssue>)[place];
+    const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
+    return text.length > SHOWN_VALUE ? [[place, `${text.slice(0, SHOWN_VALUE)}…`]] : [];
+  });
+  return { ...error, ...Object.fromEntries(cut) };
 }
 
 async function inspectProject(

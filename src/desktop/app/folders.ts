@@ -1,4 +1,5 @@
 /** Where the application keeps its own files, and where those that it ships lie. */
+import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -28,16 +29,31 @@ export interface Folders {
   documents: string;
 }
 
+const configFolder = () => process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+
+/** Desktops on Linux call it in the person's language, and note where it is. */
+function documentsFolder(): string {
+  const usual = join(homedir(), 'Documents');
+  if (process.platform !== 'linux') return usual;
+  try {
+    const noted = readFileSync(join(configFolder(), 'user-dirs.dirs'), 'utf8');
+    const [, folder] = /^\s*XDG_DOCUMENTS_DIR="(.+)"/m.exec(noted) ?? [];
+    return folder ? resolve(folder.replace(/^\$HOME(?=\/|$)/, () => homedir())) : usual;
+  } catch {
+    return usual;
+  }
+}
+
 /** The command-line tool looks for the control socket in the same place. */
 function userDataFolder(): string {
-  const { VIMBREL_USER_DATA, APPDATA, XDG_CONFIG_HOME } = process.env;
+  const { VIMBREL_USER_DATA, APPDATA } = process.env;
   if (VIMBREL_USER_DATA) return resolve(VIMBREL_USER_DATA);
   const settings =
     process.platform === 'win32'
       ? APPDATA || join(homedir(), 'AppData', 'Roaming')
       : process.platform === 'darwin'
         ? join(homedir(), 'Library', 'Application Support')
-        : XDG_CONFIG_HOME || join(homedir(), '.config');
+        : configFolder();
   return join(settings, 'VIMBREL');
 }
 
@@ -62,6 +78,6 @@ export function applicationFolders({
     windows: join(built, 'desktop', 'windows'),
     tool: join(built, 'desktop', 'vimbrel.js'),
     home: homedir(),
-    documents: join(homedir(), 'Documents'),
+    documents: documentsFolder(),
   };
 }

@@ -267,3 +267,28 @@ test('a contour whose source is gone offers no handles that would do nothing', a
   draw();
   expect(shown()).toBeGreaterThan(0);
 });
+
+test('a sprite is framed by its cell, and has the contour of the cell that shows', async () => {
+  const sheet = painted({ width: 400, height: 100 }, (context) => {
+    context.fillStyle = '#f00';
+    context.fillRect(40, 20, 80, 50);
+    context.fillStyle = '#00f';
+    context.fillRect(200, 0, 200, 100);
+  });
+  const sprite = { columns: 2, rows: 1, count: 2, fps: 0, actions: [] };
+  await open({ src: sheet, sprite, alphaSelection: undefined });
+  expect(find('#alphaPngFields').hidden).toBe(true);
+  const image = find<HTMLImageElement>('.placement[data-layer-id="a"] img');
+  await expect.poll(() => image.naturalWidth).toBe(400);
+  const contour = await makeContour(true);
+  expect(contour.followContour).toBeUndefined();
+  const pixelAt = await exportedFrame();
+  let red = 0;
+  for (let y = 0; y < CANVAS.height; y += 2) {
+    for (let x = 0; x < CANVAS.width; x += 2) {
+      const pixel = pixelAt({ x, y });
+      if (isRed(pixel) && pixel[0] > 200) red++;
+    }
+  }
+  expect(red).toBe(0);
+});

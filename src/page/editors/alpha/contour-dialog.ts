@@ -1,5 +1,6 @@
 /** Makes a shape of the outline of a picture or film, and shows it before it is added. */
 import { isIntegerIn, isNumberIn } from '#core/base/checks.ts';
+import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { isAlphaVideo, isStaticPng } from '#core/media/clip-kinds.ts';
 import { drawShapeCanvas, rasterShape } from '../../draw/shape-canvas.ts';
@@ -32,7 +33,7 @@ export function installContourDialog(): void {
     showControls({
       contourThreshold: { value: clip.alphaSelection?.threshold ?? 8 },
       contourRange: { hidden: isFilm },
-      contourFollowRow: { hidden: isFilm },
+      contourFollowRow: { hidden: isFilm || !canBeFollowed(clip) },
       contourPreview: { hidden: isFilm },
     });
     dialog.showModal();
@@ -58,12 +59,13 @@ export function installContourDialog(): void {
     result = null;
   }
 
-  function readSettings(): ContourSettings | null {
+  function readSettings(clip: Layer): ContourSettings | null {
     const threshold = input('contourThreshold').valueAsNumber;
     const tolerance = input('contourTolerance').valueAsNumber;
     if (!isIntegerIn(threshold, 1, 255) || !isNumberIn(tolerance, 0, 32)) return null;
     const isOutline = input('contourStyle').value === 'outline';
-    return { isOutline, threshold, tolerance, follows: input('contourFollow').checked, frame };
+    const follows = input('contourFollow').checked && canBeFollowed(clip);
+    return { isOutline, threshold, tolerance, follows, frame };
   }
 
   async function update(): Promise<void> {
@@ -76,7 +78,7 @@ export function installContourDialog(): void {
       show(filmContour(clip, { isOutline: input('contourStyle').value === 'outline' }));
       return;
     }
-    const settings = readSettings();
+    const settings = readSettings(clip);
     if (!settings) return;
     tell(t('윤곽을 분석하는 중…'));
     try {
@@ -94,6 +96,11 @@ export function installContourDialog(): void {
     tell(hintFor(contour));
     showControls({ contourCreate: { disabled: false } });
   }
+}
+
+/** A sprite sheet's cells have an outline of their own in every frame. */
+function canBeFollowed({ sprite }: Layer): boolean {
+  return sprite === undefined;
 }
 
 function tell(text: string): void {

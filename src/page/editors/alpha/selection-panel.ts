@@ -59,7 +59,11 @@ export function installSelectionPanel(): () => void {
     showLink(clip);
     const isFilm = isAlphaVideo(clip);
     const isPng = isStaticPng(clip);
-    showControls({ alphaOptions: { hidden: !isFilm && !isPng }, alphaPngFields: { hidden: isFilm } });
+    showControls({
+      alphaOptions: { hidden: !isFilm && !isPng },
+      // A sprite shows one cell of its picture, whose outline is that of the whole sheet.
+      alphaPngFields: { hidden: isFilm || clip?.sprite !== undefined },
+    });
     if (!clip || !(isFilm || isPng)) return;
     const hasGpu = panels.stage?.hasGpu ?? false;
     showControls({

@@ -94,6 +94,8 @@ function inkOf(data: Uint8ClampedArray): number {
 }
 
 async function openDialog(): Promise<void> {
+  // The dialog hears of its last closing a little later.
+  await new Promise(requestAnimationFrame);
   find('brushMaskOpen').click();
   await vi.waitFor(() => expect(dialog().open).toBe(true), 10_000);
 }
@@ -158,7 +160,17 @@ test('a second finger on the picture draws nothing', async () => {
   expect(layer('a').brushMask!.strokes[0]!.points).toHaveLength(2);
 });
 
-test('a cancelled stroke leaves nothing, a wrong size starts none, and a replaced project is said', async () => {
+test('what is painted stays when an agent changes something else meanwhile', async () => {
+  open('picture');
+  await openDialog();
+  await stroke([[0.2, 0.2]]);
+  session.state = structuredClone(session.state);
+  layer('b').placement.x = 30;
+  find('brushMaskApply').click();
+  expect([dialog().open, layer('a').brushMask!.strokes.length]).toEqual([false, 1]);
+});
+
+test('a cancelled stroke leaves nothing, a wrong size starts none, and another picture is said', async () => {
   open('picture');
   await openDialog();
   const undo = () => find<HTMLButtonElement>('brushMaskUndo').disabled;
@@ -179,7 +191,7 @@ test('a cancelled stroke leaves nothing, a wrong size starts none, and a replace
   dialog().dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
   await vi.waitFor(() => expect(undo()).toBe(true), 20_000);
   find('brushMaskEmpty').click();
-  session.state = { ...session.state };
+  layer('a').src = painted({ width: 400, height: 200 }, () => {});
   find('brushMaskApply').click();
   expect([dialog().open, find('brushMaskError').textContent]).toEqual([
     ...[true, '프로젝트가 변경되었습니다. 창을 닫고 다시 여세요.'],

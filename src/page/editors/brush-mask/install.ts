@@ -1,6 +1,7 @@
 /** The dialog in which parts of a clip's picture are painted away, or back again. */
 import { union } from '#core/base/geometry.ts';
-import type { Layer, Project, Rect, Size } from '#core/document/types.ts';
+import { sameJson } from '#core/document/edit-history.ts';
+import type { Layer, Rect, Size } from '#core/document/types.ts';
 import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
 import type { BrushStroke, PicturePoint } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -10,6 +11,7 @@ import { control } from '../../kit/elements.ts';
 import { letterKey } from '../../kit/letter-key.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { shownScene, stageSources } from '../../stage/preview.ts';
@@ -18,11 +20,19 @@ import { clipPicture } from './clip-picture.ts';
 import { createMaskView } from './mask-view.ts';
 import { createPainting, inReach, type Painting } from './painting.ts';
 
-/** What the dialog was opened for. */
 interface Edited {
-  readonly project: Project;
+  /** As it was when the dialog opened. */
   readonly clip: Layer;
   readonly painting: Painting;
+}
+
+/** What of a clip the person paints on. The pictures of texts and shapes are drawn from these a little later. */
+const paintedOn = ({ text, shape, src, brushMask }: Layer) => [text ?? shape ?? src, brushMask];
+
+/** The live clip, also after an agent has changed the document; null when what was painted on is another picture now. */
+function stillPictured(clip: Layer): Layer | null {
+  const live = clipById(clip.id);
+  return live && sameJson(paintedOn(live), paintedOn(clip)) ? live : null;
 }
 
 export function installBrushMaskEditor(): void {
@@ -47,7 +57,7 @@ export function installBrushMaskEditor(): void {
       const picture = await clipPicture(clip, shownScene(), stageSources());
       // An undo, an agent or the person was faster.
       if (session.state !== project || active() !== clip) return;
-      edited = { project, clip, painting: createPainting(normalizeBrushMask(clip.brushMask)) };
+      edited = { clip: { ...clip }, painting: createPainting(normalizeBrushMask(clip.brushMask)) };
       view.open(picture);
       canvas.style.setProperty('--aspect', String(canvas.width / canvas.height));
       say('');
@@ -139,8 +149,9 @@ export function installBrushMaskEditor(): void {
 
   function apply(): void {
     if (stroke || !edited) return;
-    const { project, clip, painting } = edited;
-    if (session.state !== project || !project.layers.includes(clip)) {
+    const { painting } = edited;
+    const clip = stillPictured(edited.clip);
+    if (!clip) {
       say(t('프로젝트가 변경되었습니다. 창을 닫고 다시 여세요.'));
       return;
     }

@@ -62,7 +62,7 @@ function fieldView<R>({ input, label, isHead }: RowField<R>, key: string, name: 
   if (input === 'check') {
     return view(
       'label',
-      { class: 'check', title: label },
+      { class: isHead ? 'check' : 'check wide', title: label },
       view('input', { ...props, type: 'checkbox' }),
       !isHead && label,
     );

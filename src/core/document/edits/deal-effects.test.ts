@@ -71,6 +71,7 @@ test.each<[string, number, ...Range[]]>([
   ['after an opacity', 4, [1, 2, { preset: 'shapeStyle', shapeFillOpacityTo: 0.3 }]],
   ['in a zoom', 4, [1, 2, { preset: 'zoom', zoomTo: 0.5 }], [3, 7, { preset: 'zoom', zoomTo: 2 }]],
   ['in the middle of a smooth zoom', 5, [3, 7, { preset: 'zoom', zoomTo: 2, curve: 'smooth' }]],
+  ['in a straight move', 4, [3, 7, { preset: 'move', moveAngle: 30 }]],
   ['in a turn', 4, [3, 7, { preset: 'rotate' }]],
   ['in a move along a path', 4, [3, 7, { preset: 'move', moveOrient: true, movePath: path }]],
   ['in a camera’s way', 4, [3, 7, { preset: 'frameZoom', viewToZoom: 3, viewToX: 0.8, viewHold: true }]],

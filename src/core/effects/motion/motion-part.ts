@@ -6,6 +6,7 @@ import type { Animation, AnimationChannel, CurveName, Effect, EffectSegment, Key
 import { animatedColor, animatedValue, colorChannels, MAX_KEYS, MAX_VIEW_KEYS, mixHex } from './animation.ts';
 import { viewControl, viewPosition, viewStateAt } from './frame-zoom.ts';
 import { type Moment, momentOf, rotationStateAt, zoomStateAt } from './motion.ts';
+import { movePoint } from './move-path.ts';
 
 const FOREVER = Number.POSITIVE_INFINITY;
 
@@ -38,6 +39,11 @@ export function effectPart(
   const curve = partCurve(e.curve, from.time / from.span, to.time / to.span);
   if (Object.values(e.animation ?? {}).some((keys) => keys.length)) return keyedPart(e, from, to);
   if (e.preset === 'move') {
+    // The beginning of a straight way is a shorter one; of all others only keys show a part.
+    if (first <= frames.start && !e.movePath) {
+      const { x, y } = movePoint(e, to.progress);
+      return { ...e, curve, moveDistance: Math.hypot(x, y) };
+    }
     const keys = [from, to].map(({ time, progress }) => ({ time: time - from.time, value: progress, curve }));
     return { ...e, animation: { progress: first < last ? keys : keys.slice(1) } };
   }

@@ -20,6 +20,7 @@ export function uncrowded(text: TextRecord): Pick<TextRecord, 'warpBend'> {
     .lines.filter(({ items }) => items.length > 1)
     .map(({ width }) => width);
   if (!widths.length) return { warpBend };
-  const most = Math.round((100 * room * Math.min(...widths)) / fontSize);
+  // Letters that are drawn together may leave a line without any width.
+  const most = Math.round((100 * room * Math.max(0, Math.min(...widths))) / fontSize);
   return { warpBend: Math.sign(warpBend) * Math.min(Math.abs(warpBend), most) };
 }

@@ -1,6 +1,7 @@
 /** Changes of text clips. A burst of them becomes one undo step. */
 import type { Layer, Size } from '#core/document/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { fontsOf } from '#core/graphics/text/text-fonts.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
@@ -25,8 +26,16 @@ export interface TextChange {
 
 const queue = createChangeQueue<TextChange>({
   load(change) {
-    const texts = changedTexts(change).map(({ text }) => text);
-    return texts.every(canBeDrawn) ? null : prepareTexts(texts);
+    const changed = changedTexts(change);
+    const texts = changed.map(({ text }) => text);
+    if (texts.every(canBeDrawn)) return null;
+    const loaded = prepareTexts(texts);
+    // A font that a text has already, and that can't be read, must cost nobody their words.
+    const needsMore = changed.some(({ clip, text }) => {
+      const known = neededBy(clip.text!);
+      return neededBy(text).some((need) => !known.includes(need));
+    });
+    return needsMore ? loaded : loaded.catch(() => {});
   },
   makeLive,
   refuse: showTextError,
@@ -48,6 +57,9 @@ export function changeTexts(change: TextChange): Promise<boolean> {
 function canBeDrawn(text: TextRecord): boolean {
   return textFontsComplete(text) && graphicSources({ text }).every((source) => canvasImage(source) !== null);
 }
+
+/** The fonts and pictures of a text. */
+const neededBy = (text: TextRecord) => [...fontsOf(text), ...graphicSources({ text })];
 
 /** Loads everything that texts are drawn with. */
 export async function prepareTexts(texts: readonly TextRecord[]): Promise<void> {

@@ -113,6 +113,9 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   await compose(['に', 'にほ', 'にほん'], '日本');
   await page.keyboard.type(' ok');
   expect(await typed(page)).toEqual(['한글', '日本 ok']);
+  await page.keyboard.insertText('a\tb\vc\u2028d\r\n');
+  expect(await typed(page)).toEqual(['한글', '日本 oka b', 'c', 'd', '']);
+  await page.keyboard.press('Control+z');
 
   // A word of its own colour, which an input method then writes over.
   await page.keyboard.press('Shift+Control+ArrowLeft');

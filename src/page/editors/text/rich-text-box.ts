@@ -178,11 +178,14 @@ export function createRichTextBox(
   };
 }
 
-/** Plain words only, whatever a paste brings. */
+/** Office programs break lines within a paragraph by characters of their own. */
+const LINE_BREAKS = /\r\n?|[\v\f\u0085\u2028\u2029]/g;
+
+/** Plain words only, whatever a paste brings. A canvas draws a tab as a blank. */
 function insertedText({ inputType, data, dataTransfer }: InputEvent): string {
   if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') return '\n';
   if (!inputType.startsWith('insert')) return '';
-  return (data ?? dataTransfer?.getData('text/plain') ?? '').replace(/\r\n?/g, '\n');
+  return (data ?? dataTransfer?.getData('text/plain') ?? '').replace(LINE_BREAKS, '\n').replaceAll('\t', ' ');
 }
 
 /** What an edit replaces: the selection, or around a caret what the browser would delete. */

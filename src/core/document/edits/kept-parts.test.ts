@@ -93,6 +93,37 @@ test('effects go with the parts they reach into', () => {
   savable(document);
 });
 
+test('the effects of a film that is a group with its sound follow its pictures', () => {
+  const document = project();
+  const group = testClip('film', { group: true, trackId: 'film', timing: { start: 1, end: 9 } } as never);
+  const effects = [
+    ['in', 1, 2, 'enter'],
+    ['across', 2.5, 6.5, 'float'],
+    ['silent', 4.5, 5.5, 'blur'],
+    ['out', 8, 9, 'exit'],
+  ].map(([id, start, end, preset]) => ({ id, clipId: 'film', start, end, effect: { preset } }));
+  document.tracks = [
+    {
+      id: 'film',
+      name: 'film',
+      effectTracks: effects.map((range) => ({ id: `${range.id}`, effects: [range] })),
+    },
+    ...document.tracks!.map((track) => ({ ...track, groupId: 'film' })),
+  ] as never;
+  document.layers = [...document.layers.map((clip) => ({ ...clip, groupId: 'film' })), group];
+  const film = savable(document);
+  keepParts(film, 'sound', keep, { partners: ['picture'], pack: true });
+  expect(
+    savable(film).tracks![0]!.effectTracks!.flatMap((lane) =>
+      lane.effects.map(({ id, start, end }) => [id, start, end]),
+    ),
+  ).toEqual([
+    ['in', 1, 2],
+    ['across', 1.5, 3.5],
+    ['out', 3, 4],
+  ]);
+});
+
 const lanesOf = (document: Project) => document.tracks![1]!.effectTracks!;
 
 test('pieces that are too many for their lane get more lanes', () => {

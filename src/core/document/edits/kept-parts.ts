@@ -1,10 +1,13 @@
+/** Keeps some parts of a clip and cuts out the rest, with the clips and the effects that belong to it. */
 import { separateOverlappingEffects } from '../../effects/effect-tracks.ts';
 import { type KeptPart, silenceParts } from '../../sound/silence.ts';
-import { groupParent } from '../groups/group-model.ts';
-import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../time-span.ts';
+import { clipStart } from '../clips.ts';
+import { groupDescendants, groupParent } from '../groups/group-model.ts';
+import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
 import { followSplit } from './clip-cuts.ts';
-import { dealEffects } from './deal-effects.ts';
+import { clipRanges } from './clip-shift.ts';
+import { type ClipPart, dealEffects, partsInPlace } from './deal-effects.ts';
 import { transact } from './transaction.ts';
 
 export interface KeepOptions {
@@ -37,10 +40,17 @@ export function keepParts(
     const clip = copy.layers.find((layer) => layer.id === id)!;
     const { start, end } = clipSpan(clip, seconds);
     const group = groupParent(copy, clip);
-    for (const cut of [id, ...partners]) cutClip(copy, cut, keep, pack, seconds);
+    const cuts = [id, ...partners];
+    const isWholeGroup =
+      group && groupDescendants(copy, group.id).every((member) => cuts.includes(member.id));
+    const [parts] = cuts.map((cut) => cutClip(copy, cut, keep, pack, seconds));
+    if (pack && group) {
+      if (isWholeGroup) followParts(copy, group, parts!, seconds);
+      shrinkGroup(copy, group, seconds);
+      dealEffects(copy, group, partsInPlace(copy, group));
+    }
     // Cut pieces may be too many for their lane.
     separateOverlappingEffects(copy.tracks ?? [], seconds);
-    if (pack && group) shrinkGroup(copy, group, seconds);
     return removedParts(keep, end - start, 1 / copy.fps);
   });
 }
@@ -51,7 +61,7 @@ function cutClip(
   keep: readonly Readonly<KeptPart>[],
   pack: boolean,
   seconds: number,
-): void {
+): ClipPart[] {
   const clip = project.layers.find((layer) => layer.id === id)!;
   const { start, end } = clipSpan(clip, seconds);
   const parts = silenceParts({ ...clip, timing: timeRange(start, end) }, keep, { fps: project.fps, pack });
@@ -63,6 +73,21 @@ function cutClip(
   parts.slice(1).forEach((part, index) => {
     followSplit(project.layers, parts[index]!.clip, part.clip);
   });
+  return cut;
+}
+
+/** A film and its sound are a group, which has the effects: they move with the pictures that they were put on. */
+function followParts(project: Project, group: Layer, parts: readonly ClipPart[], seconds: number): void {
+  const moved = (time: number): number => {
+    const part = parts.find(({ end }) => time < end) ?? parts.at(-1)!;
+    return clipStart(part.clip) + Math.min(part.end, Math.max(part.start, time)) - part.start;
+  };
+  for (const range of clipRanges(project, [group])) {
+    const { preset } = range.effect;
+    // Fades stay at the edges.
+    if (preset === 'enter' || preset === 'exit') continue;
+    setSpan(range, moved(range.start), moved(range.end ?? seconds));
+  }
 }
 
 /** A group grows by itself only: what its members leave empty behind them has to be taken off it. */

@@ -1,12 +1,15 @@
 /** Setting, adding, removing and moving clips, tracks and effect ranges by id. */
 
-import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
+import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../document/canvas.ts';
 import { clipStart, clipTrackId } from '../document/clips.ts';
+import { clipRanges } from '../document/edits/clip-shift.ts';
+import { dealEffects, partsInPlace } from '../document/edits/deal-effects.ts';
 import { rectClip } from '../document/edits/reframe.ts';
 import { applyShifts, rippleShifts, shiftClip } from '../document/edits/ripple.ts';
 import { groupDescendants, isGroup } from '../document/groups/group-model.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import type { EffectSegment, TimeRange } from '../effects/types.ts';
 import {
@@ -42,7 +45,10 @@ export const set: Edit = (project, operation) => {
   }
   if (clip !== undefined) {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
-    merge(findClip(project, clip), value);
+    const target = findClip(project, clip);
+    const before = clipSpan(target, projectSeconds(project));
+    merge(target, value);
+    if (value.timing !== undefined && value.effects === undefined) bringEffects(project, target, before);
     return `clip ${clip}`;
   }
   if (track !== undefined) {
@@ -56,6 +62,23 @@ export const set: Edit = (project, operation) => {
   }
   return fail('set needs "clip", "track", "effect" or "project": true');
 };
+
+/** The effects of a clip go along to its new time; those of one that is only cut stay where they are. */
+function bringEffects(project: Project, clip: Layer, before: Span): void {
+  const now = clipSpan(clip, projectSeconds(project));
+  // Ranges that count from the clip's start follow by themselves. Documents need not say how long they are.
+  const ranges = clipRanges(project, [clip]).filter(({ start }) => isFiniteNumber(start));
+  if (!ranges.length || ![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
+  const way = now.start - before.start;
+  if (Math.abs(now.end - before.end - way) > SAME_TIME) {
+    if (ranges.length === clipRanges(project, [clip]).length)
+      dealEffects(project, clip, partsInPlace(project, clip));
+    return;
+  }
+  for (const range of ranges) {
+    setSpan(range, microseconds(range.start + way), range.end && microseconds(range.end + way));
+  }
+}
 
 function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>): void {
   const { effect, at, duration, ...rest } = value;

@@ -238,6 +238,20 @@ describe('effect ranges', () => {
     expect(result.tracks![1]!.effectTracks!.map((lane) => lane.effects.length)).toEqual([1, 0]);
   });
 
+  test.each([
+    ['follow a clip that is given another time', at(5, 7), [6, 6.5], [6.5, 7]],
+    ['stay where a clip is cut', at(0, 1.5), [1, 1.5], [1, 1.5]],
+  ])('%s', (_, value, middle, exit) => {
+    const document = project();
+    document.tracks![1]!.effectTracks = [range('m', 'a', 1, 1.5), range('x', 'a', 1.5, 2)].map((own) => ({
+      ...{ id: own.id, name: own.id },
+      effects: [{ ...own, effect: { preset: own.id === 'x' ? 'exit' : 'float' } }],
+    })) as never;
+    const { project: result } = applyPatch(document, { op: 'set', clip: 'a', value });
+    const spans = result.tracks![1]!.effectTracks!.map(({ effects: [own] }) => [own!.start, own!.end]);
+    expect(spans).toEqual([middle, exit]);
+  });
+
   test('get the ids that the editor gives them', () => {
     const effect = { preset: 'fade' };
     const document = {

@@ -1,8 +1,18 @@
 /** The selected clip's box and its handles. Nine buttons for each of many clips would be most of what a rebuild costs. */
-import { t } from '#core/language/i18n.ts';
+import { localized, t } from '#core/language/i18n.ts';
 import { session } from '../session/session.ts';
 
-const CORNERS = ['nw', 'ne', 'sw', 'se', 'n', 's', 'e', 'w'] as const;
+/** By the compass, as the styles and the gestures know them. */
+const corners = localized(() => ({
+  nw: t('왼쪽 위'),
+  ne: t('오른쪽 위'),
+  sw: t('왼쪽 아래'),
+  se: t('오른쪽 아래'),
+  n: t('위'),
+  s: t('아래'),
+  e: t('오른쪽'),
+  w: t('왼쪽'),
+}));
 
 /** A box gets its handles when it is first selected. */
 export function markSelectedBox(selectedId: string | null | undefined): void {
@@ -15,8 +25,8 @@ export function markSelectedBox(selectedId: string | null | undefined): void {
 /** The handles of the clip with this name, to be put around it by their classes. */
 export function createHandles(name: string | null): HTMLButtonElement[] {
   const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
-  const resize = CORNERS.map((corner) => {
-    const handle = handleButton(`resize-handle ${corner}`, title, `${name} ${corner}${t(' 크기 조절')}`);
+  const resize = Object.entries(corners).map(([corner, place]) => {
+    const handle = handleButton(`resize-handle ${corner}`, title, `${name} ${place}${t(' 크기 조절')}`);
     handle.dataset.corner = corner;
     return handle;
   });

@@ -1,17 +1,20 @@
 /**
- * The document refuses edits in words for programs, since agents make the same edits. Here stands what a person reads of
- * the refusals that they can meet.
+ * Documents and packages refuse in words for programs, since agents make the same edits. Here stands what a person reads
+ * of the refusals that they can meet.
  */
 import { t } from '#core/language/i18n.ts';
 import { clipById } from './selection-sets.ts';
 
-/** What a refusal begins with, and its text for the clip whose id stands where the pattern has a group. */
-const REFUSALS: readonly (readonly [pattern: RegExp, text: (clip: string) => string])[] = [
+const clipName = (id: string) => clipById(id)?.name ?? t('클립');
+
+/** What a refusal begins with, and its text. `named` stands where the pattern has a group: the id of a clip, or a file. */
+const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => string])[] = [
   [/^Clips inside a group cannot be ripple-deleted/, () => t('그룹 안에서는 쓸 수 없습니다.')],
   [
     /^Clip (\S+) spans a removed range/,
-    (clip) => t('“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.', clip),
+    (id) => t('“{0}” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.', clipName(id)),
   ],
+  [/^A clip with no end/, () => t('끝 시간이 정해지지 않은 클립입니다. 먼저 길이를 정하세요.')],
   [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 크게 입력하세요.')],
   [/^A frame hold needs a plain video clip/, () => t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.')],
 
@@ -20,7 +23,10 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (clip: string) => str
   [/^Scenes cannot overlap/, () => t('씬끼리 겹칠 수 없습니다.')],
   [/^Scene (member|movement) exceeds/, () => t('씬을 그 시간으로 옮길 수 없습니다.')],
   [/^Invalid scene$/, () => t('씬의 이름과 시작·끝 시간을 확인하세요.')],
-  [/^Clip lies outside its scene: (\S+)/, (clip) => t('“{0}” 클립은 씬 밖으로 나갈 수 없습니다.', clip)],
+  [
+    /^Clip lies outside its scene: (\S+)/,
+    (id) => t('“{0}” 클립은 씬 밖으로 나갈 수 없습니다.', clipName(id)),
+  ],
   [/^Already belongs to another scene/, () => t('다른 씬에 속한 클립이 있습니다.')],
   [
     /^(?:Cannot (?:paste into a different scene|move members between)|Select clips with the same scene)/,
@@ -45,13 +51,19 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (clip: string) => str
     /^Group duration would exceed video speed limits/,
     () => t('그룹 안의 배속이 0.25~8배를 벗어나 바꾸지 않았습니다.'),
   ],
+
+  [
+    /^(?:Missing project entry|Invalid ZIP size|Invalid uncompressed size): (.+)/,
+    (file) => t('프로젝트 파일이 손상되었습니다: ') + file,
+  ],
+  [/^Missing project media: (.+)/, (file) => t('미디어가 없습니다: ') + file],
 ];
 
 /** Other messages are for people already, and stay as they are. */
 export function refusalForPeople(message: string): string {
   for (const [pattern, text] of REFUSALS) {
     const found = pattern.exec(message);
-    if (found) return text(clipById(found[1])?.name ?? t('클립'));
+    if (found) return text(found[1] ?? '');
   }
   return message;
 }

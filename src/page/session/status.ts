@@ -12,5 +12,6 @@ export function showError(error: unknown): void {
 
 /** What went wrong with a file. Some messages name it themselves. */
 export function fileError(name: string, { message }: Error): string {
-  return message.startsWith(name) ? message : `${name}: ${message}`;
+  const text = refusalForPeople(message);
+  return text.startsWith(name) ? text : `${name}: ${text}`;
 }

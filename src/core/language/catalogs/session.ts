@@ -139,6 +139,10 @@ export const session: Texts = {
     '“{0}” lies across the deleted time, so later clips can’t close the gap.',
     '「{0}」が削除する範囲にまたがっているため、後ろのクリップを詰められません。',
   ],
+  '끝 시간이 정해지지 않은 클립입니다. 먼저 길이를 정하세요.': [
+    'This clip has no end yet. Set its length first.',
+    'このクリップは終了時間が決まっていません。先に長さを決めてください。',
+  ],
   '그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.': [
     'A freeze frame can’t be inserted inside a group.',
     'グループ内の動画には静止フレームを挿入できません。',

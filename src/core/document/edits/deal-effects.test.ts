@@ -42,8 +42,18 @@ const pose = (t: number, zoom: number) => ({ t, zoom, x: 0.4, y: 0.5 });
 /** Where the clip's picture lies at a frame and which part of it shows, how opaque and how blurred it is. */
 function look({ durationInFrames, fps, layers, tracks }: Project, frame: number): number[] {
   const samples = layers.map((clip) => sampleLayer(frame, durationInFrames, fps, clip, tracks));
-  const { transform, view, opacity, blur } = samples.find((sample) => sample.active)!.style;
-  return [...parseTransform(transform, 100, 50), view?.zoom ?? 1, view?.x ?? 0.5, opacity, blur ?? 0];
+  const { style, light } = samples.find((sample) => sample.active)!;
+  const { transform, view, opacity, blur = 0 } = style;
+  const { zoom, x } = view ?? { zoom: 1, x: 0.5 };
+  return [
+    ...parseTransform(transform, 100, 50),
+    zoom,
+    x,
+    opacity,
+    blur,
+    light?.angle ?? 0,
+    light?.intensity ?? 0,
+  ];
 }
 
 const path = {
@@ -77,6 +87,7 @@ test.each<[string, number, ...Range[]]>([
   ['in a camera’s way', 4, [3, 7, { preset: 'frameZoom', viewToZoom: 3, viewToX: 0.8, viewHold: true }]],
   ['at a key of a camera', 4, [3, 7, { preset: 'frameZoom', viewKeys }]],
   ['among keys', 5, [3, 7, { preset: 'rotate', animation: keyed, animationDuration: 3 }]],
+  ['under a turning light', 5, [3, 7, { preset: 'light', lightAngleMode: 'ramp', lightTurn: 30 }]],
   ['in a change of blur', 5, [3, 7, { preset: 'blur', blurFrom: 0, blurTo: 20 }]],
 ])('a clip looks as before when it is cut %s', (_, cut, ...ranges) => {
   const project = titled(ranges);

@@ -1,9 +1,18 @@
 /** What a piece of an effect range needs to go on as the whole range did. */
 import type { Span } from '../../document/time-span.ts';
 import { normalizeEffect } from '../effects.ts';
+import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame } from '../looks/light.ts';
 import { rangeFrames } from '../time-range.ts';
 import type { Animation, AnimationChannel, CurveName, Effect, EffectSegment, Keyframe } from '../types.ts';
-import { animatedColor, animatedValue, colorChannels, MAX_KEYS, MAX_VIEW_KEYS, mixHex } from './animation.ts';
+import {
+  animatedColor,
+  animatedValue,
+  colorChannels,
+  ease,
+  MAX_KEYS,
+  MAX_VIEW_KEYS,
+  mixHex,
+} from './animation.ts';
 import { viewControl, viewPosition, viewStateAt } from './frame-zoom.ts';
 import { type Moment, momentOf, rotationStateAt, zoomStateAt } from './motion.ts';
 import { movePoint } from './move-path.ts';
@@ -55,6 +64,7 @@ export function effectPart(
     const [start, end] = [first, last].map((frame) => rotationStateAt(ranges, frame, FOREVER, fps).angle);
     return { ...e, curve, rotateFrom: start!, rotateTo: end! };
   }
+  if (e.preset === 'light') return lightPart(e, from, to);
   if (e.preset === 'frameZoom') return cameraPart(ranges, e, [first, last], frames, curve, fps);
   const changes = PAIRS.flatMap(([start, end]) => {
     const [a, b] = [e[start], e[end]];
@@ -65,6 +75,22 @@ export function effectPart(
     ];
   });
   return changes.length ? { ...e, curve, ...(Object.fromEntries(changes) as Partial<Effect>) } : range.effect;
+}
+
+/** The light goes on from where it has turned to, and doesn't fade at the cut. */
+function lightPart(e: Effect, from: Moment, to: Moment): Effect {
+  const { angle } = lightFrame(e, from.time / from.span, from.time, 1, ease);
+  const { lightTurn = LIGHT_MOTION.lightTurn, lightAngleCurve = e.curve } = e;
+  const [turned, turning] = [from, to].map(({ time, span }) => ease(time / span, lightAngleCurve));
+  return {
+    ...e,
+    light: { ...DEFAULT_LIGHT, ...e.light, angle },
+    lightFade: 0,
+    ...(e.lightAngleMode === 'ramp' && {
+      lightTurn: lightTurn * (turning! - turned!),
+      lightAngleCurve: partCurve(lightAngleCurve, from.time / from.span, to.time / to.span),
+    }),
+  };
 }
 
 function between(a: number | string, b: number | string, k: number): number | string {

@@ -86,7 +86,7 @@ test('files that a project names are matched by name, or given by hand, and may 
   expect(await page.locator('.placement').count()).toBe(before);
 
   films.ffmpeg(...testPicture('30', 2), ...testTone(2), '-pix_fmt', 'yuv420p', '-shortest', 'film.mp4');
-  const project = { layers: [{ src: 'media/Photo.PNG' }, { id: 'v', src: 'film.mp4' }, { src: 'b.png' }] };
+  const project = { layers: [{ src: 'media/사진 A.PNG' }, { id: 'v', src: 'film.mp4' }, { src: 'b.png' }] };
   await page.evaluate((hash) => {
     location.hash = hash;
   }, fragment(project));
@@ -94,7 +94,8 @@ test('files that a project names are matched by name, or given by hand, and may 
   const file = (name: string, mark = name) => ({ name, mimeType: 'image/png', buffer: picture(mark) });
   await page.setInputFiles('#agentMediaFiles', [file('x.png'), file('y.png')]);
   await page.locator('#agentMediaError', { hasText: '이름이 맞지 않는 파일: x.png, y.png' }).waitFor();
-  await page.setInputFiles('#agentMediaFiles', [file('photo.png')]);
+  // As a Mac spells it.
+  await page.setInputFiles('#agentMediaFiles', [file('사진 a.png'.normalize('NFD'))]);
   await page.locator('#agentMediaList [data-state="ready"]').waitFor();
   await page.setInputFiles('#agentMediaFiles', films.path('film.mp4'));
   await page.locator('#agentMediaList [data-state="ready"]').nth(1).waitFor();

@@ -19,8 +19,11 @@ export function takeAgentFiles(files: readonly File[]): boolean {
   return takeBatch !== null;
 }
 
+/** On a Mac, names may hold their accents and Korean syllables in parts. */
+const sameSpelling = (name: string) => name.normalize('NFC').toLowerCase();
+
 export function fileFor({ name }: MediaRequest, files: readonly File[]): File | undefined {
-  return files.find((file) => file.name.toLowerCase() === name.toLowerCase());
+  return files.find((file) => sameSpelling(file.name) === sameSpelling(name));
 }
 
 export async function takeFile(request: MediaRequest, file: File, media: LoadedMedia): Promise<void> {

@@ -67,7 +67,7 @@ test('a new project opens from the start window, saves when it closes, and is re
   expect(readJson(join(desk.folder, 'user/recent.json'))).toMatchObject([{ root: file, name: 'First film' }]);
 
   void started.application.quit();
-  await expect(started.application.ended).resolves.toEqual({ relaunch: false });
+  await expect(started.application.ended).resolves.toEqual({ relaunch: null });
   expect(existsSync(join(desk.folder, 'control.sock'))).toBe(false);
   expect(started.application.takeStart({ arguments: [file], folder: desk.folder })).toBe(false);
 });
@@ -221,8 +221,9 @@ test('a project that is closing has written its last before it opens again, and 
   expect(firstClosing).toHaveResolved();
 
   const secondClosing = closeSlowly(second);
-  void started.application.quit();
-  await started.application.ended;
+  // The next run speaks another language, and opens what was open.
+  void request(second.window, `setLanguage('ko')`);
+  expect(await started.application.ended).toEqual({ relaunch: [target] });
   expect(secondClosing).toHaveResolved();
 });
 

@@ -35,7 +35,7 @@ if (instance) {
   const { relaunch } = await application.ended;
   await instance.release();
   if (relaunch) {
-    spawn(process.execPath, process.argv.slice(1, 2), { detached: true, stdio: 'ignore' }).unref();
+    spawn(process.execPath, [process.argv[1]!, ...relaunch], { detached: true, stdio: 'ignore' }).unref();
   }
   process.exit();
 }

@@ -44,14 +44,18 @@ export interface ApplicationOptions {
   models?: Pick<ModelRequestsOptions, 'components' | 'sources'> | undefined;
 }
 
+interface Outcome {
+  relaunch: string[] | null;
+}
+
 export interface Application {
   readonly projects: ProjectWindows;
   /** Somebody started the application once more. False when this run is ending, and so can't take that over. */
   takeStart(start: SecondStart): boolean;
   /** Saves and closes everything. The person may keep a window, and with it the application. */
   quit(): Promise<void>;
-  /** Settles when the application has ended, with whether it is to start again. */
-  readonly ended: Promise<{ relaunch: boolean }>;
+  /** Settles when the application has ended. When it is to start again, then with the projects that were open. */
+  readonly ended: Promise<Outcome>;
 }
 
 export async function startApplication(options: ApplicationOptions): Promise<Application> {
@@ -72,10 +76,10 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   let isQuitting = false;
   /** Nothing can keep the application any longer. */
   let isLeaving = false;
-  let relaunch = false;
+  let relaunch: Outcome['relaunch'] = null;
   let control: ControlServer | null = null;
-  let finish: (outcome: { relaunch: boolean }) => void = () => {};
-  const ended = new Promise<{ relaunch: boolean }>((resolve) => {
+  let finish: (outcome: Outcome) => void = () => {};
+  const ended = new Promise<Outcome>((resolve) => {
     finish = resolve;
   });
 
@@ -130,7 +134,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       owner: asker,
     });
     if (answer === 0) {
-      relaunch = true;
+      relaunch = [...projects.editors.keys()];
       attend(quit());
     }
     return settings.current;
@@ -176,7 +180,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     } else {
       // A window that the person keeps keeps the application.
       isQuitting = false;
-      relaunch = false;
+      relaunch = null;
     }
   }
 

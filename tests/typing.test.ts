@@ -3,7 +3,7 @@ import { renameSync, writeFileSync } from 'node:fs';
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, type Served } from '#desktop/service/testing/served-project.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { exportedFrame } from './support/exported-frame.ts';
 import { type Ink, inkIn, inkOnStage } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
@@ -178,7 +178,10 @@ test('typing goes on while another program edits the project, and the text itsel
 });
 
 test('fast changes all stay, the last one too, and are one step', async () => {
-  const { page, service } = await openWith('fast', [{ id: 'a', text: { content: 'a' } }]);
+  const { page, service } = await openWith('fast', [
+    { id: 'a', text: { content: 'a' } },
+    { id: 'b', text: { content: 'unseen' }, visible: false },
+  ]);
   await typeInto(page, 'a');
   await page.keyboard.press('Control+A');
   const words = 'the quick brown fox jumps over the lazy dog 0123456789';
@@ -204,4 +207,8 @@ test('fast changes all stay, the last one too, and are one step', async () => {
   await page.click('#redo');
   const last = { fontSize: 90, letterSpacing: 7, content: words };
   await vi.waitFor(() => expect(textOnDisk(service, 'a')).toMatchObject(last), { timeout: 30_000 });
+
+  // Where nothing can be typed, the editor says why.
+  await page.locator('.layer-range', { hasText: 'unseen' }).dblclick();
+  await says(page, '화면에 보이지 않는 텍스트 박스');
 });

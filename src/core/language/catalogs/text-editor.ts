@@ -20,6 +20,11 @@ export const textEditor: Texts = {
   ],
   '(현재 아이콘)': ['(current icon)', '（現在のアイコン）'],
   문구: ['Words', '文言'],
+  '화면에 보이지 않는 텍스트 박스에는 입력할 수 없습니다. 숨겨져 있거나 출력 구간 밖에 있지 않은지 확인하세요.':
+    [
+      'You can type only into a text box that shows on the canvas. This one may be hidden or outside the output range.',
+      '画面に表示されていないテキストボックスには入力できません。非表示になっているか、出力範囲の外にないか確認してください。',
+    ],
   '편집할 텍스트 박스를 선택하세요.': [
     'Select a text box to edit.',
     '編集するテキストボックスを選択してください。',

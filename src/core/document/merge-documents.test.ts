@@ -81,3 +81,17 @@ test('the first records that each side adds to a list are all kept', () => {
   expect(project).toMatchObject({ markers: [{ id: 'one' }, { id: 'two' }] });
   expect(conflicts).toEqual([]);
 });
+
+test('a font stays that one side let go of while the other gave it to a text', () => {
+  const [a, b] = ['a', 'b'].map((name) => ({ id: `userfont-${name}`, name, src: `media/${name}.ttf` }));
+  const document = (fontFamily: string, ...fonts: unknown[]) => ({
+    layers: [{ id: 'a', text: { content: 'a', fontFamily } }],
+    fonts,
+  });
+  const [before, used, gone] = [document('serif', a, b), document('userfont-a', a, b), document('serif')];
+  for (const [mine, theirs] of [
+    [used, gone],
+    [gone, used],
+  ] as const)
+    expect(mergeDocuments(before, mine, theirs).project).toEqual(document('userfont-a', a));
+});

@@ -6,20 +6,23 @@
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import type { EffectSegment, EffectTrack } from '../effects/types.ts';
+import { fontUsers } from '../graphics/text/text-fonts.ts';
 import { TIMES, timesOf } from './clip-times.ts';
 import { type Entity, entities, mergeProject, projectEqual, withValueAt } from './project-merge.ts';
-import type { Conflict, Layer, Track } from './types.ts';
+import type { Conflict, Layer, ProjectFont, Track } from './types.ts';
 
 /** What is looked at here of a document that nobody may have checked. */
 interface Film {
   layers: Layer[];
   tracks?: Track[];
+  fonts?: ProjectFont[];
 }
 
 const isFilm = (value: unknown): value is Film =>
   isRecord(value) &&
   entities(value.layers) !== null &&
   (value.tracks === undefined || entities(value.tracks) !== null) &&
+  (value.fonts === undefined || entities(value.fonts) !== null) &&
   lanesOf(value as unknown as Film).every((lane) => isRecord(lane) && entities(lane.effects) !== null);
 
 /** Local is the person's side: it wins where both changed one thing, and the other value is named. */
@@ -33,7 +36,18 @@ export function mergeDocuments<T>(base: T, local: T, remote: T): { project: T; c
     theirs = copy;
   }
   const { project, conflicts } = mergeProject(withBegunLists(base, local, theirs) as T, local, theirs);
-  return { project, conflicts: [...own, ...conflicts] };
+  return { project: withUsedFonts(project, [base, local, remote]), conflicts: [...own, ...conflicts] };
+}
+
+/** Gives back the fonts that one side let go of while the other gave them to a text. */
+function withUsedFonts<T>(merged: T, sides: readonly T[]): T {
+  if (!isFilm(merged)) return merged;
+  const fonts = [...(merged.fonts ?? [])];
+  for (const font of sides.flatMap((side) => (isFilm(side) && side.fonts) || [])) {
+    const isThere = fonts.some(({ id }) => id === font.id);
+    if (!isThere && fontUsers(merged.layers, font.id).length) fonts.push(font);
+  }
+  return fonts.length > (merged.fonts?.length ?? 0) ? { ...merged, fonts } : merged;
 }
 
 const byId = <Item extends Entity>(list: readonly Item[] = []) =>

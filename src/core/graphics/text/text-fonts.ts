@@ -48,12 +48,10 @@ export function drawWeight(fontFamily: string, bold: boolean): '400' | '700' {
   return bold && !byId.get(fontFamily)?.single ? '700' : '400';
 }
 
-/** Every font that a text names, in its base style or in a run. */
-export function fontsOf({
-  fontFamily = 'sans-serif',
-  runs = [],
-}: Partial<Pick<TextRecord, 'fontFamily' | 'runs'>>): Set<string> {
-  return new Set([fontFamily, ...runs.flatMap((run) => run.fontFamily ?? [])]);
+/** Every font that a text names, in its base style or in a run. Takes texts as they are stored, too. */
+export function fontsOf({ fontFamily, runs }: Partial<Pick<TextRecord, 'fontFamily' | 'runs'>>): Set<string> {
+  const ofRuns = Array.isArray(runs) ? runs.flatMap((run) => run?.fontFamily ?? []) : [];
+  return new Set([fontFamily ?? 'sans-serif', ...ofRuns]);
 }
 
 /** The clips whose text uses a font. */

@@ -43,17 +43,22 @@ async function loadStored(keys: readonly string[]): Promise<void> {
   if (stored?.client !== client) stored = { client, asked: new Set(), reading: Promise.resolve() };
   const { asked } = stored;
   if (keys.some((key) => isStorable(key) && !vectors.has(key) && !asked.has(key))) {
+    const isOpening = asked.size === 0;
     for (const key of keys) asked.add(key);
-    stored.reading = load(client);
+    stored.reading = load(client, isOpening);
   }
   await stored.reading;
 }
 
 /** Vectors name content, so those of an earlier project stay right. A failure is tried again with the next read. */
-async function load(client: BridgeClient): Promise<void> {
+async function load(client: BridgeClient, isOpening: boolean): Promise<void> {
   try {
     const bytes = await client.embeddings(INDEX_VERSION);
-    for (const record of decodeEmbeddings(bytes, INDEX_VERSION)) vectors.set(record.key, dequantize(record));
+    for (const record of decodeEmbeddings(bytes, INDEX_VERSION)) {
+      // One that comes later was kept by the application. It goes with the next ones, to travel with the project.
+      if (!isOpening && !vectors.has(record.key)) unsent.push(record);
+      vectors.set(record.key, dequantize(record));
+    }
   } catch {
     if (stored?.client === client) stored = null;
   }

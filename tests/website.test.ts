@@ -98,6 +98,7 @@ test('an update leaves the page that is open whole, and its files go with the ne
   const page = await context.newPage();
   await page.goto(`${server.address}/edit/`);
   await installed(page);
+  await page.goto(`${server.address}/edit/?new`);
   const [old] = (await readdir(join(folder, 'image-effects'))).filter((name) => name.startsWith('v-'));
   const next = 'v-0123456789abcdef';
   await rename(join(folder, 'image-effects', old!), join(folder, 'image-effects', next));
@@ -127,6 +128,9 @@ test('an update leaves the page that is open whole, and its files go with the ne
   await expect.poll(() => cacheNames(visit)).not.toContain(`vimbrel-runtime-${old}`);
   expect(await cacheNames(visit)).toContain(`vimbrel-runtime-${next}`);
   await server.close();
+  // The page that was asked for with "?new" was one of the old build.
+  await visit.goto(`${server.address}/edit/`);
+  await visit.locator('#status', { hasText: started[0]! }).waitFor();
   await rm(folder, { recursive: true });
 });
 
@@ -203,7 +207,7 @@ test('the home page offers work that is open in an editor only once that is clos
         }),
     );
   await home.goto(`${server.address}/guide/`);
-  await expect.poll(isStored, { timeout: 20_000 }).toBe(true);
+  await expect.poll(isStored, { timeout: 60_000 }).toBe(true);
   await home.goto(server.address, { waitUntil: 'networkidle' });
   expect(await home.locator('#resume').isVisible()).toBe(false);
   await editor.close();

@@ -90,7 +90,7 @@ async function dropOldBuilds(): Promise<void> {
 }
 
 /** A full disk costs the copy, not the answer. */
-async function store(name: string, request: Request, response: Response): Promise<void> {
+async function store(name: string, request: RequestInfo, response: Response): Promise<void> {
   try {
     await (await caches.open(name)).put(request, response);
   } catch {
@@ -108,16 +108,19 @@ async function runtime(event: FetchEvent, version: string): Promise<Response> {
   return response;
 }
 
-/** Everything else is as new as the network allows. */
+/**
+ * Everything else is as new as the network allows. Of a page one copy is kept, whatever its address asks for: a second one
+ * would stay behind at the next update, and belong to a build that is gone.
+ */
 async function page(event: FetchEvent): Promise<Response> {
   const { request } = event;
+  const key = request.mode === 'navigate' ? new URL(request.url).pathname : request;
   try {
     const response = await fetch(request);
-    if (cacheable(response)) event.waitUntil(store(PAGES, request, response.clone()));
+    if (cacheable(response)) event.waitUntil(store(PAGES, key, response.clone()));
     return response;
   } catch (error) {
-    const ignoreSearch = request.mode === 'navigate';
-    const stored = await caches.match(request, { cacheName: PAGES, ignoreSearch });
+    const stored = await caches.match(key, { cacheName: PAGES });
     if (stored) return stored;
     throw error;
   }

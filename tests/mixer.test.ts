@@ -146,4 +146,7 @@ test('a volume curve that is drawn on the clip is the level of the file', async 
   }
   await page.mouse.dblclick(...place(1, line));
   await expect.poll(() => page.locator('.envelope-point').count()).toBe(0);
+  // On the bare line it makes one.
+  await page.mouse.dblclick(...place(3, line));
+  await expect.poll(() => page.locator('.envelope-point').count()).toBe(1);
 });

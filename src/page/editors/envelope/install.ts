@@ -35,6 +35,9 @@ const CLICK_REACH = 2;
 /** How far a segment's handle has to be pulled before it bends, as a share of the curve's height. */
 const BEND_THRESHOLD = 0.02;
 
+/** Whether the press before the latest one, and the latest, put a new point onto a curve. */
+let newPoints = [false, false];
+
 export function installEnvelopeEditor(): void {
   panels.curveEditor = { attach: showCurve };
   const root = control('effectTimeline');
@@ -74,6 +77,7 @@ function press(event: PointerEvent): void {
   const { part, clip, kind } = held;
   const points = curvePoints(clip, kind);
   const added = part === 'curve' ? insertPoint(kind, points, placeOf(event, held).time) : null;
+  newPoints = [newPoints[1]!, added !== null];
   // A full curve leaves the press to the bar.
   if (part === 'curve' && !added) return;
   event.preventDefault();
@@ -161,7 +165,8 @@ function react(type: 'click' | 'dblclick' | 'contextmenu', event: MouseEvent): v
   if (part === 'curve' && type === 'contextmenu') return;
   event.preventDefault();
   event.stopPropagation();
-  if (type === 'click' || part === 'curve') return;
+  // A double click on the bare line leaves the point that it began with.
+  if (type === 'click' || part === 'curve' || (type === 'dblclick' && newPoints[0])) return;
   const points = curvePoints(clip, kind);
   if (!points[index]) return;
   if (part === 'point') curveView.selection = null;

@@ -146,6 +146,9 @@ test('a person exports the project from the dialog and gets a file', async () =>
   const [question] = await Promise.all([own.waitForEvent('dialog'), own.close({ runBeforeUnload: true })]);
   expect(question.type()).toBe('beforeunload');
   await question.dismiss();
+  await own.click('#closeResult');
+  await own.getByRole('button', { name: '파일', exact: true }).click();
+  await own.getByRole('menuitem', { name: '내보내기', exact: true }).click();
   await own.click('#cancelExport');
   await own.getByText('출력을 취소했어요').waitFor();
   expect(await own.isEnabled('#render')).toBe(true);

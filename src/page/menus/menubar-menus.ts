@@ -37,6 +37,11 @@ const MENUS: Readonly<Record<MenuName, () => MenuEntry[]>> = {
 
 const press = (id: string) => () => control(id).click();
 
+/** The card of the running export may have been closed, and only there it can be cancelled. */
+function showExport(): void {
+  control('result').hidden = false;
+}
+
 /** Parts of a menu with lines between them. What is missing, and parts without anything, leave no trace. */
 function parts(...list: (MenuEntry | false | undefined | null)[][]): MenuEntry[] {
   return list
@@ -71,7 +76,7 @@ function fileMenu(): MenuEntry[] {
       library && { label: t('에셋 추가'), run: press('addAssets') },
       library && { label: t('에셋 폴더 추가'), run: chooseFolder },
       { label: t('빈 그룹 만들기'), run: () => makeEmptyGroup() },
-      { label: t('내보내기'), run: press('render') },
+      { label: t('내보내기'), run: session.exporting ? showExport : press('render') },
     ],
     [
       files && {

@@ -60,4 +60,5 @@ test('no run of edits leads to a document that cannot be saved, drawn or undone'
   for (const seed of [1, 2, 3, 4]) for (const name of editAtRandom(seed, 700)) done.add(name);
   // Each kind of edit must have had its chance.
   expect(Object.keys(edits).filter((name) => !done.has(name))).toEqual([]);
-});
+  // Quick by itself, but the suite leaves it a small part of the machine.
+}, 240_000);

@@ -2,10 +2,9 @@
 import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerFonts } from '../draw/fonts.ts';
 import { openInstead } from '../files/replace-project.ts';
 import { fetchAgentMedia } from '../link/fetch-media.ts';
-import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -68,8 +67,8 @@ async function gatherMedia(
 
 async function expand(spec: AgentProject, media: LoadedMedia) {
   const resolve = (source: string) => media.get(source)?.src ?? source;
-  await registerFonts(spec.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
-  const texts = await drawTexts(spec, (clip, width) => renderAgentText(clip, width, resolve));
+  const readable = await readableFonts(spec.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
+  const texts = await drawTexts(spec, (clip, width) => renderAgentText(readable(clip), width, resolve));
   return expandAgentProject(spec, { media, texts });
 }
 

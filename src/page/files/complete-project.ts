@@ -7,9 +7,8 @@ import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { mediaExtension } from '#core/media/asset-names.ts';
 import type { MediaItem } from '#core/media/media-items.ts';
 import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
-import { registerFonts } from '../draw/fonts.ts';
 import { importMedia } from '../media/import-media.ts';
-import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
 
@@ -19,12 +18,12 @@ export async function completeSavedProject(document: StoredProject): Promise<Sto
   if (!Array.isArray(layers) || (Number.isSafeInteger(durationInFrames) && !layers.some(isShort))) {
     return document;
   }
-  await registerFonts(fonts);
+  const readable = await readableFonts(fonts);
   // The sound of a film stands there by the film's name.
   const written = mapSources(document, (source) => source);
   const media = await importSources([...written.layers!, ...(written.assets ?? [])]);
   const resolve = (source: string) => media.get(source)?.src ?? source;
-  const texts = await drawTexts(written, (clip, width) => renderAgentText(clip, width, resolve));
+  const texts = await drawTexts(written, (clip, width) => renderAgentText(readable(clip), width, resolve));
   const completed: object = expandAgentProject(written, { media, texts });
   return completed;
 }

@@ -9,11 +9,10 @@ import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
 import type { StoredProject } from '#core/formats/package.ts';
 import { mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
-import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
+import { loadTextFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { drawTexts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
+import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
 import { diskCachedText, textRasterSignature } from './text-rasters.ts';
@@ -22,17 +21,6 @@ type Kept = Pick<Bridge, 'textMedia'>;
 
 const fontsKey = (fonts: readonly ProjectFont[] = []) =>
   JSON.stringify(fonts.map(({ id, src }) => [id, src]));
-
-/**
- * Registers fonts, and returns what gives a text the usual one in place of those whose files can't be read: a damaged file
- * must keep nobody from their project.
- */
-async function readableFonts(fonts: readonly ProjectFont[] = []) {
-  const areRead = await registerFonts(fonts);
-  const lost = new Set(fonts.filter((_, index) => !areRead[index]).map(({ id }) => id));
-  return <Clip extends TextClip>(clip: Clip): Clip =>
-    lost.size && clip.text ? { ...clip, text: withoutFonts(clip.text, (id) => lost.has(id)) } : clip;
-}
 
 /** The clip's kept picture while it shows the same. Its text and the fonts name their files by the page's sources. */
 async function keptOrDrawn(

@@ -1,14 +1,15 @@
 /** Draws the pictures of text clips that come without one, as in the short form in which agents write projects. */
 import type { TextPicture } from '#core/agent/agent-project.ts';
-import type { Layer } from '#core/document/types.ts';
+import type { Layer, ProjectFont } from '#core/document/types.ts';
 import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
 import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
-import { loadTextFonts } from '../draw/fonts.ts';
+import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { drawTextCanvas, type TextTiming } from '../draw/text-canvas.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { mapMedia } from './media-tasks.ts';
@@ -18,6 +19,17 @@ const USUAL_WIDTH = 1280;
 
 export type TextClip = Pick<Layer, 'text'>;
 type MapSource = (source: string) => string;
+
+/**
+ * Registers fonts, and returns what gives a text the usual one in place of those whose files can't be read: a damaged file
+ * must keep nobody from their project.
+ */
+export async function readableFonts(fonts: readonly ProjectFont[] = []) {
+  const areRead = await registerFonts(fonts);
+  const lost = new Set(fonts.filter((_, index) => !areRead[index]).map(({ id }) => id));
+  return <Clip extends TextClip>(clip: Clip): Clip =>
+    lost.size && clip.text ? { ...clip, text: withoutFonts(clip.text, (id) => lost.has(id)) } : clip;
+}
 
 /** Draws a text clip for a canvas width. `resolve` gives the page's source of each picture in it. */
 export async function renderAgentText(

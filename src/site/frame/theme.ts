@@ -16,6 +16,8 @@ export function switchThemeOnClick(): void {
     root.dataset.theme = next;
     try {
       localStorage.setItem('vimbrel.theme', next);
+      // The editor's palettes are light or dark themselves, and its own button leaves them too.
+      localStorage.removeItem('vimbrel.palette');
     } catch {}
   });
 }

@@ -29,8 +29,9 @@ declare const PAGES: string;
 declare const RUNTIME: string;
 declare const PRECACHE: readonly string[];
 
-/** What else the editor needs: the pictures that it begins with, and FFmpeg's worker, whose address outlives a build. */
+/** What else the editor needs: icon and first pictures, and FFmpeg's worker, whose address outlives a build. */
 const unversioned = (version: string) => [
+  '/image-effects/assets/brand/mark.svg',
   '/image-effects/assets/cat.png',
   '/image-effects/assets/dog.png',
   `/image-effects/prores-worker.js?v=${version}`,
@@ -109,8 +110,8 @@ async function runtime(event: FetchEvent, version: string): Promise<Response> {
 }
 
 /**
- * Everything else is as new as the network allows. Of a page one copy is kept, whatever its address asks for: a second one
- * would stay behind at the next update, and belong to a build that is gone.
+ * Everything else is as new as the network allows. Of a page one copy is kept, whatever its address asks for: a second
+ * one would stay behind at the next update, and belong to a build that is gone.
  */
 async function page(event: FetchEvent): Promise<Response> {
   const { request } = event;

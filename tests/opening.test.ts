@@ -150,7 +150,8 @@ test('a caption is drawn once, whatever is opened or reloaded', async () => {
   const filled = { type: 'star', paint: { fills: [{ id: 'fill', type: 'image', src: 'media/b.png' }] } };
   const layers = [caption('one'), caption('two'), { id: 'star', shape: filled }];
   const files = { [PROJECT_FILE]: { layers }, 'media/b.png': picture('b') };
-  const service = await bench.open(files, 'captions', origins());
+  const cache = join(bench.folder, 'captions-cache');
+  const service = await bench.open(files, 'captions', { ...origins(), cache });
   const before = `
     window.drawn = 0;
     const { toDataURL } = HTMLCanvasElement.prototype;
@@ -163,8 +164,8 @@ test('a caption is drawn once, whatever is opened or reloaded', async () => {
   await rewrite(page, service, () => ({ layers: [...layers, caption('three')] }));
   expect(await page.evaluate('drawn')).toBe(3);
 
-  const cache = join(bench.folder, 'cache/text-rasters');
-  const kept = () => readdirSync(cache, { recursive: true }).filter((name) => `${name}`.endsWith('.png'));
-  await eventually(() => expect(existsSync(cache) && kept()).toHaveLength(3));
+  const pictures = join(cache, 'text-rasters');
+  const kept = () => readdirSync(pictures, { recursive: true }).filter((name) => `${name}`.endsWith('.png'));
+  await eventually(() => expect(existsSync(pictures) && kept()).toHaveLength(3));
   expect(await (await openServed(editor, service, { before })).evaluate('drawn')).toBe(0);
 });

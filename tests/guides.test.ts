@@ -46,7 +46,7 @@ test('the end of a move is dragged by its box, its label and its handle; the pan
   const page = await openWith('move');
   // The clip is still resized and turned by its own handles.
   const ownHandles = '.canvas :is(.resize-handle, .rotate-handle)';
-  await page.locator('.move-guide > .canvas-label').first().waitFor();
+  await page.locator('.move-areas > .canvas-label').waitFor();
   await page.locator('.resize-handle.se:visible').waitFor();
   await expect.poll(() => coveredHandles(page, ownHandles)).toEqual([]);
   await page.fill('#moveDistance', '600');

@@ -41,14 +41,6 @@ export function inSight({ x, y }: Point): Point {
   };
 }
 
-/** Above a clip's box; above the handle that turns the clip too, where the label would reach it. */
-export function labelPlace([left, right]: readonly Point[]): Point {
-  const { s } = canvasOrigin();
-  const { x, y } = left!;
-  const isNarrow = Math.hypot(right!.x - x, right!.y - y) * s < 2 * LABEL.width;
-  return inSight({ x, y: isNarrow ? y - LABEL.height / s : y });
-}
-
 /** Puts a label above another one that it would cover, or below it where the stage ends. */
 export function clearOf(point: Point, other: Point): Point {
   const { s, y: top } = canvasOrigin();

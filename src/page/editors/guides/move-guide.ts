@@ -25,7 +25,7 @@ import {
   clearOf,
   curveHandles,
   curveThrough,
-  labelPlace,
+  inSight,
   showLabel,
   tangentsOf,
   twoToned,
@@ -46,12 +46,12 @@ export function createMoveGuide(): MoveGuide {
   endBox.element.dataset.mgrab = '';
   const startBox = twoToned(areas, 'guide-earlier');
   startBox.element.dataset.motionHandle = 'start';
+  const startLabel = areas.label('earlier');
+  startLabel.dataset.motionHandle = 'start';
 
   const overlay = createCanvasOverlay('effect-guide move-guide');
   const tangents = twoToned(overlay, 'guide-tangent');
   const path = twoToned(overlay, 'guide-path');
-  const startLabel = overlay.label('earlier');
-  startLabel.dataset.motionHandle = 'start';
   const endLabel = overlay.label();
   endLabel.dataset.mgrab = '';
   const endHandle = overlay.handle('move-handle', t('끌어서 끝 위치 옮기기'), { mgrab: '' });
@@ -89,9 +89,9 @@ export function createMoveGuide(): MoveGuide {
       placeOnCanvas(endHandle, end);
       endPoint.hidden = !isCurved;
       endHandle.hidden = isCurved;
-      const place = labelPlace(from);
+      const place = inSight(from[0]!);
       showLabel(startLabel, place, t('시작 위치 · 끌어서 옮기기'));
-      showLabel(endLabel, clearOf(labelPlace(to), place), t('끝 위치 · 끌어서 옮기기'));
+      showLabel(endLabel, clearOf(inSight(to[0]!), place), t('끝 위치 · 끌어서 옮기기'));
     },
     drawSilhouettes() {
       const geometry = stagePreview() && moveGeometry();

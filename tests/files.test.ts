@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
-import { answer, says, serveEditor } from './support/editor.ts';
+import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -151,6 +151,19 @@ test('work of two crashed tabs is offered again, each to a tab that follows', as
     await showsClips(page, 2);
   }
   expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', '0초 ~ 2.5초 · 2.5초']);
+});
+
+test('files that were only collected so far outlive a crash too', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({}, context);
+  await importFiles(page, 'src/page/assets/brand/logo-mark.png');
+  await backedUp(page);
+  await crash(page);
+
+  const again = await editor.open({}, context);
+  await again.click('#restoreYes');
+  await says(again, '브라우저 백업에서 복구했습니다.');
+  await again.getByRole('button', { name: '에셋: logo-mark' }).waitFor();
 });
 
 test('who leaves while a number is typed is asked first, and finds it in the backup', async () => {

@@ -53,7 +53,11 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
 
 function isWorthwhile({ project, dirty }: Readonly<BackupFields>, resume: boolean): boolean {
   if (!project || !(dirty || resume)) return false;
-  return !project.layers.every((clip) => isDemo(clip.id));
+  // The samples that the editor begins with are nobody's work.
+  return !(
+    project.layers.every(({ id }) => isDemo(id)) &&
+    (project.assets ?? []).every(({ id }) => isDemo(id.replace(/^asset-/, '')))
+  );
 }
 
 function armBackups(): void {

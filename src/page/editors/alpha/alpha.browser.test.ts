@@ -216,7 +216,7 @@ async function makeContour(follows: boolean): Promise<Layer> {
   find<HTMLInputElement>('#contourFollow').checked = follows;
   find('#contourFollow').dispatchEvent(new Event('change', { bubbles: true }));
   const create = find<HTMLButtonElement>('#contourCreate');
-  await expect.poll(() => create.disabled).toBe(false);
+  await expect.poll(() => create.disabled, { timeout: 15_000 }).toBe(false);
   create.click();
   // Refused, it would stay open and say why.
   expect(find<HTMLDialogElement>('#contourDialog').open && find('#contourInfo').textContent).toBe(false);

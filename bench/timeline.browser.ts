@@ -32,7 +32,7 @@ function open(count: number): void {
   commit();
 }
 
-const styles = import.meta.glob<string>('../src/page/{kit,timeline}/*.css', {
+const styles = import.meta.glob<string>('../src/page/{kit,timeline}/**/*.css', {
   query: '?inline',
   import: 'default',
   eager: true,

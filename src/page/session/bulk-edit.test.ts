@@ -54,6 +54,26 @@ test('each film keeps its own part of its source, and lasts as long as that take
   expect(layer('w').video).not.toHaveProperty('reverse');
 });
 
+test('films at a common speed keep their own volume curves', () => {
+  pick('v', 'w');
+  const curve = (volume: number, end: number) => [
+    { time: 0, volume },
+    { time: end, volume: 1 },
+  ];
+  layer('v').video!.volumeKeys = curve(0.2, 4);
+  layer('w').video!.volumeKeys = curve(0.7, 2);
+  session.bulkEdit = null;
+  commit();
+  session.bulkEdit = 'clip';
+  changeVideo(session.state, 'v', { speed: 2 });
+  commit();
+  expect(layer('v').video!.volumeKeys).toEqual(curve(0.2, 2));
+  expect(layer('w').video!.volumeKeys).toEqual(curve(0.7, 1));
+  layer('v').video!.volumeKeys = curve(0.5, 1);
+  commit();
+  expect(layer('w').video!.volumeKeys).toEqual(curve(0.5, 1));
+});
+
 test('clips of different kinds share nothing, and neither do edits from elsewhere', () => {
   pick('a', 't');
   expect(bulkTargets('clip')).toEqual({ mixed: true });

@@ -82,7 +82,11 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
 
 /** A film at another speed also takes another time, each its own. */
 function shareVideo(before: VideoSettings, after: VideoSettings, peers: readonly Layer[]): void {
-  const { set, del } = patchOf(normalizeVideo(before), normalizeVideo(after), OWN_KEYS.video);
+  const [old, now] = [normalizeVideo(before), normalizeVideo(after)];
+  const isRetimed = old.start !== now.start || old.end !== now.end || old.speed !== now.speed;
+  // The curves have moved with the sounds then. Those of the other clips do so by themselves.
+  const own = isRetimed ? [...OWN_KEYS.video, 'volumeKeys', 'pitchKeys'] : OWN_KEYS.video;
+  const { set, del } = patchOf(old, now, own);
   const patch = { ...clone(set), ...Object.fromEntries(del.map((key) => [key, undefined])) };
   if (Object.keys(patch).length) for (const { id } of peers) changeVideo(session.state, id, patch);
 }

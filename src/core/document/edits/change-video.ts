@@ -14,6 +14,11 @@ const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end
 /** What of a clip's playback becomes another value; undefined takes a setting away. */
 export type VideoPatch = { readonly [Key in keyof VideoSettings]?: VideoSettings[Key] | undefined };
 
+/** Whether a clip can take another time by it, and others with it. */
+export function isRetiming(patch: VideoPatch): boolean {
+  return Object.keys(patch).some((field) => RETIMES.has(field));
+}
+
 /**
  * Changes a clip's playback in the live project. A clip that plays once takes the new length, and the later clips of its
  * track follow; a held frame lasts as long as before. Throws, with nothing changed, when the model refuses.
@@ -23,7 +28,7 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   if (!clip?.video) return;
   const video = normalizeVideo({ ...normalizeVideo(clip.video), ...patch });
   const playsOnce = !video.loop && video.freeze === undefined;
-  if (playsOnce && Object.keys(patch).some((field) => RETIMES.has(field))) {
+  if (playsOnce && isRetiming(patch)) {
     const before = normalizeVideo(clip.video);
     project.layers = retimeVideoClip(project.layers, id, video, project.fps);
     followSource(project, project.layers.find((layer) => layer.id === id)!, before);

@@ -1,6 +1,6 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
-import { changeVideo, type VideoPatch } from '#core/document/edits/change-video.ts';
+import { changeVideo, isRetiming, type VideoPatch } from '#core/document/edits/change-video.ts';
 import { isAudioSource, playedStretch } from '#core/document/playback.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -32,7 +32,10 @@ const playedClip: Subject<PlayingClip> = {
 };
 
 function change({ id }: PlayingClip, patch: VideoPatch): void {
-  copyLastStep().change(() => changeVideo(session.state, id, patch));
+  const edit = () => changeVideo(session.state, id, patch);
+  // Going back to the last step touches every clip, which a volume on its way needn't wait for.
+  if (isRetiming(patch)) copyLastStep().change(edit);
+  else edit();
   if (session.playing) setPlaying(false);
 }
 

@@ -109,7 +109,7 @@ export function filterTemplates(): void {
 /** Offers to go on with the work that the editor has kept in this browser. */
 export async function offerResume(says: { saved: string; unsaved: string }): Promise<void> {
   interface Backup {
-    project?: { layers?: { id: string }[] };
+    project?: { layers?: { id: string }[]; assets?: { id: string }[] };
     savedAt: number;
     fileName?: string;
     dirty?: boolean;
@@ -117,8 +117,9 @@ export async function offerResume(says: { saved: string; unsaved: string }): Pro
   const strip = document.getElementById('resume');
   const info = document.getElementById('resumeInfo');
   const show = ({ project, savedAt, fileName, dirty }: Backup) => {
-    // The clips that the editor begins with are nobody's work.
-    if (!strip || !info || !project?.layers?.some(({ id }) => !String(id).startsWith('demo-'))) return;
+    // The samples that the editor begins with are nobody's work.
+    const items = [...(project?.layers ?? []), ...(project?.assets ?? [])];
+    if (!strip || !info || !items.some(({ id }) => !/^(?:asset-)?demo-/.test(id))) return;
     const time = new Date(savedAt).toLocaleString(document.documentElement.lang, {
       month: 'short',
       day: 'numeric',

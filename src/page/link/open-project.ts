@@ -129,7 +129,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   const name = nameOf(document, b);
   const history = keepsHistory(b) ? soundHistory(await client.history()) : null;
   const states = history?.entries ?? [];
-  for (const state of [document, ...states]) if (isRecord(state)) replaceLostFonts(state);
+  for (const state of states) if (isRecord(state)) replaceLostFonts(state);
   const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
   const entries = history && (await lazyHistory(history, loaded));
   if (entries) void report({ phase: 'history', done: states.length, total: states.length });
@@ -169,11 +169,14 @@ function targetOf({ info }: Bridge): string {
 }
 
 async function parseDocument(blob: Blob): Promise<StoredProject> {
+  let document: StoredProject;
   try {
-    return JSON.parse(await blob.text());
+    document = JSON.parse(await blob.text());
   } catch {
     throw new Error(t('프로젝트 파일에 오류가 있어 열지 못했습니다. AI에게 고쳐 달라고 하세요.'));
   }
+  if (isRecord(document)) replaceLostFonts(document);
+  return document;
 }
 
 function nameOf({ name }: StoredProject, { info }: Bridge): string {

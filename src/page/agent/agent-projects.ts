@@ -73,7 +73,6 @@ async function expand(spec: AgentProject, media: LoadedMedia) {
 }
 
 function nameProject(name: string): void {
-  Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
   session.projectName = name;
   session.projectNameIsDefault = false;
   panels.library?.showTopLevel();

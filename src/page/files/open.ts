@@ -121,7 +121,6 @@ async function openDocument(file: File, files: readonly File[]): Promise<void> {
     return;
   }
   await openInstead(await currentForm(document, file.name));
-  session.fileHandle = null;
   nameAfter(file);
   // It lives in the browser's backup only, until it is saved.
   markSaved(null);

@@ -28,6 +28,7 @@ test('a document that cannot go live leaves the open project alone', async () =>
 test('what is edited while a project opens is given up only if the person agrees', async () => {
   openProject([clip('a', 0, 2)]);
   markSaved();
+  session.fileHandle = {} as FileSystemFileHandle;
   const openAndEdit = async (x: number, answer: string) => {
     const opening = openInstead(testProject([]));
     layer('a').placement.x = x;
@@ -38,6 +39,7 @@ test('what is edited while a project opens is given up only if the person agrees
   expect(layer('a').placement.x).toBe(20);
   await openAndEdit(30, '열기');
   expect(session.state.layers).toEqual([]);
+  expect(session.fileHandle, 'a save would replace the old project').toBeNull();
 });
 
 test.each([

@@ -20,6 +20,7 @@ import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { panels } from '../session/panels.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
+import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { saveFinished } from './save.ts';
@@ -58,6 +59,8 @@ export async function openInstead(
   // A large project takes a while, in which the person may have gone on editing.
   if (!(await mayReplaceProject())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
   await saveFinished();
+  // Whoever opens it says where it is saved. Until then no save may put it over the file of the one before.
+  Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
   panels.link?.disconnect();
   const release = holdUntilShown();
   try {

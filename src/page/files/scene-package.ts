@@ -113,10 +113,7 @@ export async function connectScenes(scenes: readonly SceneAsset[]): Promise<void
     if (!(await exportSceneDocument(() => project, name, 'vbrv'))) return;
     if (!(await mayLeave(pane.ownerDocument))) return;
     await openInstead(project);
-    Object.assign(session, {
-      ...{ projectName: name, projectNameIsDefault: false, savedEntry: null },
-      ...{ fileHandle: null, projectDir: null, linkedPaths: new Map() },
-    });
+    Object.assign(session, { projectName: name, projectNameIsDefault: false, savedEntry: null });
     panels.files?.updateTitle();
   } catch (error) {
     showError(error);

@@ -7,7 +7,6 @@ import { recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { listen } from '../kit/elements.ts';
 import { keepHistory } from '../session/history/history.ts';
 import { panels, type ServiceProject } from '../session/panels.ts';
-import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { type Bridge, type BridgeHooks, bridge, revisionOf, setBridge } from './bridge.ts';
 import { refreshConflicts, showConflicts } from './conflicts.ts';
@@ -86,7 +85,6 @@ function disconnectBridge(): void {
   bridge?.stop();
   bridge?.progress.close();
   setBridge(null);
-  Object.assign(session, { projectDir: null, linkedPaths: new Map() });
   cancelFolderCheck();
   panels.library?.showTopLevel();
   panels.agentActivity?.setConnected(false);

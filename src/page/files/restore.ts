@@ -12,6 +12,7 @@ import { status } from '../session/status.ts';
 import { allowBackupWrites, type BackupFields, clearBackup, type FoundBackup, readBackup } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
+import { rememberFile } from './outside-writes.ts';
 import { mayReplaceProject, openInstead } from './replace-project.ts';
 import { updateTitle } from './title.ts';
 
@@ -69,6 +70,7 @@ async function continueInLanguage(record: FoundBackup): Promise<void> {
   await openBackup(record, automaticName('project').name);
   const { handle, savedIndex } = record.transfer!;
   session.fileHandle = handle ?? null;
+  if (handle) void rememberFile(handle);
   session.savedEntry = session.history[savedIndex] ?? null;
   sessionStorage.removeItem(TRANSFER_KEY);
   armBackups();

@@ -49,6 +49,6 @@ async function prepareGraphics({ layers, fonts }: Project): Promise<void> {
   const texts = layers.flatMap(({ text }) => text ?? []);
   await Promise.all([
     prepareCanvasImages(pictures, mediaUrl),
-    registerFonts(fonts).then(() => Promise.all(texts.map((text) => loadTextFonts(text)))),
+    registerFonts(fonts).then(() => loadTextFonts(texts)),
   ]);
 }

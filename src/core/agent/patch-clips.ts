@@ -63,21 +63,22 @@ export const set: Edit = (project, operation) => {
   return fail('set needs "clip", "track", "effect" or "project": true');
 };
 
-/** The effects of a clip go along to its new time; those of one that is only cut stay where they are. */
+/** The effects of a clip go along to its new time; those of one that is only cut or drawn out stay where they are. */
 function bringEffects(project: Project, clip: Layer, before: Span): void {
   const now = clipSpan(clip, projectSeconds(project));
   // Ranges that count from the clip's start follow by themselves. Documents need not say how long they are.
-  const ranges = clipRanges(project, [clip]).filter(({ start }) => isFiniteNumber(start));
+  const all = clipRanges(project, [clip]);
+  const ranges = all.filter(({ start }) => isFiniteNumber(start));
   if (!ranges.length || ![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
   const way = now.start - before.start;
-  if (Math.abs(now.end - before.end - way) > SAME_TIME) {
-    if (ranges.length === clipRanges(project, [clip]).length)
-      dealEffects(project, clip, partsInPlace(project, clip));
-    return;
+  const endWay = now.end - before.end;
+  if (way * endWay > 0) {
+    for (const range of ranges) {
+      setSpan(range, microseconds(range.start + way), range.end && microseconds(range.end + way));
+    }
   }
-  for (const range of ranges) {
-    setSpan(range, microseconds(range.start + way), range.end && microseconds(range.end + way));
-  }
+  const isSameLength = Math.abs(endWay - way) <= SAME_TIME;
+  if (!isSameLength && ranges.length === all.length) dealEffects(project, clip, partsInPlace(project, clip));
 }
 
 function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>): void {

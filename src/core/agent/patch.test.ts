@@ -240,6 +240,7 @@ describe('effect ranges', () => {
 
   test.each([
     ['follow a clip that is given another time', at(5, 7), [6, 6.5], [6.5, 7]],
+    ['follow a clip whose new time is longer', at(5, 9), [6, 6.5], [8.5, 9]],
     ['stay where a clip is cut', at(0, 1.5), [1, 1.5], [1, 1.5]],
   ])('%s', (_, value, middle, exit) => {
     const document = project();

@@ -103,6 +103,26 @@ test.each<[string, number, ...Range[]]>([
   }
 });
 
+test.each(['enabled', 'visible'])(
+  'a hidden zoom (%s) is cut as a shown one, and neither changes the other',
+  (field) => {
+    const zooms = (isShown: boolean, ...order: number[]) => {
+      const project = titled([
+        [1, 7, { preset: 'zoom', zoomTo: 2 }],
+        [2, 6, { preset: 'zoom', zoomTo: 0.5 }],
+      ]);
+      const lanes = project.tracks![0]!.effectTracks!;
+      const [lane, other] = order.map((index) => lanes[index]!);
+      Object.assign(field === 'visible' ? lane! : lane!.effects[0]!, { [field]: isShown });
+      if (isShown) other!.effects = [];
+      split(project, 4);
+      return lane!.effects.map(({ effect }) => effect);
+    };
+    expect(zooms(false, 0, 1)).toEqual(zooms(true, 0, 1));
+    expect(zooms(false, 1, 0)).toEqual(zooms(true, 1, 0));
+  },
+);
+
 test('an entrance stays with the first part and an exit with the last', () => {
   const project = titled([
     [0, 1, { preset: 'enter' }],

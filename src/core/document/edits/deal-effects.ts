@@ -3,6 +3,7 @@ import { clone } from '../../base/clone.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
 import { heldMotions } from '../../effects/motion/held-motion.ts';
 import { effectPart } from '../../effects/motion/motion-part.ts';
+import { effectsForLayer } from '../../effects/time-range.ts';
 import type { EffectSegment, PresetId } from '../../effects/types.ts';
 import { clipStart } from '../clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
@@ -38,8 +39,11 @@ export function dealEffects(
   parts: readonly ClipPart[],
   nameOf: NamePiece = () => `effect-${crypto.randomUUID()}`,
 ): void {
-  const ranges = clipRanges(project, [clip]);
-  const held = parts.map(({ start }) => heldMotions(ranges, start, project.fps));
+  const shown = effectsForLayer(clip, project.tracks)?.filter(({ enabled }) => enabled !== false) ?? [];
+  const hidden = clipRanges(project, [clip]).filter((range) => !shown.includes(range));
+  const held = parts.map(
+    ({ start }) => new Map([shown, hidden].flatMap((ranges) => [...heldMotions(ranges, start, project.fps)])),
+  );
   const frame = 1 / project.fps;
   const pieces = (range: EffectSegment, part: ClipPart, index: number, others: readonly EffectSegment[]) => {
     // Documents that agents write may leave out both: then they are the clip's.
@@ -53,7 +57,8 @@ export function dealEffects(
     if (!isShown || span.end - span.start < frame - SAME_TIME) return [];
     // A clip that is only trimmed fits its motions into its new length.
     const isCut = !rest && parts.length > 1;
-    const effect = rest ?? (isCut ? clone(effectPart(ranges, whole, span, project.fps)) : range.effect);
+    const chain = shown.includes(range) ? shown : withHidden(shown, whole);
+    const effect = rest ?? (isCut ? clone(effectPart(chain, whole, span, project.fps)) : range.effect);
     const way = clipStart(part.clip) - part.start;
     const time = isStill && !rest ? part.clip.timing! : timeRange(span.start + way, span.end + way);
     return [{ ...range, id: index ? nameOf(range, part.clip, others) : range.id, effect, ...time }];
@@ -75,6 +80,12 @@ export function dealEffects(
         : [range],
     );
   }
+}
+
+/** The ranges after which a hidden one would play, and that one as if it were shown. */
+function withHidden(shown: readonly EffectSegment[], hidden: EffectSegment): EffectSegment[] {
+  const earlier = shown.filter(({ end }) => end !== null && end <= hidden.start + SAME_TIME);
+  return [...earlier, { ...hidden, enabled: true }];
 }
 
 function isOnStill({ start, end, effect }: EffectSegment & Span, time: number): boolean {

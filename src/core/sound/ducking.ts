@@ -4,7 +4,7 @@
  */
 import { roundTo } from '../base/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
-import { trackById } from '../document/project-index.ts';
+import { trackById, withProjectIndex } from '../document/project-index.ts';
 import type { Duck, DuckRange, Layer, Project, TrackRole } from '../document/types.ts';
 import { clipGain, DUCK_DEFAULTS, dbToGain } from './audio-dsp.ts';
 import { audibleClips, clipPlacement, soundRanges } from './clip-sound.ts';
@@ -31,7 +31,7 @@ function roleOf(project: Project, clip: Layer): TrackRole | undefined {
 
 /** The clips in which speech is looked for: what nobody hears, as of a film that is played backwards, makes none. */
 export function voiceClips(project: Project): Layer[] {
-  return audibleClips(project).filter((clip) => roleOf(project, clip) === 'voice');
+  return withProjectIndex(() => audibleClips(project).filter((clip) => roleOf(project, clip) === 'voice'));
 }
 
 /** Speech itself never goes down. */

@@ -40,7 +40,10 @@ export function installContourDialog(): void {
     void update();
   });
   control('contourClose').addEventListener('click', () => dialog.close());
-  dialog.addEventListener('close', forget);
+  dialog.addEventListener('close', () => {
+    // The event comes late: the dialog may have been opened again.
+    if (!dialog.open) forget();
+  });
   for (const id of ['contourStyle', 'contourThreshold', 'contourTolerance', 'contourFollow']) {
     control(id).addEventListener('change', () => void update());
   }

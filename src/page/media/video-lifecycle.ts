@@ -28,10 +28,36 @@ export interface WaitVideoOptions {
   timeout?: number;
 }
 
-export function waitVideo(
+type VideoEvent = 'loadeddata' | 'seeked' | 'loadedmetadata' | 'canplay' | 'playing';
+
+export async function waitVideo(
   video: HTMLVideoElement,
-  event: 'loadeddata' | 'seeked' | 'loadedmetadata' | 'canplay' | 'playing',
-  { action, signal, timeout = 30_000 }: WaitVideoOptions = {},
+  event: VideoEvent,
+  options: WaitVideoOptions = {},
+): Promise<void> {
+  await waitEvent(video, event, options);
+  if (event === 'seeked') await untilDrawable(video, options.signal);
+}
+
+/** An element may say that it has sought a moment before its picture can be drawn: until then it draws nothing. */
+async function untilDrawable(video: HTMLVideoElement, signal: AbortSignal | undefined): Promise<void> {
+  const start = performance.now();
+  while (performance.now() - start < STALE_MS) {
+    signal?.throwIfAborted();
+    try {
+      (await createImageBitmap(video, 0, 0, 1, 1)).close();
+      return;
+    } catch (error) {
+      if ((error as Error).name !== 'InvalidStateError') return;
+    }
+    await new Promise((resolve) => setTimeout(resolve, 2));
+  }
+}
+
+function waitEvent(
+  video: HTMLVideoElement,
+  event: VideoEvent,
+  { action, signal, timeout = 30_000 }: WaitVideoOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const stop = new AbortController();

@@ -5,6 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import { isAlphaVideo, isStaticPng } from '#core/media/clip-kinds.ts';
 import { drawShapeCanvas, rasterShape } from '../../draw/shape-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
+import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { control } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -40,10 +41,7 @@ export function installContourDialog(): void {
     void update();
   });
   control('contourClose').addEventListener('click', () => dialog.close());
-  dialog.addEventListener('close', () => {
-    // The event comes late: the dialog may have been opened again.
-    if (!dialog.open) forget();
-  });
+  onDialogClosed(dialog, forget);
   for (const id of ['contourStyle', 'contourThreshold', 'contourTolerance', 'contourFollow']) {
     control(id).addEventListener('change', () => void update());
   }

@@ -93,11 +93,19 @@ function inkOf(data: Uint8ClampedArray): number {
   return ink;
 }
 
+/** Of the picture in the dialog. */
+function shownInk(): number {
+  const { width, height } = maskCanvas();
+  return inkOf(maskCanvas().getContext('2d')!.getImageData(0, 0, width, height).data);
+}
+
 async function openDialog(): Promise<void> {
-  // The dialog hears of its last closing a little later.
-  await new Promise(requestAnimationFrame);
   find('brushMaskOpen').click();
-  await vi.waitFor(() => expect(dialog().open).toBe(true), 10_000);
+  await vi.waitFor(() => {
+    expect(dialog().open).toBe(true);
+    // The picture is drawn with the next frame.
+    expect(shownInk()).toBeGreaterThan(0);
+  }, 10_000);
 }
 
 function send(type: string, [u, v]: readonly [number, number], buttons: number, pointerId = 5): void {
@@ -125,16 +133,14 @@ test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])
     open(kind);
     const before = inkOf(await pixels());
     await openDialog();
-    const context = maskCanvas().getContext('2d')!;
-    const shown = () => inkOf(context.getImageData(0, 0, maskCanvas().width, maskCanvas().height).data);
-    const whole = shown();
+    const whole = shownInk();
     find<HTMLInputElement>('brushMaskSize').value = '30';
     await stroke([
       [0.05, 0.5],
       [0.3, 0.45],
       [0.5, 0.5],
     ]);
-    const left = shown() / whole;
+    const left = shownInk() / whole;
     expect(left).toBeLessThan(0.95);
     find('brushMaskApply').click();
     expect(dialog().open).toBe(false);

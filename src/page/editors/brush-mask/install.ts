@@ -6,6 +6,7 @@ import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
 import type { BrushStroke, PicturePoint } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
+import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { letterKey } from '../../kit/letter-key.ts';
@@ -185,7 +186,7 @@ export function installBrushMaskEditor(): void {
   control('brushMaskEmpty').addEventListener('click', () => step((painting) => painting.reset('empty')));
   control('brushMaskCancel').addEventListener('click', () => dialog.close());
   control('brushMaskApply').addEventListener('click', apply);
-  dialog.addEventListener('close', close);
+  onDialogClosed(dialog, close);
   dialog.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (!event.ctrlKey && !event.metaKey) return;

@@ -3,6 +3,7 @@ import { isVideoSource } from '#core/document/playback.ts';
 import type { Layer, Rect } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
+import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { panels } from '../../session/panels.ts';
@@ -133,7 +134,7 @@ export function installCropEditor(): void {
     if (event.key === 'Escape' && work) event.preventDefault();
   });
   dialog.addEventListener('cancel', (event) => work && event.preventDefault());
-  dialog.addEventListener('close', () => {
+  onDialogClosed(dialog, () => {
     // Browsers may close a dialog all the same.
     work?.abort();
     cropped = null;

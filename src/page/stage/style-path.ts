@@ -11,7 +11,6 @@ import { parseTransform } from '#core/frame/matrix.ts';
 import { hasArrow } from '#core/graphics/shape/shape-stroke.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';
 import { shapeImage } from '../draw/shape-image.ts';
-import { shownFrame } from '../session/clock.ts';
 import { session } from '../session/session.ts';
 import type { StageView, WarpStage } from '../session/stage-view.ts';
 import { viewScale } from './geometry.ts';
@@ -20,19 +19,19 @@ import { svgElement } from './svg-element.ts';
 export function styleMedia(clip: Layer, view: StageView, sample: LayerSample, placement: Placement): void {
   const box = layerBounds(clip, placement, session.state);
   if (clip.shape && !hasArrow(clip.shape)) drawShape(clip, view, sample, box);
-  const { durationInFrames, fps } = session.state;
-  const { effect, effects, timing, shadow } = clip;
-  const look = JSON.stringify([effect, effects, timing, shadow, sample.light]);
-  const key = [JSON.stringify(placement), shownFrame(), fps, durationInFrames, look].join('|');
+  const { opacity, transform, transformOrigin, blur = 0 } = sample.style;
+  const shadow = dropShadow(clip, sample);
+  // Writing the map of a warp takes long: its field tells whether it is another one.
+  const warps = sample.warps.map(({ scale, field }) => ({ scale, field }));
+  const key = JSON.stringify([opacity, transform, blur, shadow, warps, box.width, box.height]);
   if (key === view.key) return;
   view.key = key;
-  const { opacity, transform, transformOrigin, blur = 0 } = sample.style;
   Object.assign(view.image.style, { opacity: String(opacity), transform, transformOrigin });
   bend(view, clip.id, sample.warps, box);
   const filters = [
     blur > 0 && `blur(${blur}px)`,
     sample.warps.length > 0 && `url("#warp-${clip.id}")`,
-    dropShadow(clip, sample),
+    shadow,
   ];
   view.image.style.filter = filters.filter(Boolean).join(' ') || 'none';
 }

@@ -68,7 +68,10 @@ export function dragScene(id: string, edge: DragEdge): TimelineDrag | null {
       if (blocked.overflowOnly) void offerRepair(id, blocked);
     },
     // Without a release nobody has let go of it there.
-    lose: restore,
+    lose() {
+      blocked = null;
+      restore();
+    },
     revert: restore,
   };
 }

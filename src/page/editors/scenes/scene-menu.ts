@@ -12,7 +12,7 @@ import { askText } from '../../kit/text-prompt.ts';
 import { markerEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
-import { activateScene, activeScene, sceneById } from './lane-state.ts';
+import { activateScene, forgetScene, sceneById } from './lane-state.ts';
 import { exportScene, saveScene } from './scene-documents.ts';
 
 const timelinePage = () => control('effectTimeline').ownerDocument;
@@ -29,7 +29,7 @@ export function createScene(): void {
 }
 
 export function deleteScene(id: string): void {
-  if (activeScene()?.id === id) activateScene(null);
+  forgetScene();
   markerEdit(() => removeScene(session.state, id));
 }
 

@@ -69,6 +69,12 @@ test('a move onto another clip is taken back, one that is given up too', () => {
   other.move(pointer(1));
   other.revert();
   expect([session.state, steps()]).toEqual([before, recorded]);
+  // Only what reaches out is in the way. Whoever lost the pointer there is asked nothing, and no page is there to ask.
+  const lost = dragScene('one', 'move')!;
+  lost.move(pointer(4, { altKey: true }));
+  lost.lose!();
+  lost.end();
+  expect([session.state, steps()]).toEqual([before, recorded]);
 });
 
 test('an edge stops at the clips that may not reach out', () => {
@@ -99,8 +105,10 @@ test('a new scene takes the room at the playhead; one that is gone is selected n
   stepHistory(-1);
   await expect.poll(() => session.state.scenes.length).toBe(2);
   expect(activeScene()).toBeUndefined();
+  toggleScene('two');
   deleteScene('one');
   expect(layer('in')).not.toHaveProperty('sceneId');
+  expect(activeScene()).toBeUndefined();
   savable(session.state);
 });
 

@@ -177,9 +177,12 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
 
 /** After a split: clips that take over from the clip once its second part plays now name that part. */
 export function followSplit(layers: readonly Layer[], left: Layer, right: Layer): void {
-  for (const { transitionIn, timing } of layers) {
-    if (transitionIn?.from === left.id && (timing?.start ?? 0) >= clipStart(right))
-      transitionIn.from = right.id;
+  for (const clip of layers) {
+    const { transitionIn } = clip;
+    // Undo steps share the record.
+    if (transitionIn?.from === left.id && clipStart(clip) >= clipStart(right)) {
+      clip.transitionIn = { ...transitionIn, from: right.id };
+    }
   }
 }
 

@@ -108,6 +108,17 @@ test('a film and its sound are cut together where they stand in a group', () => 
   savable(session.state);
 });
 
+test('a transition follows the second part of a clip that was cut, and an undo leads it back', async () => {
+  open(clip('a', 0, 8, film), clip('b', 7, 12, { transitionIn: { from: 'a', type: 'dissolve' } }));
+  select('a');
+  session.frame = 90;
+  splitAtPlayhead();
+  expect(layer('b').transitionIn!.from).toBe(session.selectedId);
+  stepHistory(-1);
+  await expect.poll(() => session.state.layers.length).toBe(2);
+  expect(layer('b').transitionIn!.from).toBe('a');
+});
+
 test('a split that is refused says why and changes nothing', () => {
   select('a');
   const before = structuredClone(session.state);

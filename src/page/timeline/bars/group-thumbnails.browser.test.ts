@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
 import type { Project } from '#core/document/types.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { createGroupThumbnailer, groupThumbnailFrame, groupThumbnailProject } from './group-thumbnails.ts';
 
 function picture(color: string): string {
@@ -62,6 +63,17 @@ test('it shows the group alone, and is drawn anew only when that changes', async
   expect(await second, 'nobody waits for it any more').toBeNull();
   expect((await colors(await third)).colors).toEqual(['0000', '0000', '0000']);
   expect(await thumbnails.get(project, 'red')).toBeNull();
+});
+
+test('a group whose shape is filled with a picture is drawn once', async () => {
+  const project = grouped();
+  const red = project.layers.find(({ id }) => id === 'red')!;
+  const fills = [{ type: 'image', src: picture('#ffffff') }];
+  red.shape = normalizeShape({ width: 16, height: 9, paint: { fills } });
+  const thumbnails = createGroupThumbnailer();
+  const first = thumbnails.get(project, 'group');
+  expect(await first).toMatch(/^data:image/);
+  expect(thumbnails.get(project, 'group')).toBe(first);
 });
 
 test.each([

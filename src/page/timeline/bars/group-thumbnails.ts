@@ -9,10 +9,11 @@ import { clipTrackId } from '#core/document/clips.ts';
 import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
-import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
+import type { Layer, Project } from '#core/document/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
+import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { blankCanvas } from '../../draw/canvas.ts';
 import { loadTextFonts } from '../../draw/fonts.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
@@ -169,9 +170,8 @@ function createSourceNumbers() {
       return next++;
     },
     /** Forgets what the project no longer uses. */
-    keep({ layers, fonts = [] }: Pick<Project, 'layers'> & { fonts?: ProjectFont[] }): void {
-      const used = new Set<string | undefined>(layers.flatMap(({ src, originalSrc }) => [src, originalSrc]));
-      for (const { src } of fonts) used.add(src);
+    keep({ layers, fonts = [] }: Pick<Project, 'layers' | 'fonts'>): void {
+      const used = new Set([...layers, ...fonts].flatMap(itemSources));
       for (const source of numbers.keys()) if (!used.has(source)) numbers.delete(source);
     },
   };

@@ -66,6 +66,15 @@ it('moves the points of the gradient that a range names', () => {
   expect(styled(0, [0, 1, { animation, gradientFillId: 'plain' }])).toBe(shape);
 });
 
+it('ends exactly at the limits, beyond which nothing could be drawn', () => {
+  // -199.6 + (200 - -199.6) and -1.98 + (3 - -1.98) are a little more than 200 and 3.
+  const dashes = styled(9, [0, 1, { shapeDashOffsetFrom: -199.6, shapeDashOffsetTo: 200 }]);
+  expect(dashes).toMatchObject({ strokeDashOffset: 200 });
+  const keys = [-1.98, 3].map((value, time) => ({ time, value, curve: 'linear' as const }));
+  const sky = styled(10, [0, 2, { animation: { gradientToX: keys } }]);
+  expect(sky.paint!.gradientTo!.x).toBe(3);
+});
+
 it('gives every run of a text the new colour, and only that', () => {
   const text = normalizeText({
     content: 'abc',

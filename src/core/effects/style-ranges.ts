@@ -1,6 +1,7 @@
 /** Colours, opacities and gradients of shapes and texts as style ranges change them over time. */
+import { clamp } from '../base/checks.ts';
 import type { Paint, TextRecord } from '../graphics/types.ts';
-import { animatedColor, animatedValue, mixHex } from './motion/animation.ts';
+import { animatedColor, animatedValue, animationChannels, mixHex } from './motion/animation.ts';
 import { gradientChannels } from './motion/extended-motion.ts';
 import { chainAt, type Moment, momentOf } from './motion/motion.ts';
 import type { ColorChannel, Effect, EffectSegment, GradientChannel, NumberChannel, Point } from './types.ts';
@@ -63,7 +64,7 @@ function styledBy(e: Effect, moment: Moment, style: Style): Style {
     if (from === undefined && to === undefined && !e.animation?.[channel]?.length) return now;
     const start = from ?? now;
     const eased = start + ((to ?? start) - start) * moment.progress;
-    return animatedValue(e, channel, moment.time, eased, moment.span);
+    return valueWithin(e, channel, moment, eased);
   };
   const color = (channel: ColorChannel, from: string | undefined, to: string | undefined, now: string) => {
     if (from === undefined && to === undefined && !e.animation?.[channel]?.length) return now;
@@ -71,12 +72,11 @@ function styledBy(e: Effect, moment: Moment, style: Style): Style {
     const eased = mixHex(start, to ?? start, moment.progress);
     return animatedColor(e, channel, moment.time, eased, moment.span);
   };
-  const opacity = (...settings: Parameters<typeof number>) => Math.min(1, Math.max(0, number(...settings)));
   const next: Style = {
     fill: color('shapeFillColor', e.shapeFillFrom, e.shapeFillTo, style.fill),
     stroke: color('shapeStrokeColor', e.shapeStrokeFrom, e.shapeStrokeTo, style.stroke),
-    fillOpacity: opacity('shapeFillOpacity', e.shapeFillOpacityFrom, e.shapeFillOpacityTo, style.fillOpacity),
-    strokeOpacity: opacity(
+    fillOpacity: number('shapeFillOpacity', e.shapeFillOpacityFrom, e.shapeFillOpacityTo, style.fillOpacity),
+    strokeOpacity: number(
       'shapeStrokeOpacity',
       e.shapeStrokeOpacityFrom,
       e.shapeStrokeOpacityTo,
@@ -89,13 +89,18 @@ function styledBy(e: Effect, moment: Moment, style: Style): Style {
   return next;
 }
 
+/** The animated value. Rounding may carry it just past the channel's limits, where nothing would be drawn at all. */
+function valueWithin(e: Effect, channel: NumberChannel, { time, span }: Moment, fallback: number): number {
+  return clamp(animatedValue(e, channel, time, fallback, span), ...animationChannels[channel]);
+}
+
 /** Moves the end points that a range animates, of the paint's own gradient or of one gradient fill. */
-function moveGradient(e: Effect, { time, span }: Moment, paint: GradientPaint, lines: Lines): void {
+function moveGradient(e: Effect, moment: Moment, paint: GradientPaint, lines: Lines): void {
   if (!gradientChannels.some((channel) => e.animation?.[channel]?.length)) return;
   const target = e.gradientFillId ?? OWN;
   const line = lines.get(target) ?? gradientLine(paint, target);
   if (!line) return;
-  const at = (channel: GradientChannel, now: number) => animatedValue(e, channel, time, now, span);
+  const at = (channel: GradientChannel, now: number) => valueWithin(e, channel, moment, now);
   lines.set(target, {
     from: { x: at('gradientFromX', line.from.x), y: at('gradientFromY', line.from.y) },
     to: { x: at('gradientToX', line.to.x), y: at('gradientToY', line.to.y) },

@@ -19,61 +19,69 @@ export function spreadShape(shape: RasterCanvas, amount: number): SpreadShape {
   const image = spread.getImageData(0, 0, width, height);
   const { data } = image;
   const grows = amount > 0;
+  const seeds = new Uint8Array(width * height);
   // Growing measures from the shape, shrinking from what lies around it.
-  const seeds = Uint8Array.from({ length: width * height }, (_, index) =>
-    data[4 * index + 3]! >= 128 === grows ? 1 : 0,
-  );
-  for (const [index, squared] of squaredDistances(seeds, width, height).entries()) {
-    const near = Math.min(1, Math.max(0, Math.abs(amount) + 0.5 - Math.sqrt(squared)));
-    data[4 * index + 3] = 255 * (grows ? near : 1 - near);
+  for (let at = 0; at < seeds.length; at += 1) seeds[at] = data[4 * at + 3]! >= 128 === grows ? 1 : 0;
+  const reach = Math.abs(amount) + 0.5;
+  const distances = seedDistances(seeds, width, height, reach);
+  for (let at = 0; at < distances.length; at += 1) {
+    const near = Math.min(1, Math.max(0, reach - distances[at]!));
+    data[4 * at + 3] = 255 * (grows ? near : 1 - near);
   }
   spread.putImageData(image, 0, 0);
   return { canvas: spread.canvas, margin };
 }
 
-/** The squared distance of every pixel to the nearest seed: first along the columns, then along the rows. */
-function squaredDistances(seeds: Uint8Array, width: number, height: number): Float64Array {
-  const far = width * width + height * height;
-  const grid = Float64Array.from(seeds, (seed) => (seed ? 0 : far));
-  const line = new Float64Array(Math.max(width, height));
-  for (let x = 0; x < width; x += 1) transformLine(grid, x, width, height, line);
-  for (let y = 0; y < height; y += 1) transformLine(grid, y * width, 1, width, line);
+const FAR = 1e9;
+
+/** The distance of every pixel to the nearest seed; some larger number for those without one within `reach`. */
+function seedDistances(seeds: Uint8Array, width: number, height: number, reach: number): Float32Array {
+  const grid = new Float32Array(seeds.length);
+  // First along the columns, down and up again.
+  for (let at = 0; at < grid.length; at += 1) {
+    grid[at] = seeds[at] ? 0 : at < width ? FAR : grid[at - width]! + 1;
+  }
+  for (let at = grid.length - width - 1; at >= 0; at -= 1) {
+    grid[at] = Math.min(grid[at]!, grid[at + width]! + 1);
+  }
+  const measureRow = createRowMeasure(width, reach);
+  for (let y = 0; y < height; y += 1) measureRow(grid.subarray(y * width, (y + 1) * width));
   return grid;
 }
 
 /**
- * Replaces values by the least of `value[other] + (distance to other)²`. Each value stands for a parabola; the
- * lower envelope of all of them is the result, found in one pass.
+ * Turns a row of distances along the columns into distances in all directions. Each pixel stands for a parabola, its squared
+ * distance at every place of the row; the lower envelope of all of them is the result, found in one pass.
  */
-function transformLine(
-  grid: Float64Array,
-  start: number,
-  step: number,
-  length: number,
-  values: Float64Array,
-): void {
-  for (let at = 0; at < length; at += 1) values[at] = grid[start + at * step]!;
-  const vertices: number[] = [0];
-  const borders: number[] = [Number.NEGATIVE_INFINITY];
-  /** Where the parabola of `at` begins to lie below the last one. */
-  const borderOf = (at: number) => {
-    const last = vertices.at(-1)!;
-    return (values[at]! + at * at - values[last]! - last * last) / (2 * (at - last));
-  };
-  for (let at = 1; at < length; at += 1) {
-    let border = borderOf(at);
-    while (border <= borders.at(-1)!) {
-      vertices.pop();
-      borders.pop();
-      border = borderOf(at);
+function createRowMeasure(width: number, reach: number): (row: Float32Array) => void {
+  /** The pixels whose parabolas make up the envelope, with their lowest points and where each begins to count. */
+  const places = new Int32Array(width);
+  const bottoms = new Float64Array(width);
+  const starts = new Float64Array(width);
+  return (row) => {
+    let count = 0;
+    for (let x = 0; x < width; x += 1) {
+      const distance = row[x]!;
+      if (distance > reach) continue;
+      const bottom = distance * distance;
+      let start = Number.NEGATIVE_INFINITY;
+      while (count) {
+        const last = places[count - 1]!;
+        start = (bottom + x * x - bottoms[count - 1]! - last * last) / (2 * (x - last));
+        if (start > starts[count - 1]!) break;
+        count -= 1;
+        start = Number.NEGATIVE_INFINITY;
+      }
+      places[count] = x;
+      bottoms[count] = bottom;
+      starts[count] = start;
+      count += 1;
     }
-    vertices.push(at);
-    borders.push(border);
-  }
-  let current = 0;
-  for (let at = 0; at < length; at += 1) {
-    while (current + 1 < vertices.length && borders[current + 1]! < at) current += 1;
-    const vertex = vertices[current]!;
-    grid[start + at * step] = values[vertex]! + (at - vertex) ** 2;
-  }
+    if (!count) return;
+    let current = 0;
+    for (let x = 0; x < width; x += 1) {
+      while (current + 1 < count && starts[current + 1]! < x) current += 1;
+      row[x] = Math.sqrt(bottoms[current]! + (x - places[current]!) ** 2);
+    }
+  };
 }

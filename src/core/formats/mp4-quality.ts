@@ -19,13 +19,13 @@ export function mp4Bitrate(width: number, height: number, fps: number, quality: 
   return Math.round(Math.min(preset.most, Math.max(preset.least, pixels * fps * preset.bits)));
 }
 
-/** The frames of a project that an export writes: `first`, and how many. */
+/** The frames of a project that an export writes: `first`, and how many. Of the shortest range it is the nearest one. */
 export function exportedFrames(project: Pick<Project, 'fps' | 'durationInFrames' | 'output'>): {
   first: number;
   count: number;
 } {
   const { fps, durationInFrames, output } = project;
-  const first = Math.round((output?.start ?? 0) * fps);
+  const first = Math.min(Math.round((output?.start ?? 0) * fps), durationInFrames - 1);
   const end = Math.round((output?.end ?? durationInFrames / fps) * fps);
   return { first, count: Math.max(1, end - first) };
 }

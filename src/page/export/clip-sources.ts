@@ -3,8 +3,9 @@ import { groupAncestors } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { trackById } from '#core/document/project-index.ts';
 import type { Layer, Project } from '#core/document/types.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
+import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
 import { pinThreshold } from '#core/effects/warp/pin-deform.ts';
+import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
@@ -92,11 +93,9 @@ export async function loadSources(
 }
 
 function isInOutput(layer: Layer, project: Project): boolean {
-  const { output, durationInFrames, fps } = project;
-  if (!output) return true;
-  const { start = 0, end } = layer.timing ?? {};
-  const isOver = (end ?? durationInFrames / fps) <= output.start;
-  return start < output.end && (!isOver || trailsInGroup(layer, project));
+  const { first, count } = exportedFrames(project);
+  const { start, end } = rangeFrames(layer.timing, project.durationInFrames, project.fps);
+  return start < first + count && (end > first || trailsInGroup(layer, project));
 }
 
 /** Past copies of a group still show what has left it. */

@@ -109,6 +109,17 @@ test('only the output range is written, and a clip outside it opens nothing', as
   expect(progress.mock.lastCall).toEqual([30, 30]);
 });
 
+test.each([
+  ['at a cut', 15, 0],
+  ['at the very end', 30, 14],
+])('a range shorter than a frame %s still shows a picture', async (_, frame, shown) => {
+  const halves = [0, 0.5].map((start, at) =>
+    filmClip({}, { id: `half${at}`, timing: { start, end: start + 0.5 } }),
+  );
+  const output = { start: (frame - 0.3) / 30, end: frame / 30 };
+  expect(await numbersOf(await exported(project(halves, { output })))).toEqual([shown]);
+});
+
 test('an odd canvas loses its last column and row, and H.264 its key frames come every two seconds', async () => {
   const of = project([filmClip()], { width: 193, height: 65, durationInFrames: 70 });
   const sequence = (await createVideoSequence(await byteSource({ blob: await exported(of) })))!;

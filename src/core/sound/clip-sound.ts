@@ -10,6 +10,7 @@ import { rangeFrames } from '../effects/time-range.ts';
 import type { Effect, EffectSegment } from '../effects/types.ts';
 import { MASTER_DEFAULTS } from './audio-dsp.ts';
 import { FX_DEFAULTS, type FxBar, type FxSetting, type FxSettings, type FxType } from './audio-fx.ts';
+import { SAMPLE_RATE } from './sound-files.ts';
 
 type Sounding = Pick<Project, 'layers' | 'tracks'>;
 type Timed = Pick<Project, 'durationInFrames' | 'fps'>;
@@ -62,7 +63,7 @@ export function audibleClips(project: Sounding): Layer[] {
 export function clipPlacement(
   clip: Pick<Layer, 'timing' | 'video'>,
   { durationInFrames, fps }: Timed,
-  rate = 48_000,
+  rate = SAMPLE_RATE,
 ): ClipPlacement {
   const video = normalizeVideo(clip.video);
   const shown = rangeFrames(clip.timing, durationInFrames, fps);
@@ -84,6 +85,12 @@ export function clipPlacement(
     volume: video.volume,
     video,
   };
+}
+
+/** For how many seconds a clip is heard. What plays once ends with its source, and so does its fade. */
+export function heardSeconds(clip: Pick<Layer, 'timing' | 'video'>, project: Timed): number {
+  const { start, end } = clipPlacement(clip, project, SAMPLE_RATE);
+  return (end - start) / SAMPLE_RATE;
 }
 
 /** The clip's sound effects, timed from its start, in document order. */

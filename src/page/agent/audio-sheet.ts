@@ -3,7 +3,7 @@ import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { normalizeVideo } from '#core/document/playback.ts';
 import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';
-import { soundingClips } from '#core/sound/clip-sound.ts';
+import { heardSeconds, soundingClips } from '#core/sound/clip-sound.ts';
 import type { Peaks } from '#core/sound/ducking.ts';
 import type { RasterContext } from '../draw/canvas.ts';
 import { outputRange } from '../session/output-range.ts';
@@ -32,6 +32,8 @@ interface Voice {
   clip: Layer;
   start: number;
   end: number;
+  /** Seconds for which it is heard. */
+  length: number;
   video: VideoSettings;
   peaks: Peaks | null;
 }
@@ -45,7 +47,9 @@ export async function audioSheet(project: Project, args: AudioSheetArgs) {
   const range = audioSheetRange(spans, args, { output: outputRange(), sceneEnd });
   const voices: Voice[] = [];
   for (const [index, clip] of clips.entries()) {
-    voices.push({ clip, ...spans[index]!, video: normalizeVideo(clip.video), peaks: await soundPeaks(clip) });
+    const length = heardSeconds(clip, project);
+    const video = normalizeVideo(clip.video);
+    voices.push({ clip, ...spans[index]!, length, video, peaks: await soundPeaks(clip) });
   }
   const { axis, from, to, width } = range;
   const height = range.header + range.axisH + voices.length * (range.rowH + range.pad) + range.pad;
@@ -59,12 +63,12 @@ export async function audioSheet(project: Project, args: AudioSheetArgs) {
 }
 
 /** How loud a clip is heard from a time of the timeline on, for so many seconds. */
-function amplitude({ start, end, video, peaks }: Voice, time: number, seconds: number): number {
+function amplitude({ start, end, length, video, peaks }: Voice, time: number, seconds: number): number {
   const from = Math.max(time, start);
   const to = Math.min(time + seconds, end);
   if (to <= from) return 0;
   const local = from - start;
-  const gain = clipGain(video, local, end - start);
+  const gain = clipGain(video, local, length);
   return Math.min(1, waveformPeak(peaks, video, local, to - from) * video.volume * gain);
 }
 
@@ -127,7 +131,7 @@ function drawSheet(
 
 function drawVoice(context: RasterContext, voice: Voice, range: AudioSheetRange, top: number): void {
   const { pad, labelW, plotW, rowH, from, to } = range;
-  const { clip, start, end, video } = voice;
+  const { clip, start, end, length, video } = voice;
   const [left, middle, room] = [labelW + pad, top + rowH / 2, rowH - 8];
   context.fillStyle = COLORS.text;
   context.font = sans(15);
@@ -153,7 +157,7 @@ function drawVoice(context: RasterContext, voice: Voice, range: AudioSheetRange,
       isDrawing = false;
       continue;
     }
-    const gain = Math.min(1, video.volume * clipGain(video, time - start, end - start));
+    const gain = Math.min(1, video.volume * clipGain(video, time - start, length));
     const y = top + 4 + room * (1 - gain);
     if (isDrawing) context.lineTo(left + pixel, y);
     else context.moveTo(left + pixel, y);

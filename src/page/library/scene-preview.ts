@@ -6,7 +6,7 @@ import { projectSeconds } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
-import { audibleClips, clipFxBars } from '#core/sound/clip-sound.ts';
+import { audibleClips, clipFxBars, heardSeconds } from '#core/sound/clip-sound.ts';
 import { createFrameRenderer, type FrameRenderer } from '../export/frame-renderer.ts';
 import { windowOf } from '../kit/elements.ts';
 import { createPreviewMixer } from '../sound/preview-mixer.ts';
@@ -24,8 +24,9 @@ export interface ScenePreviewOptions {
   signal?: AbortSignal;
 }
 
-/** An element that is further off than this is moved, in seconds. */
+/** An element that is further off than this is moved, in seconds. One that is about to start can be moved unheard. */
 const DRIFT = 0.12;
+const START_DRIFT = 0.05;
 
 /** Fails where the project's media can't be loaded, and then leaves nothing in the host. */
 export async function createScenePreview(
@@ -97,17 +98,22 @@ export async function createScenePreview(
       element.pause();
       return;
     }
-    if (Number.isFinite(element.duration) && Math.abs(element.currentTime - sample.time) > DRIFT) {
-      element.currentTime = sample.time;
-    }
-    element.playbackRate = video.speed;
     const bars = clipFxBars(project, clip);
-    mixer.setGain(clip.id, video.volume * clipGain(video, time, clipEnd(clip, end) - clipStart(clip)));
+    const gain = video.volume * clipGain(video, time, heardSeconds(clip, project));
+    const pitch = video.pitch || video.pitchKeys?.length ? clipPitch(video, time) : null;
+    mixer.setGain(clip.id, gain, { smooth: true });
     mixer.setPan(clip.id, video.pan ?? 0);
-    mixer.setPitch(clip.id, video.pitch || video.pitchKeys?.length ? clipPitch(video, time) : null);
+    mixer.setPitch(clip.id, pitch, { smooth: true });
     mixer.setFx(clip.id, bars.length ? bars : null);
     mixer.setFxClock(clip.id, time);
-    if (element.paused) element.play().catch(fail);
+    element.playbackRate = video.speed;
+    const wanted = sample.time + mixer.delay(clip.id) * video.speed;
+    const tolerance = element.paused ? START_DRIFT : DRIFT;
+    if (Number.isFinite(element.duration) && Math.abs(element.currentTime - wanted) > tolerance) {
+      element.currentTime = wanted;
+    }
+    // One that was a little early has ended before its clip.
+    if (element.paused && !element.ended) element.play().catch(fail);
   }
 
   async function tick(now: number): Promise<void> {

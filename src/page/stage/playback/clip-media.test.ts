@@ -518,6 +518,12 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   ]);
 });
 
+test('a sound that ends before its clip fades out at its own end, as in the export', () => {
+  open([sound({ duration: 10, loop: false, oneShot: true, fadeOut: 4 })]);
+  redraw(9 * FPS);
+  expect(media().volume).toBeCloseTo(0.25);
+});
+
 test('clips wait for a mixer that was just made, which then holds nothing up', async () => {
   open([film(0, 20)]);
   const [has, delay, ignore] = [() => true, () => 0, () => {}];

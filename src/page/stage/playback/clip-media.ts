@@ -1,12 +1,12 @@
 /** Keeps the media element of each film and sound in step with the playhead: what it loads, plays, and sounds like. */
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { clipEnd, clipTrackId } from '#core/document/clips.ts';
 import { groupActive } from '#core/document/groups/group-model.ts';
 import { isAudioSource, videoPreviewTime, videoSample } from '#core/document/playback.ts';
 import { middleOfFrame } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { sampleLayer } from '#core/effects/sampling.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
-import { clipFxBars, trackAudible } from '#core/sound/clip-sound.ts';
+import { clipFxBars, heardSeconds, trackAudible } from '#core/sound/clip-sound.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
 import type { PreviewMixer } from '../../session/mixer-handle.ts';
@@ -233,7 +233,7 @@ function playSound(moment: MediaMoment): void {
   if (mixer && (plays || cued) && !muted && !mixer.has(clip.id) && !refused.has(media)) {
     if (!mixer.attach(clip.id, media, clipTrackId(clip))) refused.add(media);
   }
-  const level = video.volume * clipGain(video, clipTime, clipEnd(clip, sceneSeconds()) - clipStart(clip));
+  const level = video.volume * clipGain(video, clipTime, heardSeconds(clip, session.state));
   if (mixer?.has(clip.id)) {
     write(media, 'volume', 1);
     mixer.setGain(clip.id, level, { smooth: plays });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -61,6 +61,33 @@ test('with Shift the key that deletes a clip closes the gap too', async () => {
   await dogs.and(page.locator('[data-layer-id="demo-dog"]')).focus();
   await page.keyboard.press('Shift+Delete');
   await expect.poll(() => dogs.getAttribute('aria-label')).toBe('우댕이 복사 0초 – 4초');
+});
+
+test('the menu of an effect switches that one off and deletes it, though another has its id', async () => {
+  const clip = (id: string) => ({ id, trackId: id, shape: { type: 'star' }, timing: { start: 0, end: 4 } });
+  const track = (id: string) => {
+    const effect = { id: 'fx', clipId: id, start: 1, end: 3, effect: { preset: 'shake' } };
+    return { id, effectTracks: [{ id: `lane-${id}`, effects: [effect] }] };
+  };
+  const project = { layers: [clip('a'), clip('b')], tracks: [track('a'), track('b')] };
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  // A double click shows a clip's effects.
+  for (const id of ['a', 'b'])
+    await bars(page)
+      .and(page.locator(`[data-layer-id="${id}"]`))
+      .dblclick();
+  const [own, other] = ['b', 'a'].map((id) => page.locator(`.effect-range[data-track-id="${id}"]`));
+  const isOff = () => own!.evaluate((bar) => bar.classList.contains('off'));
+  await own!.click({ button: 'right' });
+  await entry(page, '끄기').click();
+  await expect.poll(isOff).toBe(true);
+  await own!.click({ button: 'right' });
+  await entry(page, '삭제 Delete').click();
+  await expect.poll(() => own!.count()).toBe(0);
+  expect(await other!.getAttribute('class')).not.toContain('off');
 });
 
 test('the menu bar by arrow keys and by pointer', async () => {

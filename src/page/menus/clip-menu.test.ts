@@ -5,9 +5,10 @@ import type { Layer } from '#core/document/types.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import type { Panels } from '../session/panels.ts';
-import { select } from '../session/selection.ts';
+import { pickEffect, select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../session/testing.ts';
+import { reconcileEffects } from '../session/track-upkeep.ts';
 import { clipMenu, groupSpeedMenu } from './clip-menu.ts';
 import { effectMenu, emptyMenu } from './effect-menu.ts';
 
@@ -154,8 +155,15 @@ test('an effect range is switched off and deleted', () => {
     tracks: [{ id: 'a', name: 'a', effectTracks: [{ id: 'l', name: 'l', effects: [range] }] }],
   });
   const live = () => session.state.tracks![0]!.effectTracks![0]!.effects;
-  command(effectMenu(live()[0]!), '끄기')!.run();
-  expect(live()[0]!.enabled).toBe(false);
-  command(effectMenu(live()[0]!), '삭제')!.run();
-  expect(live()).toEqual([]);
+  pickEffect('r');
+  // Every refresh of the page makes the ranges anew, also while a menu is open.
+  for (const [label, left] of [
+    ['끄기', [{ id: 'r', enabled: false }]],
+    ['삭제', []],
+  ] as const) {
+    const menu = effectMenu(live()[0]!);
+    reconcileEffects();
+    command(menu, label)!.run();
+    expect(live()).toMatchObject(left);
+  }
 });

@@ -2,13 +2,15 @@
 import type { Layer } from '#core/document/types.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { openMenu } from '../kit/menu/popup-menu.ts';
+import { selectedSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { pickEffect, select } from '../session/selection.ts';
-import { clipById, findSegment } from '../session/selection-sets.ts';
+import { clipById } from '../session/selection-sets.ts';
 import { active, playheadTime, session } from '../session/session.ts';
 import { isPresenting } from '../stage/geometry.ts';
 import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
 import { dropTime } from '../timeline/drags/drop-time.ts';
+import { itemOf, selectItem } from '../timeline/drags/press.ts';
 import { clipMenu, type MenuPlace } from './clip-menu.ts';
 import { effectMenu, emptyMenu } from './effect-menu.ts';
 import { openMarkerMenu, pressMarkerKey } from './markers.ts';
@@ -32,18 +34,22 @@ function openTimelineMenu(event: MouseEvent): void {
   panels.library?.cancelItemDrag();
   const page = target.ownerDocument;
   const at = dropTime(event);
-  const { layerId, rangeId } = target.closest<HTMLElement>('.timeline-bar[data-range-id]')?.dataset ?? {};
-  if (!rangeId) {
+  const bar = target.closest<HTMLElement>('.timeline-bar[data-range-id]');
+  const { layerId, rangeId } = bar?.dataset ?? {};
+  if (!bar || !rangeId) {
     const trackId = target.closest<HTMLElement>('[data-track-id]')?.dataset.trackId;
     const track = session.state.tracks?.find(({ id }) => id === trackId);
     openMenu(x, y, emptyMenu(at, track), page);
   } else if (rangeId === CLIP_RANGE) {
     openClipMenu(clipById(layerId), { x, y, at, page });
   } else {
-    const range = findSegment(rangeId)?.seg;
-    if (!range) return;
+    const item = itemOf(bar);
+    if (!item) return;
+    // With its lane: others may have a range of the same id.
+    selectItem(item);
     pickEffect(rangeId);
-    openMenu(x, y, effectMenu(range), page);
+    const range = selectedSegment();
+    if (range) openMenu(x, y, effectMenu(range), page);
   }
 }
 

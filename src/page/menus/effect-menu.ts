@@ -18,10 +18,12 @@ import {
 } from '../session/commands/clipboard.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { makeEmptyGroup } from '../session/commands/group-commands.ts';
+import { selectedSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 
+/** The menu of the selected range. Every refresh makes the ranges anew, so what edits one asks for it again. */
 export function effectMenu(range: EffectSegment): MenuEntry[] {
   const clip = clipById(range.clipId);
   return [
@@ -39,7 +41,9 @@ export function effectMenu(range: EffectSegment): MenuEntry[] {
     {
       label: range.enabled ? t('끄기') : t('켜기'),
       run: () => {
-        range.enabled = !range.enabled;
+        const live = selectedSegment();
+        if (!live) return;
+        live.enabled = !range.enabled;
         finishEdit();
       },
     },
@@ -48,7 +52,9 @@ export function effectMenu(range: EffectSegment): MenuEntry[] {
       keys: 'Delete',
       danger: true,
       run: () => {
-        removeSegment(range);
+        const live = selectedSegment();
+        if (!live) return;
+        removeSegment(live);
         finishEdit(t('효과를 삭제했습니다.'));
       },
     },

@@ -56,17 +56,23 @@ export interface FoundSegment {
   seg: EffectSegment;
 }
 
+/** Ids of ranges are unique only within their lane: of several with one id the selected lane's is meant. */
 export function findSegment(
   id: string | null | undefined,
   project: Project = session.state,
 ): FoundSegment | null {
+  const { selectedTrackId, selectedEffectTrackId } = session;
+  let first: FoundSegment | null = null;
   for (const track of project.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {
       const seg = lane.effects.find((range) => range.id === id);
-      if (seg) return { track, lane, seg };
+      if (!seg) continue;
+      const isSelected = track.id === selectedTrackId && lane.id === selectedEffectTrackId;
+      if (isSelected) return { track, lane, seg };
+      first ??= { track, lane, seg };
     }
   }
-  return null;
+  return first;
 }
 
 /** The effect ranges picked together; empty with fewer than two. */

@@ -10,6 +10,7 @@ import { defaultFocusFeather, FOCUS_PLACEHOLDER, normalizeFocus } from '#core/ef
 import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { extendTimelineForClips } from '#core/media/asset-placement.ts';
+import { removeSegment } from '../../session/commands/clip-commands.ts';
 import { finishCreation } from '../../session/commands/create-clip.ts';
 import { active, playheadTime, sceneSeconds, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
@@ -28,7 +29,7 @@ export function addSceneFocus(converted?: EffectSegment): void {
       status(t('초점 클립을 그룹 표시 구간 안에 놓으세요.'));
       return;
     }
-    if (converted) removeRange(converted);
+    if (converted) removeSegment(converted);
     const { state } = session;
     const { clip, track } = made;
     state.tracks = withFrontTrack(state, track);
@@ -87,12 +88,4 @@ function withFrontTrack(project: Project, track: Track): Track[] {
     (other) => trackKind(other, layers) === 'media' && trackParentId(project, other) === track.groupId,
   );
   return tracks.toSpliced(front + 1, 0, track);
-}
-
-function removeRange({ id }: EffectSegment): void {
-  for (const { effectTracks = [] } of session.state.tracks ?? []) {
-    for (const lane of effectTracks) lane.effects = lane.effects.filter((range) => range.id !== id);
-  }
-  const clip = active();
-  if (clip?.effects) clip.effects = clip.effects.filter((range) => range.id !== id);
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
@@ -46,6 +46,24 @@ test('a typed number moves the clip at once and is one undo step', async () => {
   expect(await x.inputValue()).toBe('-200.5');
   await page.click('#redo');
   await expect.poll(() => page.inputValue('#y')).toBe('0');
+});
+
+test('a text box keeps its padding while the first digits of its new width are typed', async () => {
+  const box = { width: 600, height: 300, padding: 60 };
+  const project = { layers: [{ id: 'a', text: { content: 'Wide', box } }] };
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  await page.click('.timeline-bar[data-layer-id="a"]');
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="place"]');
+  await page.click('#mediaWidth');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('900');
+  await page.keyboard.press('Enter');
+  const shown = ['textBoxWidth', 'textBoxHeight', 'textBoxPadding'].map((id) => page.inputValue(`#${id}`));
+  expect(await Promise.all(shown)).toEqual(['900', '300', '60']);
 });
 
 test('an effect is added from its card, edited, and removed with the Delete key', async () => {

@@ -3,6 +3,7 @@ import { changeVideo } from '#core/document/edits/change-video.ts';
 import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
 import { bulkTargets } from './bulk-edit.ts';
 import { commit } from './history/history.ts';
 import { findSegment } from './selection-sets.ts';
@@ -40,6 +41,19 @@ test('an edit of the inspector reaches all picked clips of one kind, in one step
   commit();
   expect(layer('b').placement).not.toHaveProperty('flipX');
   expect(session.history).toHaveLength(3);
+});
+
+test('a text box that is made wider leaves the letters of the others as large as they were', () => {
+  const box = { width: 200, height: 100, padding: 16, verticalAlign: 'top' as const };
+  const text = (id: string) =>
+    clip(id, 0, 5, { text: normalizeText({ content: id, box }), dimensions: { width: 200, height: 100 } });
+  openProject([text('a'), text('b')]);
+  pick('a', 'b');
+  const { scale } = layer('b').placement;
+  Object.assign(layer('a'), resizeTextBox(layer('a'), 'e', 400, 0, session.state));
+  expect(layer('a').placement.scale).not.toBe(scale);
+  commit();
+  expect(layer('b').placement.scale).toBe(scale);
 });
 
 test('each film keeps its own part of its source, and lasts as long as that takes at the common speed', () => {

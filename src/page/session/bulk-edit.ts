@@ -73,8 +73,15 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
   const { main, peers } = found;
   const old = before.layers.find((clip) => clip.id === main.id);
   if (!old) return;
+  const { width, height } = old.dimensions;
+  const isResized = main.dimensions.width !== width || main.dimensions.height !== height;
+  const own = {
+    effect: OWN_KEYS.effect,
+    // In a text's box of another size the letters stay as large by another scale, which says nothing to other boxes.
+    placement: isResized ? [...OWN_KEYS.placement, 'scale'] : OWN_KEYS.placement,
+  };
   for (const key of ['effect', 'placement'] as const) {
-    const patch = patchOf(old[key], main[key], OWN_KEYS[key]);
+    const patch = patchOf(old[key], main[key], own[key]);
     for (const peer of peers) applyPatch(peer[key], patch);
   }
   if (old.video && main.video) shareVideo(old.video, main.video, peers);

@@ -23,6 +23,12 @@ import { placed, type TypedField, typedChange } from './typed-size.ts';
 const FIELDS = { mediaWidth: 'width', mediaHeight: 'height', mediaRotation: 'rotation' } as const;
 const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
 
+/**
+ * The clip, and how it was when a field got the focus. Every digit starts from there: on its way to "300" a text's box is
+ * too narrow for its padding.
+ */
+let origin: { clip: Layer; before: Layer } | null = null;
+
 export function installPlacementFields(): void {
   bindFields(editedClip, {
     numbers: Object.entries(FIELDS).map(([id, name]) => ({
@@ -32,6 +38,17 @@ export function installPlacementFields(): void {
       write: (clip, value) => typeValue(clip, name, value!),
     })),
   });
+
+  for (const id of Object.keys(FIELDS)) {
+    const field = control(id);
+    field.addEventListener('focus', () => {
+      const clip = active();
+      origin = clip ? { clip, before: { ...clip } } : null;
+    });
+    field.addEventListener('blur', () => {
+      origin = null;
+    });
+  }
 
   const lock = control<HTMLInputElement>('mediaAspectLock');
   lock.addEventListener('change', () =>
@@ -68,7 +85,8 @@ export function installPlacementFields(): void {
 function typeValue(clip: Layer, field: TypedField, value: number): void {
   const { state } = session;
   try {
-    const { frame, ...change } = typedChange(clip, field, value, state);
+    const before = origin?.clip === clip ? origin.before : clip;
+    const { frame, ...change } = typedChange(before, field, value, state);
     Object.assign(clip, change);
     if (frame) clip.frame = frame;
     else if (frame === null) delete clip.frame;

@@ -301,6 +301,14 @@ export function roundedCorners(
   });
 }
 
+/** Whether an inset leaves anything of a shape. A border that is too wide for a part of it covers the whole. */
+export function leavesInside({ type }: ShapeRecord, geometry: ShapeGeometry, inset: number): boolean {
+  if (type === 'path') return true;
+  const { ellipse, points } = geometry;
+  if (type === 'ellipse') return Math.min(ellipse.rx, ellipse.ry) > inset;
+  return insetPolygon(points, inset).length > 0;
+}
+
 /**
  * Draws the contour of a laid-out shape into a path, moved inwards by `inset`. Returns false, with nothing drawn,
  * where the inset leaves nothing.
@@ -318,7 +326,7 @@ export function traceShape(
   }
   if (shape.type === 'ellipse') {
     const { cx, cy, rx, ry } = geometry.ellipse;
-    if (rx <= inset || ry <= inset) return false;
+    if (!leavesInside(shape, geometry, inset)) return false;
     path.moveTo(cx + rx - inset, cy);
     path.ellipse(cx, cy, rx - inset, ry - inset, 0, 0, 2 * Math.PI);
     path.closePath();

@@ -65,6 +65,14 @@ describe('an exported shape', () => {
     );
   });
 
+  it('is all border where its border is too wide for a part of it, as on the canvas', () => {
+    const bordered = { type: 'rightArrow', stroke: '#0000ff', strokeOpacity: 0.5 };
+    const lines = shapeToSvg({ ...bordered, strokeWidth: 33, paint: { colorTo: '#ffffff' } }).split('\n');
+    expect(lines).toHaveLength(3);
+    expect(lines[1]).toMatch(/^<g fill="#0000ff" fill-opacity="0.5"><path d="[^"]+"\/><\/g>$/);
+    expect(shapeToSvg({ ...bordered, strokeWidth: 30 })).toContain('stroke-width="60"');
+  });
+
   it('groups its drawing for a blend mode', () => {
     const lines = shapeToSvg(plain, { blend: 'colorDodge' }).split('\n');
     expect([lines[1], lines.at(-2)]).toEqual(['<g style="mix-blend-mode:color-dodge">', '</g>']);

@@ -12,7 +12,7 @@ import type { UvWindow } from '../../frame/types.ts';
 import { t } from '../../language/i18n.ts';
 import { graphicGradient } from '../graphic-paint.ts';
 import { outlineD } from '../shape/outline-path.ts';
-import { type ShapeGeometry, shapeRenderGeometry } from '../shape/shape-geometry.ts';
+import { leavesInside, type ShapeGeometry, shapeRenderGeometry } from '../shape/shape-geometry.ts';
 import { dashPattern, hasArrow, hasRelief, isOpenPath, vectorArrowShape } from '../shape/shape-stroke.ts';
 import { normalizeShape } from '../shape/shapes.ts';
 import type { FillBlendMode, ShapeRecord } from '../types.ts';
@@ -210,6 +210,7 @@ function drawing(sheet: Sheet): string[] {
     const image = tag('image', { href: rasterSrc, x: rasterBounds?.x, y: rasterBounds?.y, width, height });
     return [hiddenOutline(sheet) + image];
   }
+  if (maskSrc === undefined && isAllBorder(sheet)) return filledOutline(filledByBorder(sheet));
   const definitions = [
     ...(sheet.isStroked
       ? [tag('clipPath', { id: CLIP_ID }, tag('path', { d, 'clip-rule': shape.fillRule }))]
@@ -264,6 +265,24 @@ function openLine({ shape, d, isStroked }: Sheet): string {
     ...lineDashes(shape),
   };
   return tag('path', { d, fill: 'none', 'fill-rule': shape.fillRule, ...stroke });
+}
+
+function isAllBorder({ shape, geometry, isStroked }: Sheet): boolean {
+  const { strokeStyle = 'solid' } = shape;
+  return isStroked && strokeStyle === 'solid' && !leavesInside(shape, geometry, geometry.strokeWidth);
+}
+
+function filledByBorder({ shape, ...sheet }: Sheet): Sheet {
+  const { paint: _paint, stroke, strokeOpacity, ...rest } = shape;
+  const filled = {
+    ...rest,
+    stroke,
+    strokeOpacity,
+    fill: stroke,
+    fillOpacity: strokeOpacity,
+    fillEnabled: true,
+  };
+  return { ...sheet, shape: filled, isStroked: false };
 }
 
 /** A translucent border shows what lies behind the shape, not its fill, unless it is dashed or a path's. */

@@ -100,7 +100,13 @@ test('a folder of awkward files opens once all are there, and is saved whatever 
   await eventually(() => expect(clipOnDisk(service, 'film')!.video!.duration).toBeLessThan(0.7));
   await page.close();
 
+  // The copy that the film is played from comes back, whether the project is open or not.
+  const copy = path(clipOnDisk(service, 'film')!.src);
+  rmSync(copy);
   const again = await openServed(editor, service);
+  expect(existsSync(copy)).toBe(true);
+  rmSync(copy);
+  await eventually(() => expect(existsSync(copy)).toBe(true));
   rmSync(path(film));
   await rewrite(again, service, (document) => ({ ...document, name: 'Renamed' }));
   expect(names((await edit(again, service)).assets)).toEqual(names(assets));

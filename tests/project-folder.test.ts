@@ -42,9 +42,24 @@ test('the project follows its files', async () => {
   rmSync(path('new.png'));
   await says(page, '작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: new.png');
 
-  // A name that is the file's goes with it; one that the person gave stays.
-  renameSync(path('film.mp4'), path('take 2.mp4'));
-  await become({ film: ['take 2.mp4', 'media/take 2.mp4'] });
+  // A name that is the file's goes with it, every time; one that the person gave stays.
+  for (const [from, to] of [
+    ['film.mp4', 'take 1.mp4'],
+    ['take 1.mp4', 'take 2.mp4'],
+  ] as const) {
+    renameSync(path(from), path(to));
+    await become({ film: [to, `media/${to}`] });
+  }
+  // The open page can still read it, in its players and through the desktop.
+  const played = await page.evaluate(() =>
+    Promise.all(
+      Array.from(document.querySelectorAll('video[src]'), (video) =>
+        fetch((video as HTMLVideoElement).src).then(({ status }) => status),
+      ),
+    ),
+  );
+  expect(new Set(played)).toEqual(new Set([200]));
+  expect(await bench.run(['media', 'take 2.mp4'])).toMatchObject({ exitCode: 0 });
   renameSync(path('a.png'), path('b.png'));
   await become({ pic: ['Mine', 'media/b.png'] });
 

@@ -257,7 +257,10 @@ test('a file that moves to another folder is named there, though nothing was edi
   const { service, page } = await open();
   await nudge(page);
   await isSavedAt(service, 301);
+  await page.dblclick('#assets [data-asset-folder="media"]');
   renameSync(join(service.root, 'media/a.png'), join(service.root, 'a.png'));
   await says(page, '파일 이름이 바뀌었습니다');
+  // The library stays with the others.
+  expect(await page.getAttribute('#assetBreadcrumb [aria-current]', 'data-asset-folder')).toBe('media');
   await eventually(() => expect(onDisk(service).layers![0]!.src).toBe('a.png'));
 });

@@ -174,6 +174,11 @@ export function registerLocalMedia(source: string, adapter: LocalAdapter): strin
   return source;
 }
 
+/** The file that adapters read lies elsewhere now. */
+export function replaceLocalMedia(path: string, adapter: LocalAdapter): void {
+  for (const [source, known] of adapters) if (known.path === path) adapters.set(source, adapter);
+}
+
 export function localMediaFor(source: string | null | undefined): LocalAdapter | null {
   if (!source) return null;
   const known = adapters.get(source) ?? adapters.get(soundBases.get(source) ?? '');

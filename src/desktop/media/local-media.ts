@@ -97,7 +97,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
     const result = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
     const options = isRewrap ? { ...result, isRewrap } : result;
-    const { key, path } = await jobs.task(relative, options, async (job) => {
+    const { key, path, copy } = await jobs.task(relative, options, async (job) => {
       const copy = await resultFile(job, name, (temporary) =>
         convert(job, 'convert', relative, facts, [
           ...alphaDecoder(facts),
@@ -109,8 +109,10 @@ export function createLocalMedia(options: LocalMediaOptions) {
       const path = `media/${job.key}-proxy.${extensionOf(name)}`;
       await copyIntoProject(copy, path);
       onStatus({ phase: 'ready', path: relative, progress: 1 });
-      return { key: job.key, path };
+      return { key: job.key, path, copy };
     });
+    // Somebody may have deleted it since, as a file that they don't know.
+    await copyIntoProject(copy, path);
     const size = video && {
       ...video,
       width: even(video.width * video.pixelShape),
@@ -276,6 +278,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
   return {
     ...sound,
     identity: jobs.identity,
+    placeOf: jobs.placeOf,
     probe,
     prepare,
     scrub,

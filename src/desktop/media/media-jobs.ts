@@ -53,6 +53,7 @@ interface JobOptions {
 }
 
 const REMEMBERED = 1000;
+const contentKey = (file: string, id: string) => `${id} ${file}`;
 const policy = mediaPolicy('native-conversion', { kind: 'prores', resources: processResources });
 
 /** The members of `options` count in their order. */
@@ -97,6 +98,8 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
   const jobs = new Map<string, Promise<unknown>>();
   const controllers = new Map<string, AbortController>();
   const identities = new Map<string, { signature: string; id: string }>();
+  /** Every content that a file has had here, as `contentKey` names it. */
+  const contents = new Set<string>();
   const converting = createTurns();
   const probing = createTurns();
   let program: Promise<string> | null = null;
@@ -109,8 +112,25 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     if (known?.signature !== signature) {
       known = { signature, id: await mediaFileHash(file) };
       identities.set(file, known);
+      contents.add(contentKey(file, known.id));
     }
     return { file, id: known.id, size: info.size };
+  }
+
+  /**
+   * Where the content is that a file has had: still there, or wherever it was met since. An open page goes on playing what
+   * was moved, even when something else has taken its place.
+   */
+  async function placeOf(file: string, id: string): Promise<string> {
+    // The address of a converted copy names the content of its original.
+    if (!contents.has(contentKey(file, id))) return file;
+    for (const place of [file, ...identities.keys()]) {
+      const known = identities.get(place);
+      if (known?.id !== id) continue;
+      const info = await stat(place).catch(() => null);
+      if (info && statSignature(info) === known.signature) return place;
+    }
+    return file;
   }
 
   /** The first job that needs FFmpeg looks for it; a search that failed is made again. */
@@ -185,6 +205,7 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
 
   return {
     identity,
+    placeOf,
     task,
     /** The program for work outside the queue. */
     program: (signal: AbortSignal) => programFor(signal),

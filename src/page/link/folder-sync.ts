@@ -7,7 +7,14 @@ import type { Asset, Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder } from '#core/media/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
-import { fileSource, isRemote, mediaBlob, soundBase, soundOf } from '#core/media/media-store.ts';
+import {
+  fileSource,
+  isRemote,
+  mediaBlob,
+  replaceLocalMedia,
+  soundBase,
+  soundOf,
+} from '#core/media/media-store.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
@@ -20,7 +27,7 @@ import { type Bridge, bridge } from './bridge.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
-import { bridgeMedia, type MediaRecord } from './media.ts';
+import { bridgeMedia, followFile, localAdapter, type MediaRecord } from './media.ts';
 import { namedFiles, readDisk } from './open-project.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { sameContent } from './same-content.ts';
@@ -75,6 +82,7 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   // The first look is no job of the queue.
   const awaited = <T>(wait: Promise<T>) => (initial ? wait : lettingSavesPass(wait));
   const { renames, fresh, returned } = await awaited(sortAdded(b, changes, sources, { initial }));
+  const deleted = await awaited(restoreCopies(b, changes.deleted, sources));
   for (const file of files) b.known.set(file.path, file);
   const changed = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
   const played = new Map(changed.map(({ path }) => [path, b.media.get(path)?.media.src]));
@@ -82,12 +90,12 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   // An agent often names a file right after writing it. The reload then brings it into the library.
   const named = !initial && fresh.length ? await namedOnDisk(b) : new Set();
   for (const { path } of fresh) if (named.has(path)) loaded.delete(path);
-  const isEdit = loaded.size > 0 || renames.length > 0 || changes.deleted.some((path) => sources.has(path));
+  const isEdit = loaded.size > 0 || renames.length > 0 || deleted.some((path) => sources.has(path));
   // What a hand holds must not become part of this step.
   while (isEdit && gestureRuns()) await awaited(gesturesEnded());
   if (bridge !== b) return;
 
-  const removed = dropDeleted(b, changes.deleted, sources);
+  const removed = dropDeleted(b, deleted, sources);
   clearTimeout(retry);
   if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
   if (isEdit) {
@@ -197,7 +205,7 @@ async function findRename(
     const bytes = mediaBlob(source);
     const isSame = bytes
       ? await sameContent(bytes, await b.client.media(to))
-      : (await b.client.identity(to)).id === b.media.get(from)?.id;
+      : (await b.client.identity(to)).id === (b.media.get(from) ?? b.originalMedia.get(from))?.id;
     if (isSame) return { from, to, source };
   }
   return null;
@@ -205,6 +213,41 @@ async function findRename(
 
 type Item = Layer | Asset;
 const items = (): Item[] => [...session.state.layers, ...(session.state.assets ?? [])];
+
+/** Makes the copies again that films are played from, whoever took them for rubbish. Gives what stays deleted. */
+async function restoreCopies(
+  b: Bridge,
+  deleted: readonly string[],
+  sources: ReadonlyMap<string, string>,
+): Promise<string[]> {
+  const gone: string[] = [];
+  let isRestored = false;
+  for (const path of deleted) {
+    // It has just turned up under another name.
+    if (!b.pending.has(path)) continue;
+    const source = PROXY.test(path) && sources.get(path);
+    if (!source || !(await isCopied(b, path, source).catch(() => false))) {
+      gone.push(path);
+      continue;
+    }
+    b.pending.delete(path);
+    b.known.delete(path);
+    isRestored = true;
+  }
+  // Players that met the gap start anew.
+  if (isRestored) rebuild();
+  return gone;
+}
+
+/** Has a film copied again, and tells whether the copy is the one at this path. */
+async function isCopied(b: Bridge, path: string, source: string): Promise<boolean> {
+  const film = items().find(({ src }) => fileSource(src) === source)?.originalSrc;
+  const original = film && b.paths.get(fileSource(film));
+  if (!original) return false;
+  if ((await b.client.prepare(original)).path === path) return true;
+  // The page may have asked for it, as it could not play the film itself.
+  return (await b.client.prepare(original, { proxy: true })).path === path;
+}
 
 interface Removed {
   /** Clips play them, and the next save writes them back. */
@@ -242,10 +285,13 @@ function follow(b: Bridge, { from, to, source }: Rename): void {
   for (const [old, now] of b.renamed) if (now === from) b.renamed.set(old, to);
   b.renamed.set(from, to);
   forgetHistoryTexts();
+  followFile(b, from, to);
+  replaceLocalMedia(from, localAdapter(b.client, to));
   b.saved.delete(from);
   b.saved.add(to);
+  // The library goes along with a folder, not with each file that leaves one.
   const folder = parentFolder(from);
-  if (folder) followFolder(folder, parentFolder(to));
+  if (folder && !b.folders.includes(folder)) followFolder(folder, parentFolder(to));
   for (const item of items()) {
     if ((item.src === source || item.originalSrc === source) && item.name === baseName(from)) {
       item.name = baseName(to);

@@ -98,6 +98,7 @@ async function loadMedia(
   { document, unconverted = false, report }: LoadOptions,
 ): Promise<Map<string, MediaRecord>> {
   const isOriginal = sourceRoles([...needs.keys()]);
+  const films = playedFilms([...needs.keys()]);
   const requests = new Map([...needs.values()].flat().map((request) => [request.src, request]));
   const needed = new Set(needs.get(document)?.map(({ src }) => src));
   const names = mediaNames(document);
@@ -112,7 +113,8 @@ async function loadMedia(
     const file = names.get(fileSource(src)) ?? name;
     report({ phase: 'media', done, total, file });
     try {
-      media.set(src, await loadRequest(b, request, { original: isOriginal(src), unconverted }));
+      const options = { original: isOriginal(src), film: films.get(src), unconverted };
+      media.set(src, await loadRequest(b, request, options));
     } catch (error) {
       // What only an undo step needs keeps nobody from their project; that step says what it lacks.
       if (needed.has(src)) throw failureOf(name, error as Error);
@@ -137,10 +139,20 @@ export function sourceRoles(documents: readonly MediaProject[]): (source: string
   return (source) => behind.has(source) && !played.has(source);
 }
 
+/** What stands behind the copies that were made to play it, by the copy. */
+function playedFilms(documents: readonly MediaProject[]): ReadonlyMap<string, string> {
+  const items = documents.flatMap((project) => [...mediaItems(project)]);
+  return new Map(
+    items.flatMap(({ src, originalSrc }) =>
+      src && originalSrc ? [[fileSource(src), fileSource(originalSrc)]] : [],
+    ),
+  );
+}
+
 async function loadRequest(
   b: Bridge,
   request: MediaRequest,
-  { original, unconverted }: { original: boolean; unconverted: boolean },
+  { original, film, unconverted }: { original: boolean; film: string | undefined; unconverted: boolean },
 ): Promise<MediaRecord> {
   const { src } = request;
   if (!isProjectFile(request)) return fetchAgentMedia(request);
@@ -148,7 +160,10 @@ async function loadRequest(
   const record = await bridgeMedia(b.client, { ...request, original }, options).catch((error) => {
     // A file that has gone since it was loaded keeps its place: while a reload fails, nothing can be saved.
     const before = (original && b.originalMedia.get(src)) || b.media.get(src);
-    if (before && isNotFound(error)) return before.media;
+    if (!isNotFound(error)) throw error;
+    if (before) return before.media;
+    // A copy can be made again.
+    if (film !== undefined) return bridgeMedia(b.client, { src: film }, options);
     throw error;
   });
   notePaths(b, record, src);

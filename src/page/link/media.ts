@@ -61,6 +61,19 @@ export interface BridgeMediaOptions {
   unconverted?: boolean;
 }
 
+/** What was loaded of a file counts for its new path too. The old one keeps its record: a document may still name it. */
+export function followFile({ media, originalMedia }: MediaCache, from: string, to: string): void {
+  for (const cache of [media, originalMedia]) {
+    const known = cache.get(from);
+    if (!known) continue;
+    const { sourcePath, originalPath } = known.media;
+    const moved = { ...known.media };
+    if (sourcePath === from) moved.sourcePath = to;
+    if (originalPath === from) moved.originalPath = to;
+    cache.set(to, { ...known, media: moved });
+  }
+}
+
 const STREAMED = /\.(?:mp4|m4v|mov|qt|webm|mkv|mp3|wave?|m4a|aac|og[ga]|opus|flac|weba|gif)$/i;
 const PLAIN_PICTURE = /\.(?:png|jpe?g|webp)$/i;
 const SOUND_SIZE: Size = { width: 16, height: 16 };

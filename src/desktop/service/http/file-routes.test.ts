@@ -115,6 +115,19 @@ describe('moving', () => {
     const body = { from: 'media/a.png', to: 'media/renamed.png' };
     expect((await service.call('POST', 'move', { body, editor: true })).status).toBe(200);
   });
+
+  test('leaves a medium where an open page knows it, also when another takes its place', async () => {
+    const idOf = async (path: string) => (await call('GET', `local/identity?path=${path}`)).json.id;
+    const address = `files/media/a.png?v=${await idOf('media/a.png')}`;
+    const body = { from: 'media/a.png', to: 'kept/a.png' };
+    await service.call('POST', 'move', { body, editor: true });
+    await idOf('kept/a.png');
+    expect((await call('GET', address)).bytes).toEqual(picture('a'));
+    await call('PUT', 'files/media/a.png', picture('new'));
+    const current = `files/media/a.png?v=${await idOf('media/a.png')}`;
+    expect((await call('GET', current)).bytes).toEqual(picture('new'));
+    expect((await call('GET', address)).bytes).toEqual(picture('a'));
+  });
 });
 
 test('only the editor deletes, and only what is empty', async () => {

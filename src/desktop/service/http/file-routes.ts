@@ -117,8 +117,10 @@ async function checkUnused(service: Service, source: string): Promise<void> {
   }
 }
 
-export async function readFile({ service, request, response, params }: RouteRequest): Promise<void> {
-  await serveFile(request, response, await unprotected(service, params[0]!));
+export async function readFile({ service, request, response, params, query }: RouteRequest): Promise<void> {
+  const file = await unprotected(service, params[0]!);
+  const id = query.get('v');
+  await serveFile(request, response, id ? await service.media.placeOf(file, id) : file);
 }
 
 /** Names made of their content never change their meaning: other bytes would destroy a medium in use. */

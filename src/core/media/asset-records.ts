@@ -45,6 +45,26 @@ export function importedAssets(name: string, media: ImportedFile, folder = ''): 
   return assets;
 }
 
+/**
+ * Adds to a library what it lacks of one file's assets, and gives its own records for all of them. A package keeps equal
+ * files once, so that the same film may come again: it is the one that is listed, and gets back a sound that was deleted.
+ */
+export function joinLibrary(library: Asset[], assets: readonly Asset[]): Asset[] {
+  const ids = new Map<string, string>();
+  return assets.map((asset) => {
+    const place = library.findIndex(({ src, scene }) => src === asset.src && !scene);
+    const listed = library[place];
+    ids.set(asset.id, listed?.id ?? asset.id);
+    let own = listed ?? asset;
+    const soundId = asset.audioAssetId && ids.get(asset.audioAssetId);
+    if (soundId && !library.some(({ id }) => id === own.audioAssetId))
+      own = { ...own, audioAssetId: soundId };
+    if (listed) library[place] = own;
+    else library.push(own);
+    return own;
+  });
+}
+
 /** Makes the sound of a film an asset of its own, over the same bytes, and mutes the film. Null where there is none. */
 export function soundAsset(film: Asset): Asset | null {
   const { video, src, originalSrc, folder } = film;

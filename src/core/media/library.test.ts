@@ -10,7 +10,14 @@ import {
 } from './asset-browsing.ts';
 import { assetInfoText, assetKind, assetUses, formatBytes, uniqueAssetBytes } from './asset-facts.ts';
 import { assetFolderForPath, exportFileName, relativeAssetFolder, uniqueAssetPath } from './asset-names.ts';
-import { clipAssets, importedAsset, restoredAssets, soundAsset } from './asset-records.ts';
+import {
+  clipAssets,
+  importedAsset,
+  importedAssets,
+  joinLibrary,
+  restoredAssets,
+  soundAsset,
+} from './asset-records.ts';
 import { assetUsageCounts, missingProjectMedia } from './asset-usage.ts';
 import { importRoute, isImportableMedia } from './import-kinds.ts';
 import { registerMedia, soundOf } from './media-store.ts';
@@ -115,6 +122,25 @@ describe('the sound of a film', () => {
     expect(uniqueAssetBytes([video, sound])).toBe(3);
     savable(testProject([], { assets: [sound, video] }));
     expect(soundAsset(video)).toBeNull();
+  });
+
+  test('finds its film again, whichever of them was deleted and imported anew', () => {
+    const media = {
+      src: file('video/mp4'),
+      dimensions: { width: 8, height: 8 },
+      video: { duration: 1, fps: 30, hasAudio: true },
+    };
+    const library: Asset[] = [];
+    const again = () => joinLibrary(library, importedAssets('clip.mp4', media));
+    const listed = again();
+    expect(again()).toEqual(listed);
+    for (const place of [0, 1]) {
+      library.splice(place, 1);
+      const [sound, video] = again();
+      expect(library).toHaveLength(2);
+      expect(library).toEqual(expect.arrayContaining([sound, video]));
+      expect(video!.audioAssetId).toBe(sound!.id);
+    }
   });
 
   test('is used where its film is', () => {

@@ -9,7 +9,7 @@ import type { Asset, Project } from '#core/document/types.ts';
 import { isVimbrelFile } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetFolderForPath } from '#core/media/asset-names.ts';
-import { importedAssets } from '#core/media/asset-records.ts';
+import { importedAssets, joinLibrary } from '#core/media/asset-records.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
@@ -148,13 +148,10 @@ function addToLibrary(found: readonly Found[]): { primary: Asset[]; added: Asset
       primary.push(importSceneAsset(copy, item.scene, item.name));
       continue;
     }
-    for (const asset of item.assets) {
-      // The same file may have been chosen twice.
-      if (copy.assets!.some((known) => known.src === asset.src && !isSceneAsset(known))) continue;
-      copy.assets!.push(asset);
-      added.push(asset);
-    }
-    primary.push(item.assets.at(-1)!);
+    const known = new Set(copy.assets!.map(({ id }) => id));
+    const own = joinLibrary(copy.assets!, item.assets);
+    added.push(...own.filter(({ id }) => !known.has(id)));
+    primary.push(own.at(-1)!);
   }
   copy.assetFolders = assetFolders(state.assetFolders ?? [], copy.assets);
   normalizeProject(copy);

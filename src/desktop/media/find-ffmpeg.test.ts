@@ -113,14 +113,16 @@ describe('a configured program', () => {
     writeFileSync(file, text, { mode: 0o755 });
     return resolveFfmpeg({ ...options, ffmpeg: file });
   };
-  test('is used when it has everything', async () => {
-    expect(await configured(complete)).toBe(join(folder, 'configured'));
+  test.each([
+    ['has everything', complete],
+    ['fails with HDR films only', program('libx264 libvpx aac libopus', '-fps_mode', 'scale')],
+  ])('is used when it %s', async (_, text) => {
+    expect(await configured(text)).toBe(join(folder, 'configured'));
   });
   test.each([
     ['an encoder', program('libx264 libvpx aac')],
     ['half a name', program('libx264 libvpx-vp9x aac libopus2')],
     ['an option', program('libx264 libvpx aac libopus', '-vsync')],
-    ['a filter', program('libx264 libvpx aac libopus', '-fps_mode', 'scale')],
   ])('is refused when it lacks %s, and nothing is downloaded', async (_, text) => {
     await expect(configured(text)).rejects.toThrow('The configured ffmpeg is unavailable or lacks');
     expect(requests).toEqual([]);

@@ -54,7 +54,7 @@ const qualified = new Set<string>();
 
 /**
  * `-fps_mode` is younger than the encoders, and every copy is made with it. HDR films need the filter `zscale`, but where the
- * build to download should lack it, all others play.
+ * person's own choice or the build to download lacks it, all others play.
  */
 async function qualifies(program: string, filter = /\bzscale\b/): Promise<boolean> {
   if (qualified.has(program)) return true;
@@ -89,11 +89,12 @@ const expected = (sha256: string): ExpectedFile => ({
 /** The path, or the bare name, of the FFmpeg to use. */
 export async function resolveFfmpeg(options: FindOptions = {}): Promise<string> {
   const { ffmpeg = process.env.VIMBREL_FFMPEG, signal } = options;
-  const installed = ffmpeg || 'ffmpeg';
-  if (await qualifies(installed)) return installed;
   if (ffmpeg) {
-    throw new Error('The configured ffmpeg is unavailable or lacks libx264, libvpx, Opus, AAC or zscale');
+    if (await qualifies(ffmpeg, ANY)) return ffmpeg;
+    throw new Error('The configured ffmpeg is unavailable or lacks libx264, libvpx, Opus or AAC');
   }
+  const installed = 'ffmpeg';
+  if (await qualifies(installed)) return installed;
   try {
     return await downloadedFfmpeg(options);
   } catch (error) {

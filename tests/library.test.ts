@@ -120,6 +120,12 @@ test('the keyboard alone finds, shows, moves, renames and deletes, and never los
   await page.keyboard.press('Shift+ArrowLeft');
   expect(await page.locator('#assetSelectionText').textContent()).toContain('2개 선택');
   const before = await assets(page).count();
+  // While another tab hides them, the key means something else.
+  await page.click('[data-asset-tab="effects"]');
+  await page.keyboard.press('Delete');
+  await page.click('[data-asset-tab="files"]');
+  expect(await assets(page).count()).toBe(before);
+  await page.focus('#assets [tabindex="0"]');
   await page.keyboard.press('Delete');
   expect(await assets(page).count()).toBe(before - 2);
   expect(await focused(page)).toMatch(/^(에셋|폴더): /);

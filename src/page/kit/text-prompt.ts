@@ -91,7 +91,8 @@ export function askText(
       { signal },
     );
     cancel.addEventListener('click', () => finish(null), { signal });
-    dialog.addEventListener('close', () => finish(null), { signal });
+    // The browser tells late that the question before was closed.
+    dialog.addEventListener('close', () => dialog.open || finish(null), { signal });
     dialog.showModal();
     setTimeout(() => {
       field.focus();

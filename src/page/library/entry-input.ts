@@ -188,12 +188,15 @@ function openLink(target: EventTarget | null): void {
 function pressPaneKey(event: KeyboardEvent): void {
   const { key, altKey, target, defaultPrevented } = event;
   if (defaultPrevented || isTyping(target)) return;
-  if ((key === 'Delete' || key === 'Backspace') && library.selection.size) {
-    take(event);
-    void deleteSelection();
-  } else if (key === 'Escape' && isPreviewShown()) {
+  if (key === 'Escape' && isPreviewShown()) {
     take(event);
     toggleAssetPreview(false);
+  } else if (control('assetPanelFiles').hidden) {
+    // Nobody means what another tab hides.
+    return;
+  } else if ((key === 'Delete' || key === 'Backspace') && library.selection.size) {
+    take(event);
+    void deleteSelection();
   } else if (altKey && (key === 'ArrowLeft' || key === 'ArrowRight')) {
     take(event);
     goTo(() => stepVisited(key === 'ArrowLeft' ? -1 : 1));

@@ -173,9 +173,11 @@ test('a renamed scene takes its folder along, past one of the same name', () => 
     scene('Outro', 'scene/Outro'),
     asset('inner', 'scene/Intro/assets'),
   ];
+  session.state.assetFolders = ['scene', 'scene/Intro', 'scene/Intro/assets'];
   setAssetName('Intro', 'Outro.scene');
   expect(session.state.assets[0]).toMatchObject({ name: 'Outro', scenePath: 'scene/Outro-2' });
   expect(session.state.assets[2]!.folder).toBe('scene/Outro-2/assets');
+  expect(libraryFolders()).toEqual(['scene', 'scene/Outro-2', 'scene/Outro-2/assets']);
 });
 
 describe('menus', () => {

@@ -48,5 +48,8 @@ function renameScene(scene: Asset, text: string, assets: readonly Asset[]): void
   scene.name = name;
   scene.scenePath = to;
   if (!from) return;
-  for (const asset of assets) if (asset.folder) asset.folder = remapAssetFolder(asset.folder, from, to);
+  const follow = (path: string) => remapAssetFolder(path, from, to);
+  for (const asset of assets) if (asset.folder) asset.folder = follow(asset.folder);
+  const { state } = session;
+  if (state.assetFolders) state.assetFolders = state.assetFolders.map(follow);
 }

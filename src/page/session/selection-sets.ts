@@ -1,8 +1,11 @@
 /** What is picked together. The sets may hold items that are gone; reading them through here drops those. */
 import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
+import { withProjectIndex } from '#core/document/project-index.ts';
+import { sceneTimelineProject } from '#core/document/scenes/scene-edit.ts';
 import type { Layer, Project, Track } from '#core/document/types.ts';
 import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+import { panels } from './panels.ts';
 import { session } from './session.ts';
 
 export function clipById(id: string | null | undefined): Layer | undefined {
@@ -28,6 +31,12 @@ export function groupAncestorsSelected(id: string): boolean {
 export function closedAncestor(clip: Layer): Layer | null {
   const closed = groupAncestors(session.state, clip).filter((group) => !session.expandedGroups.has(group.id));
   return closed.at(-1) ?? null;
+}
+
+/** The clips that the timeline shows: none inside closed groups, and of a scene that is shown alone only its own. */
+export function clipsInSight(): Layer[] {
+  const { layers } = sceneTimelineProject(session.state, panels.sceneLane?.activeId);
+  return withProjectIndex(() => layers.filter((clip) => !closedAncestor(clip)));
 }
 
 /** The clips picked together, in the order of picking; empty with fewer than two. */

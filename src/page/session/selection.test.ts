@@ -4,7 +4,7 @@ import { WAV } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
 import { commit } from './history/history.ts';
-import { panels, type TimelineHandle } from './panels.ts';
+import { panels, type SceneLaneHandle, type TimelineHandle } from './panels.ts';
 import {
   clearSelection,
   pickEffect,
@@ -59,6 +59,38 @@ test('Shift picks a rectangle of tracks and time, always from the same corner', 
   expect([selectionSet(), session.selectedId]).toEqual([['a', 'b'], 'b']);
   rangeSelect('s');
   expect(messages.at(-1)).toBe('음성 클립은 함께 선택할 수 없습니다.');
+});
+
+test('Shift picks nothing that the timeline hides', () => {
+  const scene = { id: 'scene', name: 'scene', start: 0, end: 9 };
+  openProject(
+    [
+      clip('a', 4, 5, { sceneId: 'scene' }),
+      clip('film', 0, 9, { sceneId: 'scene' }),
+      clip('title', 0, 1, { sceneId: 'scene' }),
+      clip('other', 4, 9),
+      clip('z', 6, 7, { sceneId: 'scene' }),
+    ],
+    { scenes: [scene] },
+  );
+  for (const id of ['film', 'other']) addRange(id, `of-${id}`, 5, 6);
+  createGroup(session.state, ['film', 'title'], { id: 'g' });
+  commit();
+  // The group ends before its film does.
+  layer('g').timing = { start: 0, end: 2 };
+  commit();
+  select('a');
+  rangeSelect('z');
+  expect(selectionSet()).toEqual(['a', 'other', 'z']);
+  panels.sceneLane = { activeId: 'scene', deselect() {} } as unknown as SceneLaneHandle;
+  rangeSelect('z');
+  expect(selectionSet()).toEqual(['a', 'z']);
+
+  addRange('a', 'of-a', 4, 5);
+  addRange('z', 'of-z', 6, 7);
+  pickEffect('of-a');
+  rangeEffect('of-z');
+  expect(effectSelection()).toEqual(['of-a', 'of-z']);
 });
 
 test('a closed group is picked as one; picking a member folds every other group', () => {
@@ -122,6 +154,19 @@ test('a joint drag stops at the first neighbour that stays, and ranges stay on c
   expect(plan.clips[0]!.original).toEqual(layer('a'));
   expect(plan.targets).toEqual(expect.arrayContaining([0, 4, 6, 8]));
   expect(plan.targets).not.toContain(7.5);
+});
+
+test('a group that is picked with one of its members takes both along, past their neighbours inside', () => {
+  openProject([clip('a', 1, 2, { trackId: 't' }), clip('next', 2, 4, { trackId: 't' }), clip('b', 1, 3)]);
+  createGroup(session.state, ['a', 'next'], { id: 'g' });
+  commit();
+  addRange('a', 'of-a', 1, 2);
+  session.timePick.clips = new Set(['g', 'a', 'b']);
+  session.timePick.effects = new Set(['of-a']);
+  const plan = timeGroup();
+  expect(plan.clips.map(({ id }) => id).sort()).toEqual(['b', 'g']);
+  expect(plan).toMatchObject({ lo: -1, count: 2, effects: [] });
+  expect(plan.hi).toBeGreaterThan(100);
 });
 
 test('what was picked plainly moves along once more is picked', () => {

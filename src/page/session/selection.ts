@@ -10,7 +10,7 @@ import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
-import { clipById, effectRows, findSegment, withGroup } from './selection-sets.ts';
+import { clipById, clipsInSight, effectRows, findSegment, withGroup } from './selection-sets.ts';
 import { active, sceneSeconds, session } from './session.ts';
 import { status } from './status.ts';
 
@@ -208,7 +208,7 @@ export function toggleMulti(id: string): void {
   showSelection();
 }
 
-/** Picks every clip in the rectangle, of tracks and time, between the anchor and this clip. */
+/** Picks every clip seen in the rectangle, of tracks and time, between the anchor and this clip. */
 export function rangeSelect(id: string): void {
   const { state } = session;
   const rows = new Map(state.tracks?.map((track, index) => [track.id, index]));
@@ -227,7 +227,7 @@ export function rangeSelect(id: string): void {
   const last = Math.max(row, anchorRow);
   const start = Math.min(clipStart(clip), clipStart(anchor));
   const end = Math.max(clipEnd(clip, seconds), clipEnd(anchor, seconds));
-  const inside = state.layers.filter((other) => {
+  const inside = clipsInSight().filter((other) => {
     const place = rowOf(other);
     if (place === undefined || place < first || place > last) return false;
     return clipStart(other) < end && clipEnd(other, seconds) > start;
@@ -273,7 +273,7 @@ export function toggleEffect(id: string): void {
   showSelection();
 }
 
-/** Picks every effect range in the rectangle, of lanes and time, between the anchor and this range. */
+/** Picks every effect range in the rectangle, of lanes and time, between the anchor and this range, if its clip is seen. */
 export function rangeEffect(id: string): void {
   const clicked = findSegment(id);
   const anchor = findSegment(session.effectAnchor) ?? findSegment(session.selectedEffectId);
@@ -289,9 +289,12 @@ export function rangeEffect(id: string): void {
   const endOf = (range: { end: number | null }) => range.end ?? seconds;
   const start = Math.min(clicked.seg.start, anchor.seg.start);
   const end = Math.max(endOf(clicked.seg), endOf(anchor.seg));
+  const seen = new Set(clipsInSight().map((clip) => clip.id));
   const inside = rows
     .slice(first, last + 1)
-    .flatMap(({ lane }) => lane.effects.filter((range) => range.start < end && endOf(range) > start));
+    .flatMap(({ lane }) => lane.effects)
+    .filter((range) => range.start < end && endOf(range) > start)
+    .filter(({ clipId }) => !clipId || seen.has(clipId));
   session.multiEffects = new Set([...inside.map((range) => range.id), id]);
   session.effectAnchor = anchor.seg.id;
   pickEffect(id);

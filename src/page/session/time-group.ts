@@ -3,6 +3,7 @@
 import { clone } from '#core/base/clone.ts';
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
+import { groupAncestors, withDescendants } from '#core/document/groups/group-model.ts';
 import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/document/time-span.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
@@ -26,8 +27,11 @@ export function timeGroup(): TimeGroupPlan {
   const { state, timePick } = session;
   const seconds = sceneSeconds();
   const rows = effectRows();
-  const moving = state.layers.filter((clip) => timePick.clips.has(clip.id));
-  const moves = new Set(moving);
+  const moves = withDescendants(state, [...timePick.clips]);
+  // What is inside a picked group follows that.
+  const moving = state.layers.filter(
+    (clip) => timePick.clips.has(clip.id) && !groupAncestors(state, clip).some(({ id }) => moves.has(id)),
+  );
   const owners = new Map<EffectSegment, Layer | undefined>();
   const ranges = rows.flatMap(({ track, lane }) =>
     lane.effects
@@ -36,13 +40,13 @@ export function timeGroup(): TimeGroupPlan {
         owners.set(range, ownerOf(range, track, seconds));
         return { range, lane };
       })
-      .filter(({ range }) => !moves.has(owners.get(range)!)),
+      .filter(({ range }) => !moves.has(owners.get(range)?.id ?? '')),
   );
 
   const reach = createReach();
   for (const clip of moving) {
     const others = state.layers.filter(
-      (other) => !moves.has(other) && clipTrackId(other) === clipTrackId(clip),
+      (other) => !moves.has(other.id) && clipTrackId(other) === clipTrackId(clip),
     );
     reach.limit(
       clipSpan(clip, seconds),

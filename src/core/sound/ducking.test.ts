@@ -69,6 +69,11 @@ test('speech counts as it is heard', () => {
   expect(spoken({ volume: 0.01 })).toEqual([]);
   expect(spoken({}, { visible: false })).toEqual([]);
   expect(spoken({}, {}, 2.5)).toEqual([[2, 2.5]]);
+  // The end of a film that was trimmed off with its sound says nothing.
+  const inFilm = { ...sound('voice', 0, 10), groupId: 'film' };
+  const film = testClip('film', { group: true, trackId: 'film', timing: { start: 0, end: 2.5 } });
+  const trimmed = project([inFilm, film], [], { voice: { groupId: 'film' }, film: { kind: 'media' } });
+  expect(speechRanges(trimmed, () => words([2, 3], [5, 6]))).toEqual([[2, 2.5]]);
   const backwards = { ...sound('voice', 0, 10, { reverse: true }), src: MP4 };
   expect(speechRanges(project([backwards], [], { voice: { kind: 'media' } }), () => words([2, 3]))).toEqual(
     [],

@@ -4,6 +4,7 @@
  */
 import { roundTo } from '../base/checks.ts';
 import { clipTrackId } from '../document/clips.ts';
+import { groupWindow } from '../document/groups/group-model.ts';
 import { trackById, withProjectIndex } from '../document/project-index.ts';
 import type { Duck, DuckRange, Layer, Project, TrackRole } from '../document/types.ts';
 import { clipGain, DUCK_DEFAULTS, dbToGain } from './audio-dsp.ts';
@@ -76,10 +77,12 @@ export function speechRanges(
   }: { threshold?: number; hold?: number; minimum?: number } = {},
 ): Span[] {
   const floor = dbToGain(threshold);
-  const found = voiceClips(project).flatMap((clip) => {
-    const peaks = peaksOf(clip);
-    return peaks?.values.length && peaks.duration > 0 ? loudSpans(project, clip, peaks, floor) : [];
-  });
+  const found = withProjectIndex(() =>
+    voiceClips(project).flatMap((clip) => {
+      const peaks = peaksOf(clip);
+      return peaks?.values.length && peaks.duration > 0 ? loudSpans(project, clip, peaks, floor) : [];
+    }),
+  );
   const merged: Span[] = [];
   for (const [start, end] of found.sort((a, b) => a[0] - b[0])) {
     const last = merged.at(-1);
@@ -109,7 +112,10 @@ function loudSpans(project: Project, clip: Layer, { values, duration }: Peaks, f
     }
   }
   if (opened !== null) spans.push([from + opened, from + length]);
-  return spans;
+  const heard = groupWindow(project, clip);
+  return spans
+    .map(([first, last]): Span => [Math.max(first, heard.start), Math.min(last, heard.end)])
+    .filter(([first, last]) => last > first);
 }
 
 /** The `duck` record of each film and sound; null for one that doesn't go down at all. */

@@ -1,5 +1,5 @@
 /** The dialog in which a person chooses what to export, and the exports that it starts. */
-import { clipEnd } from '#core/document/clips.ts';
+import { contentEnd } from '#core/document/groups/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/sound/clip-sound.ts';
@@ -62,14 +62,14 @@ const chosenQuality = () => control<HTMLSelectElement>('mp4Quality').value as Mp
 const secondsText = (seconds: number) => t('{0}초', Number(seconds.toFixed(2)));
 
 function openDialog(): void {
-  const { width, height, fps, layers } = session.state;
+  const { width, height, fps } = session.state;
   const { start, end } = outputRange();
   const frames = Math.round((end - start) * fps);
   control('exportInfo').textContent = t(
     '{0}×{1} · {2}fps · 출력 구간 {3}~{4} ({5}프레임)',
     ...[width, height, fps, secondsText(start), secondsText(end), frames],
   );
-  const goesOn = layers.some((clip) => clipEnd(clip) > end + 0.5 / fps);
+  const goesOn = contentEnd(session.state) > end + 0.5 / fps;
   control('exportRest').textContent = goesOn
     ? t('이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 타임라인의 “출력”에서 “처음부터 끝까지”를 고르세요.')
     : '';

@@ -2,7 +2,9 @@
  * Keeps the clips' ducking current: whenever speech, or what gives way to it, may have changed, it is found anew and
  * written into the live clips. That is no edit of a person, so it makes no undo step.
  */
+import { groupWindow } from '#core/document/groups/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
+import { withProjectIndex } from '#core/document/project-index.ts';
 import type { Duck, Layer, Project } from '#core/document/types.ts';
 import { deriveDucks, duckedClips, type Peaks, speechRanges, voiceClips } from '#core/sound/ducking.ts';
 import { mediaUrl } from '../media/media-url.ts';
@@ -66,7 +68,12 @@ function duckSignature(project: Project): string {
   return JSON.stringify([
     fps,
     tracks.map(({ id, role, visible, solo }) => [id, role, visible, solo]),
-    voiceClips(project).map(({ id, src, timing, video }) => [id, src, timing, video]),
+    withProjectIndex(() =>
+      voiceClips(project).map((clip) => {
+        const { id, src, timing, video } = clip;
+        return [id, src, timing, video, groupWindow(project, clip)];
+      }),
+    ),
     duckRanges(project),
     layers.flatMap(({ id, trackId, timing, video }) =>
       video ? [[id, trackId, timing, video.speed, video.loop, video.start, video.end]] : [],

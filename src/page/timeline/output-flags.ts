@@ -1,5 +1,5 @@
 /** The output range on the timeline: a bar with two flags on the ruler, and shades over what lies outside. */
-import { clipEnd } from '#core/document/clips.ts';
+import { contentEnd } from '#core/document/groups/group-model.ts';
 import type { Output } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControl } from '../kit/control-states.ts';
@@ -98,8 +98,8 @@ export function installOutputControls(): void {
   control('setIn').addEventListener('click', () => set({ start: playheadTime() }, { release: true }));
   control('setOut').addEventListener('click', () => set({ end: playheadTime() }, { release: true }));
   control('outputAll').addEventListener('click', () => {
-    const { layers, fps } = session.state;
-    set({ start: 0, end: Math.max(1 / fps, ...layers.map((clip) => clipEnd(clip))) });
+    const { state } = session;
+    set({ start: 0, end: Math.max(1 / state.fps, contentEnd(state)) });
   });
   const menu = control('outputMenu');
   menu.addEventListener('click', () => {

@@ -4,7 +4,7 @@
  */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd } from '#core/document/clips.ts';
+import { contentEnd } from '#core/document/groups/group-model.ts';
 import { control, qs } from '../kit/elements.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { sceneSeconds, session } from '../session/session.ts';
@@ -37,10 +37,9 @@ export function timelineScale(): number {
 
 /** The end of the output range or of the last clip. */
 export function timelineContentEnd(): number {
-  const { fps, output, layers } = session.state;
+  const { fps, output } = session.state;
   const seconds = sceneSeconds();
-  const ends = layers.map((clip) => clipEnd(clip, seconds));
-  return ends.reduce((last, end) => Math.max(last, end), Math.max(1 / fps, output?.end ?? seconds));
+  return Math.max(1 / fps, output?.end ?? seconds, contentEnd(session.state, seconds));
 }
 
 /** The seconds that fill the view when the whole content is to be seen. */

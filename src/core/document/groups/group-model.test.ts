@@ -3,12 +3,14 @@ import { savable, testClip, testProject } from '../testing.ts';
 import type { Layer, Project } from '../types.ts';
 import { createGroup, splitGroup } from './group-edit.ts';
 import {
+  contentEnd,
   createGroupTrack,
   GROUP_SOURCE,
   groupActive,
   groupDepth,
   groupDescendants,
   groupProblems,
+  groupWindow,
   syncGroupTracks,
 } from './group-model.ts';
 
@@ -56,6 +58,13 @@ describe('what lies in a group', () => {
     project.tracks = [{ id: 'outer', name: 'x', visible: false }];
     expect(groupActive(project, clip)).toBe(false);
   });
+});
+
+test('what a trimmed group hides doesn’t count as content', () => {
+  const inner = testClip('inner', { groupId: 'g', ...at(0, 30) });
+  const project = testProject([group('g', at(0, 4)), inner, testClip('title', at(1, 5))]);
+  expect(contentEnd(project)).toBe(5);
+  expect(groupWindow(project, layer(project, 'inner'))).toEqual({ start: 0, end: 4 });
 });
 
 test('tracks from before ownership take over the group that all their clips share', () => {

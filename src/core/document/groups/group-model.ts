@@ -1,7 +1,8 @@
 /** Groups: clips that hold other clips on tracks of their own. Finding them and the rules they keep. */
 import { isId, isNumberIn, isRecord } from '../../base/checks.ts';
-import { clipsByTrack, clipTrackId } from '../clips.ts';
+import { clipEnd, clipsByTrack, clipTrackId } from '../clips.ts';
 import { firstById, indexed, trackById, withProjectIndex } from '../project-index.ts';
+import type { Span } from '../time-span.ts';
 import type { Layer, Project, Track } from '../types.ts';
 
 /** The stored picture of every group and of other clips without media: one transparent pixel. */
@@ -71,6 +72,15 @@ export function withDescendants(project: Pick<Project, 'layers'>, ids: Iterable<
   return found;
 }
 
+/** When the last clip ends. What a trimmed group has cut off of its members is neither seen nor heard. */
+export function contentEnd(project: Grouped, seconds?: number): number {
+  return withProjectIndex(() =>
+    project.layers
+      .filter((clip) => !groupParent(project, clip))
+      .reduce((last, clip) => Math.max(last, clipEnd(clip, seconds)), 0),
+  );
+}
+
 export function groupDepth(project: Grouped, clip: Layer): number {
   return groupAncestors(project, clip).length;
 }
@@ -93,6 +103,15 @@ export function groupActive(
     if (seconds === undefined) return true;
     return seconds >= (group.timing?.start ?? 0) && seconds < (group.timing?.end ?? Infinity);
   });
+}
+
+/** The time, in seconds, that every group above a clip lets through. */
+export function groupWindow(project: Grouped, clip: Member): Span {
+  const timings = groupAncestors(project, clip).map(({ timing }) => timing);
+  return {
+    start: Math.max(-Infinity, ...timings.map((timing) => timing?.start ?? 0)),
+    end: Math.min(Infinity, ...timings.map((timing) => timing?.end ?? Infinity)),
+  };
 }
 
 /** Only clips that name their track follow its owner. */

@@ -4,8 +4,10 @@ import { normalizeVideo } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
+import { addEffectToClip } from '../session/commands/add-effect.ts';
 import type { Panels } from '../session/panels.ts';
 import { pickEffect, select } from '../session/selection.ts';
+import { effectRows } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../session/testing.ts';
 import { reconcileEffects } from '../session/track-upkeep.ts';
@@ -121,6 +123,21 @@ test('a faster group is shorter, and gets its length back', () => {
   expect(command(groupSpeedMenu(layer('a')), '2×')!.checked).toBe(true);
   choose('1×');
   expect(layer('a').timing).toEqual({ start: 0, end: 10 });
+});
+
+test('the effects of a slower group last as much longer, also past the end that the timeline had', () => {
+  openProject([
+    clip('group', 2, 7, { group: true, src: GROUP_SOURCE }),
+    clip('a', 2, 7, { groupId: 'group' }),
+  ]);
+  addEffectToClip(layer('group'), 'exit');
+  addEffectToClip(layer('a'), 'float', 5);
+  command(groupSpeedMenu(layer('group')), '0.25×')!.run();
+  expect(layer('a').timing).toEqual({ start: 2, end: 22 });
+  expect(effectRows().flatMap(({ lane }) => lane.effects.map(({ start, end }) => [start, end]))).toEqual([
+    [20, 22],
+    [14, 18],
+  ]);
 });
 
 test('a clip goes into the scenes that it crosses, and out again', () => {

@@ -1,7 +1,7 @@
 /** What every edit does for groups: members follow a group that moved, and a group grows over members that moved. */
 import { groupDepth, isGroup } from '#core/document/groups/group-model.ts';
 import { retimeGroups } from '#core/document/groups/group-timing.ts';
-import { clipSpan, SAME_TIME, type Span, setSpan } from '#core/document/time-span.ts';
+import { clipSpan, growProject, SAME_TIME, type Span, setSpan } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';
@@ -9,8 +9,11 @@ import { rememberClipTimes } from './track-upkeep.ts';
 
 /** Lets the members of groups follow what their group did since the current undo step. Throws when one can't. */
 export function retimeGroupEdit(): void {
-  if (session.sceneTimingResolved) return;
-  if (retimeGroups(session.state, currentEntry())) rememberClipTimes();
+  const { state, sceneTimingResolved } = session;
+  if (sceneTimingResolved || !retimeGroups(state, currentEntry())) return;
+  // What lies past the timeline's end would lose its effects.
+  growProject(state, Math.max(...state.layers.map((clip) => clip.timing?.end ?? 0)));
+  rememberClipTimes();
 }
 
 /** Widens groups over members that are new, came in or were given another time since the current undo step. */
@@ -18,7 +21,8 @@ export function fitGroupRanges(): void {
   const { state } = session;
   const groups = state.layers.filter(isGroup);
   if (!groups.length) return;
-  const before = new Map(currentEntry()?.layers.map((clip) => [clip.id, clip]));
+  const layers = currentEntry()?.layers ?? [];
+  const before = new Map(layers.map((clip) => [clip.id, clip]));
   const depths = new Map(groups.map((group) => [group, groupDepth(state, group)]));
   const changed = (clip: Layer) => {
     const old = before.get(clip.id);
@@ -36,7 +40,7 @@ export function fitGroupRanges(): void {
     const shown = clipSpan(group, seconds);
     const spans = members.map((clip) => {
       const now = clipSpan(clip, seconds);
-      const record = before.get(clip.id);
+      const record = before.get(clip.id) ?? cutRecord(layers, clip, seconds);
       const stayed = record && record.groupId === clip.groupId;
       return stayed ? withoutCuts(now, clipSpan(record, seconds), shown) : now;
     });
@@ -45,6 +49,16 @@ export function fitGroupRanges(): void {
     group.timing ??= { start, end };
     setSpan(group.timing, start, end);
   }
+}
+
+/** The member that a new clip was cut from. */
+function cutRecord(before: readonly Layer[], clip: Layer, seconds: number): Layer | undefined {
+  const { start, end } = clipSpan(clip, seconds);
+  return before.find((old) => {
+    if (old.trackId !== clip.trackId || old.groupId !== clip.groupId || old.src !== clip.src) return false;
+    const span = clipSpan(old, seconds);
+    return span.start <= start + SAME_TIME && span.end >= end - SAME_TIME;
+  });
 }
 
 /** A member's time where it may widen its group: what the group cut off of it before stays cut off. */

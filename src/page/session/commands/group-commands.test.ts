@@ -67,6 +67,27 @@ test('a group grows with its members, but shows nothing again that was cut off o
   expect(layer(group).timing).toEqual({ start: 0, end: 3 });
 });
 
+test('a film that is cut inside its trimmed group stays as long as it was seen', () => {
+  openProject([
+    clip('a', 0, 20, { video: { duration: 60, start: 0, end: 20, speed: 1, loop: false } as never }),
+    clip('b', 0, 20),
+  ]);
+  panels.stage = blindStage();
+  pick('a', 'b');
+  makeGroup();
+  const group = session.selectedId!;
+  layer(group).timing = { start: 0, end: 8 };
+  recordEdit();
+  session.expandedGroups.add(group);
+  select('a');
+  session.frame = 90;
+  splitAtPlayhead();
+  expect([layer('a').timing, layer(group).timing]).toEqual([
+    { start: 0, end: 3 },
+    { start: 0, end: 8 },
+  ]);
+});
+
 test('members leave one level at a time', () => {
   pick('a', 'b');
   makeGroup();

@@ -101,7 +101,7 @@ export interface Session {
   textCommitTimer: number;
   /** The side of the inspector whose event is being handled: what it changes reaches all picked items. */
   bulkEdit: 'clip' | 'effect' | null;
-  /** The last edit was a scene's, which has moved the members of groups already. */
+  /** The edit has seen to the members of groups itself, as that of a scene does: they don't follow a group that moved. */
   sceneTimingResolved: boolean;
   /** Each clip's timing as its effect ranges were last bound to it, owned by tracks.ts. */
   effectClipTimes: Map<string, Layer['timing']>;

@@ -207,6 +207,24 @@ test('a reset clip has its own length and no effects', () => {
   savable(session.state);
 });
 
+test('a reset group shows all that it holds, where that is', () => {
+  open(clip('a', 5, 15, film), clip('b', 5, 9));
+  select('a');
+  toggleMulti('b');
+  makeGroup();
+  const group = session.selectedId!;
+  // Cut at the start and drawn out at the end, it is as long as what it holds.
+  layer(group).timing = { start: 7, end: 12 };
+  finishEdit();
+  layer(group).timing = { start: 7, end: 17 };
+  finishEdit();
+  resetClip();
+  expect([layer(group).timing, layer('a').timing]).toEqual([
+    { start: 5, end: 15 },
+    { start: 5, end: 15 },
+  ]);
+});
+
 test('a reset clip keeps off its neighbours', () => {
   open(
     clip('a', 1, 2),

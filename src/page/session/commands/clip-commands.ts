@@ -11,6 +11,7 @@ import { splitGroup } from '#core/document/groups/group-edit.ts';
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
 import { setCustomName } from '#core/document/names.ts';
+import { groupMembers } from '#core/document/selection-geometry.ts';
 import { clipSpan, isCutBy, timeRange } from '#core/document/time-span.ts';
 import type { Layer, Track } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
@@ -54,13 +55,23 @@ export function removeSegment(range: EffectSegment): void {
   deselectRange();
 }
 
-/** The length of a film, or the whole output for a picture, as far as the neighbours on the track leave room for it. */
+/**
+ * The length of a film or of what a group holds, or the whole output for a picture, as far as the neighbours on the track
+ * leave room for it.
+ */
 function wholeTiming(clip: Layer): TimeRange {
   const { fps, output } = session.state;
   const seconds = sceneSeconds();
   const span = clipSpan(clip, seconds);
   const room = roomOnTrack(session.state, clip, span);
   if (clip.video) return timeRange(span.start, Math.min(room.end, clipEnd(fitVideoClip(clip, fps))));
+  const members = groupMembers(session.state.layers, clip.id).map((member) => clipSpan(member, seconds));
+  if (members.length) {
+    const start = Math.max(room.start, Math.min(...members.map((member) => member.start)));
+    const end = Math.min(room.end, Math.max(...members.map((member) => member.end)));
+    // Members can have been moved away from under their group.
+    return end > start ? timeRange(start, end) : span;
+  }
   const outputEnd = output?.end ?? seconds;
   return timeRange(room.start, Math.min(room.end, outputEnd > room.start ? outputEnd : span.end));
 }
@@ -76,6 +87,8 @@ export function resetClip(): void {
     lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
   }
   clip.timing = wholeTiming(clip);
+  // A group shows its members where they are.
+  session.sceneTimingResolved = true;
   deselectRange();
   session.guides = [];
   recordEdit();

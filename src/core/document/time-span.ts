@@ -19,11 +19,11 @@ const ROUNDING = 1e-9;
 export const SAME_FRAME = 1e-3;
 
 /**
- * Clips that overlap by less, in seconds, only meet. At another frame rate their edges lie between two frames, and edits bring
- * them to whole ones, each by itself.
+ * Clips that overlap by less, in seconds, only meet. At another frame rate their edges lie between two frames, often right in
+ * the middle, and edits bring them to whole ones, each by itself.
  */
 export function leastOverlap({ fps }: Pick<Project, 'fps'>): number {
-  return 0.5 / (fps || DEFAULT_CANVAS.fps);
+  return 0.5 / (fps || DEFAULT_CANVAS.fps) + SAME_TIME;
 }
 
 /** Seconds in frames: a whole number wherever a frame is meant, so that rounding up or down can't lose or add one. */

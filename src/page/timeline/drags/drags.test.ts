@@ -320,15 +320,21 @@ test('several go as far as all of them can', () => {
   session.timePick = { clips: new Set(), effects: new Set() };
 });
 
-test('clips that overlap by less than half a frame, as after a change of the frame rate, still stop each other', () => {
-  openProject([clip('a', 0, 3.18, { trackId: 't' }), clip('b', 3 + 1 / 6, 5, { trackId: 't' })], { fps: 25 });
-  finishEdit();
-  const right = holdClip('a', 'move');
-  right.move(at(1));
-  ends(right, 0);
-  expect(spanOf('a')).toEqual([0, 3.18]);
-  const left = holdClip('b', 'move');
-  left.move(at(-2));
-  ends(left);
-  expect(spanOf('b')[0]).toBeCloseTo(3.18, 6);
-});
+test.each([
+  [3.18, 3 + 1 / 6],
+  [1.52, 1.5],
+])(
+  'clips that overlap by up to half a frame, as after a change of the frame rate, still stop each other',
+  (end, start) => {
+    openProject([clip('a', 0, end, { trackId: 't' }), clip('b', start, 5, { trackId: 't' })], { fps: 25 });
+    finishEdit();
+    const right = holdClip('a', 'move');
+    right.move(at(1));
+    ends(right, 0);
+    expect(spanOf('a')).toEqual([0, end]);
+    const left = holdClip('b', 'move');
+    left.move(at(-2));
+    ends(left);
+    expect(spanOf('b')[0]).toBeCloseTo(end, 6);
+  },
+);

@@ -28,7 +28,9 @@ export function fileSignature(files: readonly File[]): string {
 /** Whether a paste means the editor's own clipboard, although files may lie on the system's. */
 export function isOwnPaste(text: string, signature: string): boolean {
   if (!clipboardKind()) return false;
-  return text === marks.token || (signature === marks.files && marks.copiedAt > marks.filesAt);
+  // A duplicated effect lies on the editor's clipboard without a mark.
+  const isMarked = marks.token !== '' && text === marks.token;
+  return isMarked || (signature === marks.files && marks.copiedAt > marks.filesAt);
 }
 
 let waitingPaste = 0;

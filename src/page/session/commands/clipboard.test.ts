@@ -106,6 +106,12 @@ test('an asset is placed by the library, and cutting it removes nothing', () => 
 test('the newer of two copies wins: the editor’s, or files from elsewhere', () => {
   const picture = new File(['x'], 'photo.png', { type: 'image/png', lastModified: 1 });
   const signature = fileSignature([picture]);
+  // Duplicating an effect leaves no mark.
+  marks.token = '';
+  pickRange();
+  duplicateSelection();
+  expect(isOwnPaste('', signature)).toBe(false);
+  session.selectionKind = 'clip';
   select('a');
   copySelection();
   expect(isOwnPaste(marks.token, '')).toBe(true);

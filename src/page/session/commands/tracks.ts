@@ -6,6 +6,7 @@ import { withProjectIndex } from '#core/document/project-index.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import type { Track } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import { panels } from '../panels.ts';
 import { draw, syncControls } from '../refresh.ts';
 import { deselectLane, selectOnTrack, showTall } from '../selection.ts';
 import { session } from '../session.ts';
@@ -91,6 +92,8 @@ function addTrack(track: Track, message: string): void {
   state.tracks = [...(state.tracks ?? []), track];
   deselectLane();
   selectOnTrack(track.id);
+  // A scene that the timeline shows alone has no empty tracks.
+  panels.sceneLane?.showAll();
   session.demo = false;
   finishEdit(message);
 }

@@ -2,8 +2,9 @@
  * The rows of one track: its head with its clips, the rows inside its groups, and its effect lanes while they are open.
  */
 
-import { clipStart } from '#core/document/clips.ts';
+import { clipStart, clipsByTrack } from '#core/document/clips.ts';
 import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
+import { indexed } from '#core/document/project-index.ts';
 import type { Layer } from '#core/document/types.ts';
 import { clipsLabel } from '#core/language/editor-copy.ts';
 import { t } from '#core/language/i18n.ts';
@@ -132,16 +133,17 @@ function headLabel(track: TrackNode, state: TimelineState): View {
         class: 'track-delete',
         'data-do': 'delete-track',
         'aria-label': t('{0} 미디어 트랙 삭제', name),
-        title: t('{0} 트랙 삭제 · {1}개 클립과 소속 효과 포함', name, clipsWithin(clips, state)),
+        title: t('{0} 트랙 삭제 · {1}개 클립과 소속 효과 포함', name, clipsWithin(track, state)),
       },
       '×',
     ),
   );
 }
 
-/** What goes with the track: a group counts as the clips inside it. */
-function clipsWithin(clips: readonly Layer[], { project }: TimelineState): number {
-  return clips.reduce((count, clip) => {
+/** What goes with the track, also where a scene is shown alone: a group counts as the clips inside it. */
+function clipsWithin({ id, clips }: TrackNode, { project }: TimelineState): number {
+  const all = indexed(project.layers, 'byTrack', clipsByTrack)?.get(id) ?? clips;
+  return all.reduce((count, clip) => {
     if (!isGroup(clip)) return count + 1;
     return count + groupDescendants(project, clip.id).filter((member) => !isGroup(member)).length;
   }, 0);

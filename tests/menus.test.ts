@@ -90,6 +90,27 @@ test('the menu of an effect switches that one off and deletes it, though another
   expect(await other!.getAttribute('class')).not.toContain('off');
 });
 
+test('after a press the Delete key takes what is selected by then, or nothing', async () => {
+  const project = { layers: [{ id: 'title', text: { content: 'Title' }, timing: { start: 0, end: 4 } }] };
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  await page.fill('#frameNumber', '30');
+  await page.keyboard.press('Enter');
+  await bars(page).click({ button: 'right' });
+  await entry(page, '재생 위치에서 분할').click();
+  await expect.poll(() => bars(page).count()).toBe(2);
+  // The second part is the selected one.
+  await page.keyboard.press('Delete');
+  await expect.poll(() => bars(page).count()).toBe(1);
+  expect(await bars(page).getAttribute('aria-label')).toContain('0초 – 1초');
+  await bars(page).click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Delete');
+  expect(await bars(page).count()).toBe(1);
+});
+
 test('the menu bar by arrow keys and by pointer', async () => {
   const page = await editor.open();
   await openClipMenu(page);

@@ -150,8 +150,6 @@ export interface TimelineHandle {
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */
   revealPlayhead(): void;
-  /** A command has selected other clips: a bar that has the focus gives it to the selected one. */
-  focusSelection(): void;
   /** Ends a gliding zoom at once, painted. */
   settleZoom(): void;
   /** Fits panes and ruler to the panel's size. */

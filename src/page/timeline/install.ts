@@ -12,7 +12,7 @@ import { installGrid } from './grid.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
-import { focusSelectedBar, followGesture, refreshTimelineMedia, renderTimeline } from './render.ts';
+import { followGesture, refreshTimelineMedia, renderTimeline } from './render.ts';
 import { toggleGroupOpen } from './rows/group-rows.ts';
 import { rememberExpandedTrack } from './rows/open-lanes.ts';
 import { installRowActions } from './rows/row-actions.ts';
@@ -56,7 +56,6 @@ export function installTimeline(): void {
     followGesture,
     placePlayhead: updateTimelinePlayhead,
     revealPlayhead,
-    focusSelection: focusSelectedBar,
     settleZoom: () => stopTimelineZoom(),
     layOut() {
       fitAudioHeight();

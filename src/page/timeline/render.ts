@@ -178,8 +178,19 @@ function decorateBars(): void {
   }
 }
 
-/** The bar with the focus keeps it, and its height in the view, also when its range got another bar. */
+/** What was selected when the focus was last seen to. */
+let shownSelection = '';
+
+/**
+ * The bar with the focus keeps it, and its height in the view, also when its range got another bar. But when something
+ * else has been selected the keys go on with that: Delete must not take what was pressed before.
+ */
 function rememberFocus(): { restore(): void } {
+  const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
+  const range = selectedEffectId && [selectedTrackId, selectedEffectTrackId, selectedEffectId];
+  const selection = JSON.stringify([selectedId, range]);
+  const isOther = selection !== shownSelection;
+  shownSelection = selection;
   const root = control('effectTimeline');
   const { activeElement } = root.ownerDocument;
   const bar =
@@ -189,38 +200,31 @@ function rememberFocus(): { restore(): void } {
   if (!bar) return { restore() {} };
   const { rangeId = '', layerId = '' } = bar.dataset;
   const { top } = bar.getBoundingClientRect();
+  // With nothing selected whoever sees the focus keeps the place.
+  const keeps = !isOther || (!selectedId && bar.matches(':focus-visible'));
   return {
     restore() {
-      const next = bar.isConnected ? bar : findBar(root, rangeId, layerId);
-      if (!next) {
-        // The keys go on with what is selected now.
-        (selectedBar(root) ?? root).focus({ preventScroll: true });
-        return;
-      }
+      const same = bar.isConnected ? bar : findBar(root, rangeId, layerId);
+      const next = (keeps ? same : null) ?? selectedBar(root) ?? root;
       if (next !== bar) next.focus({ preventScroll: true });
+      if (next !== same) return;
       const scroller = next.closest('.dock') ?? root;
       scroller.scrollTop += next.getBoundingClientRect().top - top;
     },
   };
 }
 
+/** The bar of the selected range or clip, unless its row is closed. */
 function selectedBar(root: HTMLElement): HTMLElement | undefined {
-  const { selectedEffectId, selectedId } = session;
-  return findBar(root, selectedEffectId ?? CLIP_RANGE, selectedId ?? '');
-}
-
-export function focusSelectedBar(): void {
-  const root = control('effectTimeline');
-  const { activeElement } = root.ownerDocument;
-  if (!isElement(activeElement) || !activeElement.matches('.timeline-bar')) return;
-  selectedBar(root)?.focus();
+  const { selectedEffectId, selectedTrackId, selectedId } = session;
+  return selectedEffectId
+    ? findBar(root, selectedEffectId, selectedTrackId ?? '')
+    : findBar(root, CLIP_RANGE, selectedId ?? '');
 }
 
 function findBar(root: HTMLElement, rangeId: string, layerId: string): HTMLElement | undefined {
   const bars = Array.from(root.querySelectorAll<HTMLElement>('[data-range-id]'));
-  return bars.find(
-    ({ dataset }) => dataset.rangeId === rangeId && (rangeId !== CLIP_RANGE || dataset.layerId === layerId),
-  );
+  return bars.find(({ dataset }) => dataset.rangeId === rangeId && dataset.layerId === layerId);
 }
 
 /** Fits everything to the panel's new size: which clips are too narrow, and what the bars show. */

@@ -125,7 +125,6 @@ function pasteRange(payload: EffectPayload, at: number, clip: Layer | null | und
   selectRange(clipTrackId(clip), lane.id, segment);
   panels.timeline?.rememberExpanded(clipTrackId(clip));
   finishEdit(t('{0} 효과를 {1}에 붙여 넣었습니다.', presets[preset], clip.name), { tab: 'effect' });
-  panels.timeline?.focusSelection();
 }
 
 /** The pasted clips are selected, but not the members that came inside their groups. */
@@ -144,7 +143,6 @@ function pasteInto(payload: ClipsPayload, at: number, track: string | null): voi
       ? t('{0}초가 차 있어서 바로 뒤 {1}초에 붙여 넣었습니다 ({2}).', at.toFixed(2), first.toFixed(2), where)
       : t('클립 {0}개를 {1}의 {2}초에 붙여 넣었습니다.', clips.length, where, first.toFixed(2)),
   );
-  panels.timeline?.focusSelection();
 }
 
 /** Puts copies right behind the selection. Copied clips stay on the clipboard, unless an effect is duplicated. */

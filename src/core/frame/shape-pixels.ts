@@ -21,14 +21,14 @@ export function shapeMatrix(node: Pick<SceneLayer, 'content'>, shape: Size, corn
 }
 
 export interface ShapeLooks {
-  /** Shape pixels for each canvas pixel. */
+  /** Shape pixels for each pixel of the node's stage. */
   scale: number;
   blurs: SceneBlur[];
   shadow?: ShadowStyle | undefined;
   lights?: LightStyle[] | undefined;
 }
 
-/** The blurs, shadow and lights of a node whose matrix leads to the canvas. */
+/** A node's blurs, shadow and lights. Those of a group's member are measured on the group's stage and turn with it. */
 export function shapeLooks(node: SceneLayer, shape: Size): ShapeLooks {
   const { content, matrix, shadow, lights } = node;
   const [a, b, c, d, e, f] = matrix;

@@ -3,7 +3,7 @@
 import type { Layer, Project, Rect, Size } from '#core/document/types.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
-import { sceneLayerAt } from '#core/frame/scene-tree.ts';
+import { findNode } from '#core/frame/scene-tree.ts';
 import { nodeBlurs, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
@@ -36,7 +36,7 @@ export function svgArrowAppearance(
 ): ShapeAppearance | null {
   if (maxPixelRatio !== 1 && maxPixelRatio !== 2) throw new Error(t('도형 설정 오류'));
   if (layer.blend) throw new Error(t('혼합 방식이 적용된 화살표는 아직 SVG로 내보낼 수 없습니다.'));
-  const node = sceneLayerAt(sceneFrame(project, frame), layer.id);
+  const node = findNode(sceneFrame(project, frame), layer.id);
   const shape = node?.shape;
   if (!node || !shape) return null;
   demandExpressible(!node.mesh);

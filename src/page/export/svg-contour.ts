@@ -4,7 +4,7 @@ import type { Layer, Project, Rect } from '#core/document/types.ts';
 import type { BlendMode } from '#core/effects/types.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
-import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import { findNode } from '#core/frame/scene-tree.ts';
 import { type ShapeLooks, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer, UvWindow } from '#core/frame/types.ts';
 import { type AlphaAnalysis, alphaChannel } from '#core/graphics/alpha-geometry.ts';
@@ -71,8 +71,8 @@ async function traceVideo(
   { project, frame, mediaUrl, callbacks, threshold, tolerance }: VideoTracing,
 ): Promise<Pick<AlphaAnalysis, 'paths'>> {
   const scene = sceneFrame(project, frame);
-  const time = sceneLayerAt(scene, source.id)?.videoTime;
-  const node = sceneLayerAt(scene, layer.id);
+  const time = findNode(scene, source.id)?.videoTime;
+  const node = findNode(scene, layer.id);
   if (time == null || !node) throw new Error(t('현재 프레임에 연결된 영상이 없습니다.'));
   const { fill, stroke, contourOutlines, shadow, lights } = node;
   const isPlain = !stroke && !contourOutlines?.length && !shadow && !lights?.length;
@@ -126,7 +126,7 @@ async function showFrame(
   await seekVideo(video, time, { fps });
 }
 
-function videoExtent(node: CanvasNode, shape: ShapeRecord, looks: ShapeLooks, maxSize: number): Rect {
+function videoExtent(node: SceneLayer, shape: ShapeRecord, looks: ShapeLooks, maxSize: number): Rect {
   const area = node.warps.length || node.mesh ? node.region : node.content;
   const bounds = shapeExtent(node, shape, area, looks);
   const { width, height } = bounds;

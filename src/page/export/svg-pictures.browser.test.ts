@@ -40,7 +40,10 @@ describe('an arrow beyond plain lines', () => {
   const arrow = (looks: Partial<Layer>): Project => {
     const placement = { x: 10, y: -20, scale: 0.5, rotation: 30 };
     const clip = testClip('arrow', { shape, dimensions: { width: 100, height: 60 }, placement, ...looks });
-    return testProject([clip], STAGE);
+    if (!looks.groupId) return testProject([clip], STAGE);
+    const turned = { x: 0, y: 0, scale: 0.8, rotation: 90 };
+    const group = testClip(looks.groupId, { group: true, dimensions: STAGE, placement: turned });
+    return testProject([clip, group], STAGE);
   };
   const FRAME = 20;
   const appearance = (project: Project) => svgArrowAppearance(project.layers[0]!, project, FRAME);
@@ -52,6 +55,10 @@ describe('an arrow beyond plain lines', () => {
       { effects: [range({ preset: 'blur', blurFrom: 8, blurTo: 8, blurMode: 'directional', blurAngle: 0 })] },
     ],
     ['a shadow', { shadow: { ...DEFAULT_SHADOW, distance: 20, blur: 6 } }],
+    [
+      'a shadow in a turned group',
+      { groupId: 'group', shadow: { ...DEFAULT_SHADOW, distance: 20, blur: 6 } },
+    ],
     ['a light', { effects: [range({ preset: 'light', light: { ...DEFAULT_LIGHT, rim: 1, shade: 1 } })] }],
     ['a pinned corner', { corners: { tl: [0, 0], tr: [0.1, 0.3], br: [0, 0], bl: [0, 0] } }],
     ['waves', { effects: [range({ preset: 'wobble-v2' })] }],

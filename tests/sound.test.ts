@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 const PATIENT = { timeout: 20_000 };
 
-/** Puts an ear before the speakers: `loudest()` tells the highest sample of the last moment. */
+/** Puts an ear before the speakers: `loudest()` tells the highest sample of the last moment, `pitch()` its hertz. */
 const before = `{
   const Original = AudioContext;
   window.AudioContext = class extends Original {
@@ -19,6 +19,11 @@ const before = `{
       window.loudest = () => {
         ear.getFloatTimeDomainData(samples);
         return Math.round(Math.max(...samples) * 100) / 100;
+      };
+      window.pitch = () => {
+        ear.getFloatTimeDomainData(samples);
+        const waves = samples.filter((sample, at) => at && samples[at - 1] < 0 && sample >= 0).length;
+        return (waves * this.sampleRate) / samples.length;
       };
     }
   };
@@ -61,4 +66,18 @@ test.each([
   await expect.poll(loudest, PATIENT).toBe(level);
   await page.click('#play');
   await expect.poll(loudest, PATIENT).toBe(0);
+});
+
+test('a sound is heard at its new pitch', async () => {
+  const page = await editor.open({ before });
+  const buffer = Buffer.from(project(1));
+  await page.setInputFiles('#load', { name: 'tone.json', mimeType: 'application/json', buffer });
+  await expect.poll(() => page.textContent('#status'), PATIENT).toBe('tone.json을(를) 열었습니다.');
+  await page.locator('[data-track-id="track"] [data-layer-id="tone"]').first().click();
+  await page.fill('#videoPitch', '12');
+  await page.press('#videoPitch', 'Enter');
+  await says(page, '음높이를 바꾼 미리듣기를 준비했습니다.');
+  await page.click('#play');
+  const pitch = () => page.evaluate(() => (window as never as { pitch?(): number }).pitch?.() ?? 0);
+  await expect.poll(async () => Math.round((await pitch()) / 50) * 50, PATIENT).toBe(900);
 });

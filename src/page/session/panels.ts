@@ -33,6 +33,8 @@ export interface StageHandle {
   passTime(now: number): boolean;
   /** Makes every clip's box anew; media elements stay while their source does. */
   rebuildViews(): void;
+  /** Sounds whose pitch an edit has changed play another file. */
+  followPitches(): void;
   scheduleDraw(): void;
   schedulePreview(): void;
   /** Renders the GPU picture that was asked for now, not in the next animation frame. */

@@ -50,6 +50,7 @@ export function blindStage(hasGpu = true): StageHandle {
   return {
     draw: nothing,
     rebuildViews: nothing,
+    followPitches: nothing,
     scheduleDraw: nothing,
     schedulePreview: nothing,
     flushPreview: nothing,

@@ -17,7 +17,7 @@ import { installTransport } from './playback/transport.ts';
 import { installPresentation } from './presentation.ts';
 import { forgetPast, installPreview, stagePreview } from './preview.ts';
 import { installToolbar } from './toolbar.ts';
-import { rebuildViews } from './views.ts';
+import { followPitches, rebuildViews } from './views.ts';
 
 export function installStage(): void {
   refreshStageBox();
@@ -27,6 +27,7 @@ export function installStage(): void {
     playOn,
     passTime,
     rebuildViews,
+    followPitches,
     scheduleDraw,
     schedulePreview,
     flushPreview,

@@ -224,6 +224,18 @@ function setUpMedia(view: StageView, clip: Layer): void {
   };
 }
 
+/** Asks for the copies that sounds play at a new pitch, and gives each element what it is to play now. */
+export function followPitches(): void {
+  let isCurrent = true;
+  for (const clip of session.state.layers) {
+    if (!clip.video || !isAudioSource(clip.src)) continue;
+    requestPitchedCopy(clip);
+    const view = session.views.get(clip.id);
+    isCurrent &&= !view || view.mediaSrc === expectedSource(clip);
+  }
+  if (!isCurrent) rebuild();
+}
+
 function requestPitchedCopy(clip: Layer): void {
   const pitch = fixedPitch(clip);
   if (!pitch || !panels.sound || panels.sound.pitchedUrl(clip.src, pitch)) return;

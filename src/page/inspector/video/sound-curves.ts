@@ -6,12 +6,12 @@
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { isAudioSource, MAX_KEY_VOLUME } from '#core/document/playback.ts';
+import { MAX_KEY_VOLUME } from '#core/document/playback.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { dbToGain, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';
-import { commit } from '../../session/history/history.ts';
-import { draw, rebuild, renderTimeline, syncControls } from '../../session/refresh.ts';
+import { recordEdit } from '../../session/commands/commands.ts';
+import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -105,7 +105,6 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
   const clip = clipById(clipId);
   const kind = clip ? curveOf(clip) : 'off';
   if (!clip?.video || kind === 'off') return;
-  const hadPitch = hasPitchCurve(clip);
   const { [ENVELOPES[kind].keys]: _, ...video } = clip.video;
   clip.video = (points.length ? { ...video, [ENVELOPES[kind].keys]: points } : video) as VideoSettings;
   const { selection } = curveView;
@@ -115,15 +114,7 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
     draw();
     return;
   }
-  commit();
-  // With a pitch curve the mixer shifts the file itself; without one a copy at the fixed pitch plays.
-  if (hasPitchCurve(clip) !== hadPitch) rebuild();
-  syncControls();
-  draw();
-}
-
-function hasPitchCurve(clip: Layer): boolean {
-  return isAudioSource(clip.src) && Boolean(clip.video?.pitchKeys?.length);
+  recordEdit();
 }
 
 /** Tells whether a point was selected. */

@@ -23,6 +23,7 @@ export function finishEdit(message?: string | null, { tab }: { tab?: TabName } =
 /** The end of an edit that leaves every clip on its track and its source. Tells whether it stands. */
 export function recordEdit(): boolean {
   const stands = commit();
+  panels.stage?.followPitches();
   syncControls();
   draw();
   return stands;

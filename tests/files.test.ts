@@ -201,7 +201,7 @@ test('a folder is opened through its document, and saving leaves its media alone
     };
     const cat = { id: 'cat', name: 'Cat', src: 'pictures/cat.png', dimensions: { width: 800, height: 800 } };
     const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
-    const project = { version: 2, ...size, layers: [cat] };
+    const project = { name: 'Summer', version: 2, ...size, layers: [cat] };
     for (const place of [folder, bare]) await write('project.vimbrel', JSON.stringify(project), place);
     const step = { ...project, output: { start: 0, end: 3 } };
     const lost = { ...project, layers: [{ ...cat, src: 'pictures/gone.png' }] };
@@ -221,7 +221,7 @@ test('a folder is opened through its document, and saving leaves its media alone
   await page.evaluate(() => Object.assign(window, { chosenFolder: 'Trip' }));
   await connect.click();
   await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
-  expect(await page.textContent('#projectName')).toBe('Trip');
+  expect(await page.textContent('#projectName')).toBe('Summer');
 
   // The undo step whose picture is gone is left out, the one before it isn't.
   await page.click('#undo');
@@ -240,7 +240,11 @@ test('a folder is opened through its document, and saving leaves its media alone
     return { names: names.sort(), saved: JSON.parse(await document.text()) };
   });
   expect(names).toEqual(['history.json', 'media.index.json', 'pictures', 'project.vimbrel']);
-  expect(saved).toMatchObject({ output: { start: 0, end: 2 }, layers: [{ src: 'pictures/cat.png' }] });
+  expect(saved).toMatchObject({
+    name: 'Summer',
+    output: { start: 0, end: 2 },
+    layers: [{ src: 'pictures/cat.png' }],
+  });
 });
 
 test('a full disk is reported, and the work goes along to the page of another language', async () => {

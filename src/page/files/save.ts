@@ -87,8 +87,12 @@ export async function saveLinkedFolder(
   dir: FileSystemDirectoryHandle,
 ): Promise<LinkedSave & { note: string }> {
   const { content, note } = await takeContent();
-  const saved = await saveLinkedProject(dir, { ...content, linkedPaths: session.linkedPaths });
-  const paths = new Map([...session.linkedPaths, ...saved.mapping]);
+  const { projectName: name, projectNameIsDefault, linkedPaths } = session;
+  // A project without a name of its own has the folder's, also once that is renamed.
+  const isNamed = !projectNameIsDefault && name !== dir.name;
+  const project = isNamed ? { name, ...content.project } : content.project;
+  const saved = await saveLinkedProject(dir, { ...content, project, linkedPaths });
+  const paths = new Map([...linkedPaths, ...saved.mapping]);
   for (const [source, path] of saved.mapping) {
     const sound = isVideoSource(source) ? soundOf(source) : null;
     if (sound && sound !== source) paths.set(sound, path + SOUND);

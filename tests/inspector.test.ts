@@ -142,9 +142,11 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   expect(await status(page)).not.toContain('오류');
   expect(await page.textContent('#videoTrimInfo')).toContain('0.5× 재생 시 16.00초');
   await page.keyboard.press('Enter');
-  await page.fill('#videoSpeed', '20');
+  await page.click('#videoSpeed');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('20');
   await page.keyboard.press('Enter');
-  expect(await page.inputValue('#videoSpeed')).toBe('8');
+  expect([await status(page), await page.inputValue('#videoSpeed')]).toEqual(['영상 재생 설정 오류', '0.5']);
   await page.selectOption('#videoSpeedPreset', '2');
 
   // The stage shows the edge that is trimmed.
@@ -164,6 +166,6 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   expect(await values()).toEqual(['2', '4', '0']);
   for (let step = 0; step < 4; step++) await page.click('#undo');
   expect(await values()).toEqual(['2', '8', '0']);
-  for (let step = 0; step < 3; step++) await page.click('#undo');
+  for (let step = 0; step < 2; step++) await page.click('#undo');
   expect(await values()).toEqual(['1', '8', '0']);
 });

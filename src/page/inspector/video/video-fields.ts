@@ -28,7 +28,11 @@ const playedClip: Subject<PlayingClip> = {
     draw();
   },
   commit: recordEdit,
-  refuse: showError,
+  refuse(reason) {
+    // The digits on the way to a refused number were shown, but never meant.
+    copyLastStep().restore();
+    showError(reason);
+  },
 };
 
 function change({ id }: PlayingClip, patch: VideoPatch): void {
@@ -43,6 +47,8 @@ type NumberKey = 'start' | 'end' | 'speed' | 'volume' | 'pan' | 'fadeIn' | 'fade
 
 const number = (id: string, key: NumberKey, initial?: number): NumberField<PlayingClip> => ({
   ...{ id, initial },
+  // The model knows what fits, and says why another value doesn't.
+  limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
   write: (clip, value) => change(clip, { [key]: value }),
 });
 

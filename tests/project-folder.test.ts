@@ -104,3 +104,35 @@ test('a file that no project can hold stays out, and all else is saved', async (
   // It doesn't move, so it is no film.
   expect(logo()).not.toHaveProperty('video');
 });
+
+test('a file that only the library lists may go for good', async () => {
+  const layers = [{ id: 'pic', name: 'Mine', src: 'media/a.png', timing: { start: 0, end: 2 } }];
+  const files = { 'media/a.png': picture('a'), 'media/b.png': picture('b') };
+  films.ffmpeg(...testPicture('30', 1), '-pix_fmt', 'yuv420p', 'silent.mp4');
+  const service = await bench.open(
+    { 'project.vimbrel': { layers }, ...files, 'media/silent.mp4': films.read('silent.mp4') },
+    'spare',
+    { origins: [editor.address] },
+  );
+  const names = () => onDisk(service).assets?.map(({ name }) => name);
+  const become = (expected: string[]) =>
+    vi.waitFor(() => expect(names()).toEqual(expected), { timeout: 15_000 });
+  const page = await openServed(editor, service);
+  await become(['a.png', 'b.png', 'silent.mp4']);
+  await page.dblclick('#assets [data-asset-folder="media"]');
+  await page.click('#assets [aria-label$=": silent.mp4"]', { button: 'right' });
+  await page.getByRole('menuitem', { name: '파일도 삭제' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '삭제' }).click();
+  await become(['a.png', 'b.png']);
+  expect(existsSync(join(service.root, 'media/silent.mp4'))).toBe(false);
+  // An undo brings its entry back, not the file. That keeps nobody from saving, nor from opening the project.
+  await page.click('#undo');
+  await become(['a.png', 'b.png', 'silent.mp4']);
+  await page.close();
+  rmSync(join(service.root, 'media/b.png'));
+  const again = await openServed(editor, service);
+  await says(again, '작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: b.png, silent.mp4');
+  expect(await again.locator('#assets [data-asset-folder="media"] .meta').getAttribute('data-text')).toBe(
+    '1개',
+  );
+});

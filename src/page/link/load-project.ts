@@ -8,11 +8,12 @@ import { clone } from '#core/base/clone.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { localizeProjectNames } from '#core/document/names.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Asset, Project } from '#core/document/types.ts';
 import { mediaNames, type StoredProject } from '#core/formats/package.ts';
 import { refuseWebAddresses } from '#core/formats/saved-document.ts';
+import { assetUsage } from '#core/media/asset-usage.ts';
 import { type MediaProject, mediaItems } from '#core/media/media-items.ts';
-import { fileSource, localMediaFor, registerLocalMedia } from '#core/media/media-store.ts';
+import { fileSource, localMediaFor, registerLocalMedia, SOUND } from '#core/media/media-store.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
@@ -26,6 +27,8 @@ import { isBridgePath } from './service-address.ts';
 
 export interface LoadedProject {
   project: Project;
+  /** Entries of the library that were left out, since a file of theirs is gone that nothing else needs. */
+  lost: Asset[];
   /** Makes a state of the saved undo history ready to go live. */
   expandState(state: StoredProject): Promise<Snapshot>;
 }
@@ -62,6 +65,9 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   const texts = await captions.ofDocument((done, total) => report({ phase: 'text', done, total }));
   return {
     project: expand(document, texts),
+    lost: (document.assets ?? []).filter(
+      ({ src }) => isBridgePath(src) && !loaded.has(src) && !src.endsWith(SOUND),
+    ),
     async expandState(state) {
       const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
       const project = expand(state, await captions.ofStep(state));
@@ -100,7 +106,9 @@ async function loadMedia(
   const isOriginal = sourceRoles([...needs.keys()]);
   const films = playedFilms([...needs.keys()]);
   const requests = new Map([...needs.values()].flat().map((request) => [request.src, request]));
-  const needed = new Set(needs.get(document)?.map(({ src }) => src));
+  const listed = new Set(needs.get(document)?.map(({ src }) => src));
+  // A reload may come before a file that another program is about to write.
+  const needed = b.initializing ? assetUsage(document) : listed;
   const names = mediaNames(document);
   for (const { src, originalSrc, name } of document.assets ?? [])
     b.progress.setName(originalSrc ?? src, name);
@@ -116,12 +124,18 @@ async function loadMedia(
       const options = { original: isOriginal(src), film: films.get(src), unconverted };
       media.set(src, await loadRequest(b, request, options));
     } catch (error) {
-      // What only an undo step needs keeps nobody from their project; that step says what it lacks.
-      if (needed.has(src)) throw failureOf(name, error as Error);
+      // What only an undo step or the library names keeps nobody from their project; that step says what it lacks.
+      const mayLack = !listed.has(src) || (!needed.has(src) && isNotFound(error));
+      if (!mayLack) throw failureOf(name, error as Error);
     }
     done += 1;
     report({ phase: 'media', done, total, file });
   });
+  // The copy that a lost film was played from is of no use alone.
+  for (const { src, originalSrc } of document.assets ?? []) {
+    const isWhole = !originalSrc || media.has(fileSource(originalSrc));
+    if (!isWhole && !needed.has(fileSource(src))) media.delete(fileSource(src));
+  }
   return media;
 }
 

@@ -51,7 +51,7 @@ import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
 import { lettingSavesPass } from './queue.ts';
-import { isBridgePath } from './service-address.ts';
+import { baseName, isBridgePath } from './service-address.ts';
 
 const LONGEST_NAME = 120;
 
@@ -139,6 +139,11 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   const incoming = bridgeDocument({ ...loaded.project, name });
   goLive(loaded.project, history, entries);
   takeOver(b, { document, version, incoming });
+  // Should one of them come back, it is new.
+  for (const { src, originalSrc = src } of loaded.lost) {
+    b.referenced.delete(src);
+    b.referenced.delete(originalSrc);
+  }
   Object.assign(session, { projectName: name, projectNameIsDefault: false, demo: false });
   Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
   panels.library?.showTopLevel();
@@ -150,6 +155,10 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   );
   openLap('openFinish');
   await finish(b, { initial: true });
+  if (loaded.lost.length) {
+    const names = loaded.lost.map(({ name, src }) => name || baseName(src)).join(', ');
+    status(t('작업 폴더에서 파일이 지워져 에셋 목록에서도 뺐습니다: {0}', names));
+  }
 
   await report({ phase: 'presentation' });
   await prepareDesktopPresentation();

@@ -4,7 +4,7 @@ import { extensionOf, isPackable } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
 import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
-import { releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
+import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
@@ -46,7 +46,8 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
 
 async function removeFile(b: Bridge, path: string): Promise<void> {
   await b.client.remove(path);
-  for (const [source, place] of b.paths) if (place === path) b.paths.delete(source);
+  // An undo brings the asset back. What the page has the bytes of is then written again; the rest keeps its place.
+  for (const [source, place] of b.paths) if (place === path && !isRemote(source)) b.paths.delete(source);
   b.saved.delete(path);
   b.known.delete(path);
 }

@@ -155,6 +155,14 @@ describe('another canvas or frame rate', () => {
     });
   });
 
+  it('keeps the lines of texts, which break by the canvas', () => {
+    const text = { content: 'ab' };
+    const project = savable(testProject([testClip('free', { text } as never)], { width: 1280, height: 720 }));
+    const widthOn = (canvas: object) => reframeProject(project, canvas).project.layers[0]!.text!.layoutWidth;
+    expect(widthOn({ width: 720, height: 1280 })).toBe(1280);
+    expect(widthOn({ width: 1280, height: 720, fps: 60 })).toBeNull();
+  });
+
   it('can be saved when the project ends between two new frames', () => {
     const end = 299 / 30;
     const fields = { durationInFrames: 299, output: { start: 0, end } };

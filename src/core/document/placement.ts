@@ -3,6 +3,7 @@
 import { clamp, isNumberIn, isRecord } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from '../base/limits.ts';
 import { cachedAlpha, paddedAlphaBounds } from '../graphics/alpha-geometry.ts';
+import { withLayoutWidth } from '../graphics/text/text.ts';
 import { t } from '../language/i18n.ts';
 import { type CanvasConfig, canvasConfig, DEFAULT_CANVAS } from './canvas.ts';
 import { groupFrame } from './groups/group-frame.ts';
@@ -375,7 +376,7 @@ export function reframeProject(
   const reframed = {
     ...project,
     ...next,
-    layers: project.layers.map((layer) => reframeLayer(layer, growth, next)),
+    layers: project.layers.map((layer) => reframeLayer(layer, growth, old, next)),
     durationInFrames,
   };
   if (project.scenes) {
@@ -402,12 +403,13 @@ function grownRect({ x, y, width, height }: Rect, growth: Growth): Rect {
   return { x: x * growth.x, y: y * growth.y, width: width * growth.x, height: height * growth.y };
 }
 
-function reframeLayer(layer: Layer, growth: Growth, next: Size): Layer {
+function reframeLayer(layer: Layer, growth: Growth, old: Size, next: Size): Layer {
   const { x, y } = layer.placement;
   const reframed: Layer = {
     ...layer,
     placement: { ...layer.placement, ...withinReach({ x: x * growth.x, y: y * growth.y }, next) },
   };
+  if (layer.text && next.width !== old.width) reframed.text = withLayoutWidth(layer.text, old.width);
   if (!layer.group) return reframed;
   reframed.dimensions = { width: next.width, height: next.height };
   if (layer.frame) {

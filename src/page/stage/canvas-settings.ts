@@ -2,6 +2,7 @@
 import { reframeProject } from '#core/document/placement.ts';
 import { control } from '../kit/elements.ts';
 import { recordEdit } from '../session/commands/commands.ts';
+import { commitNow } from '../session/history/history.ts';
 import { syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
@@ -53,6 +54,8 @@ function applyCanvas(): void {
 
 /** One undo step. Values out of range change nothing, and the fields show the document's again. */
 export function updateCanvas(width: number, height: number, fps: number): void {
+  // Texts get new records here, by which the history knows whose pictures are still to be drawn.
+  commitNow();
   try {
     const { project, frame } = reframeProject(session.state, { width, height, fps }, session.frame);
     session.state = project;

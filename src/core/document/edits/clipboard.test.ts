@@ -172,6 +172,18 @@ describe('pasting clips', () => {
     expect(savable(project).fonts).toEqual([fonts[1], fonts[0]]);
   });
 
+  it('keeps the lines of a text on another canvas', () => {
+    const text = { content: 'ab' } as Layer['text'];
+    const project = testProject([clip('a', 't', 0, 2, { text })], { ...tracks({ id: 't' }), width: 1920 });
+    const payload = copyClips(project, ['a']);
+    const widths = [1920, 720].map((width) => {
+      project.width = width;
+      const [id] = pasteClips(project, payload, 3);
+      return byId(savable(project), id!).text!.layoutWidth;
+    });
+    expect(widths).toEqual([null, 1920]);
+  });
+
   it('sends clips to a new track when their own is never free again', () => {
     const project = testProject([clip('a', 't', 0, 2), clip('b', 't', 2, 9007199254)], tracks({ id: 't' }));
     expect(places(project, paste(project, ['a'], 5))[0]![1]).toBe(5);

@@ -4,6 +4,7 @@ import { isFiniteNumber, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import type { Effect } from '../../effects/types.ts';
+import { withLayoutWidth } from '../../graphics/text/text.ts';
 import { fontUsers } from '../../graphics/text/text-fonts.ts';
 import { t } from '../../language/i18n.ts';
 import { effectFollowsCopies, followCopies } from '../clip-references.ts';
@@ -61,6 +62,8 @@ export interface ClipsPayload {
   /** Tracks of copied groups that hold no clip. */
   emptyTracks: Track[];
   clips: CopiedClip[];
+  /** Of the canvas that they come from: they may be pasted into another project. */
+  canvasWidth: number;
   /** Those of the project's own that the copied texts use. */
   fonts: ProjectFont[];
 }
@@ -208,6 +211,7 @@ export function copyClips(project: Project, ids: readonly string[]): ClipsPayloa
     origin: Math.min(...copied.map(clipStart)),
     emptyTracks: clone(emptyTracks),
     clips: withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted))),
+    canvasWidth: project.width,
     fonts: clone((project.fonts ?? []).filter(({ id }) => fontUsers(copied, id).length)),
   };
 }
@@ -267,7 +271,7 @@ export function pasteClipsInto(
   { sameTrack = true, target, offset = { x: 0, y: 0 } }: PasteOptions = {},
 ): string[] {
   if (!payload?.clips.length) return [];
-  const { clips, origin, emptyTracks, fonts } = payload;
+  const { clips, origin, emptyTracks, canvasWidth, fonts } = payload;
   const ids = new Map(clips.map(({ layer }) => [layer.id, `layer-${crypto.randomUUID()}`]));
   const containers = new Set(clips.filter(({ layer }) => isGroup(layer)).map(({ layer }) => layer.id));
   const parts = pastedTracks(project, clips, Math.max(0, roundTo(at, project.fps)) - origin);
@@ -289,6 +293,7 @@ export function pasteClipsInto(
     for (const { copied, range } of part.clips) {
       const clip = pastedClip(project, copied.layer, range, offset, ids);
       clip.trackId = track.id;
+      if (clip.text && canvasWidth !== project.width) clip.text = withLayoutWidth(clip.text, canvasWidth);
       if (owner) enterGroup(project, clip, owner);
       else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
       project.layers.push(clip);

@@ -9,6 +9,7 @@ import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { LIGHT_RANGES } from '../../effects/looks/light.ts';
 import { SHADOW_RANGES } from '../../effects/looks/shadow.ts';
 import { animationChannels } from '../../effects/motion/animation.ts';
+import { withLayoutWidth } from '../../graphics/text/text.ts';
 import { textPlacement } from '../../graphics/text/text-placement.ts';
 import type { ShapeRecord } from '../../graphics/types.ts';
 import { DEFAULT_CANVAS } from '../canvas.ts';
@@ -170,11 +171,7 @@ function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
   } else {
     const picture = clip.dimensions ?? { width: 1024, height: 576 };
     scale *= (map.k * fitFactor(picture, old)) / fitFactor(picture, next);
-    const { text } = clip;
-    // Without a width of its own a text breaks its lines by the canvas, which they shall outlive.
-    if (isRecord(text) && !text.box && !text.layoutWidth && isIntegerIn(old.width, 64, 4096)) {
-      text.layoutWidth = old.width;
-    }
+    if (isRecord(clip.text)) clip.text = withLayoutWidth(clip.text, old.width);
   }
   if (scale < MIN_SCALE || scale > MAX_SCALE) {
     notes.push(

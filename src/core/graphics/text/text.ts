@@ -203,6 +203,18 @@ export function normalizeTextAppearance(value: unknown = {}): TextAppearance & P
   };
 }
 
+/**
+ * Without a width of its own a text breaks its lines by the canvas. This gives it that of the canvas it was laid out for, so
+ * that its lines outlive another canvas. Takes texts as they are stored, too.
+ */
+export function withLayoutWidth<T extends Partial<Pick<TextRecord, 'box' | 'layoutWidth'>>>(
+  text: T,
+  canvasWidth: number,
+): T {
+  const isFree = !text.box && !text.layoutWidth && isIntegerIn(canvasWidth, 64, 4096);
+  return isFree ? { ...text, layoutWidth: canvasWidth } : text;
+}
+
 export function normalizeTextRuns(runs: unknown, content: string): TextRun[] {
   const rangeFault = '글자 스타일 범위 오류';
   demand(Array.isArray(runs) && runs.length <= MOST_RUNS, rangeFault);

@@ -10,6 +10,7 @@ import type { Point } from '#core/effects/types.ts';
 import { applyMatrix, identity, inverseAffine } from '#core/frame/matrix.ts';
 import { control } from '../../kit/elements.ts';
 import { setPlacement } from '../../session/commands/placements.ts';
+import { commitNow } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { basePlacement, effPlacement } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
@@ -234,6 +235,8 @@ export function scalePicked(press: PointerEvent, corner: Corner): StageGesture {
 
 /** Changes the canvas size; clips keep their place and size relative to it. */
 export function resizeCanvas(press: PointerEvent, edge: CanvasEdge): StageGesture {
+  // Texts get new records here, by which the history knows whose pictures are still to be drawn.
+  commitNow();
   const origin = canvasOrigin();
   const { state: project, frame } = session;
   const apply = (next: { project: typeof project; frame: number }) => {

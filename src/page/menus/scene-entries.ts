@@ -1,8 +1,9 @@
 /** The entries of a clip's menu that put it into a scene and take it out. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { registerSceneArea } from '#core/document/scenes/scene-area.ts';
+import { spansOverlap } from '#core/document/scenes/scene-collisions.ts';
 import { setSceneMembership } from '#core/document/scenes/scene-edit.ts';
 import { sceneOverflow, sceneOwner } from '#core/document/scenes/scene-model.ts';
+import { clipSpan } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
@@ -16,8 +17,7 @@ export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[]
   const own = sceneOwner(state, clip);
   const owners = new Set(picked.flatMap((other) => sceneOwner(state, other) ?? []));
   const crossing = state.scenes.filter(
-    ({ id, start, end }) =>
-      clipStart(clip) < end && clipEnd(clip, sceneSeconds()) > start && own?.sceneId !== id,
+    (scene) => spansOverlap(clipSpan(clip, sceneSeconds()), scene) && own?.sceneId !== scene.id,
   );
   const entries: MenuEntry[] = crossing.map(({ id, name }) => ({
     label: t('현재 영역 {0} 씬에 넣기', name),

@@ -11,7 +11,7 @@ import { clipTrackId } from '../clips.ts';
 import { followSplit } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { transact } from '../edits/transaction.ts';
-import { sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
+import { reachesOut, sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
 import { clipSpan, growProject, isCutBy, projectSeconds, type Span, timeRange } from '../time-span.ts';
 import type { Layer, Project, Track } from '../types.ts';
 import { completeTracks, GROUP_SOURCE, groupDescendants, groupParent, isGroup } from './group-model.ts';
@@ -166,8 +166,8 @@ function joinedScene(
   if (parent && sceneOwner(project, parent)) return {};
   const scene = project.scenes.find(({ id }) => id === sceneId);
   // As long as the group must be for a member that may reach out of the scene.
-  const reachesOut = scene !== undefined && (range.start < scene.start || range.end > scene.end);
-  return { sceneId, sceneOverflow: ownOverflow === true || reachesOut };
+  const isLonger = scene !== undefined && reachesOut(range, scene);
+  return { sceneId, sceneOverflow: ownOverflow === true || isLonger };
 }
 
 /**

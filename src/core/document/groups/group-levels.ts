@@ -10,7 +10,7 @@ import { trimVideoClip } from '../edits/clip-cuts.ts';
 import { transact } from '../edits/transaction.ts';
 import { axisScales, layerBounds, turn } from '../placement.ts';
 import { isAudioSource } from '../playback.ts';
-import { sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
+import { reachesOut, sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
 import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../time-span.ts';
 import type { Layer, Placement, Project, Size, Track } from '../types.ts';
 import { splitTrack } from './group-edit.ts';
@@ -191,10 +191,10 @@ function sceneAfterMove(
   if (next) return { sceneOverflow: overflow };
   if (!owner) return {};
   const scene = project.scenes.find(({ id }) => id === owner.sceneId);
-  const { start, end } = clipSpan(clip, projectSeconds(project));
+  const span = clipSpan(clip, projectSeconds(project));
   // A clip that already reaches out of its scene must stay allowed to.
-  const reachesOut = overflow && scene !== undefined && (start < scene.start || end > scene.end);
-  return { sceneId: owner.sceneId, sceneOverflow: owner.sceneOverflow === true || reachesOut };
+  const isOut = overflow && scene !== undefined && reachesOut(span, scene);
+  return { sceneId: owner.sceneId, sceneOverflow: owner.sceneOverflow === true || isOut };
 }
 
 /** The tracks of the clips; where a track holds others too, the clips move onto a copy of it. */

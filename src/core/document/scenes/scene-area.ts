@@ -6,9 +6,10 @@ import { groupAncestors, groupDescendants, groupParent, isGroup } from '../group
 import { layerBounds, turn } from '../placement.ts';
 import { isAudioSource } from '../playback.ts';
 import { withProjectIndex } from '../project-index.ts';
-import { clipSpan, projectSeconds, type Span } from '../time-span.ts';
+import { clipSpan, projectSeconds } from '../time-span.ts';
 import type { Layer, Project, Rect, Scene } from '../types.ts';
-import { isRectangle, sceneMembers, sceneOwner } from './scene-model.ts';
+import { spansOverlap } from './scene-collisions.ts';
+import { isRectangle, reachesOut, sceneMembers, sceneOwner } from './scene-model.ts';
 
 /**
  * The rectangle that clips cover on the canvas as they are placed, without effects. Members of groups count
@@ -50,10 +51,6 @@ function sceneById(project: Project, id: string): Scene {
   return scene;
 }
 
-function reachesOut({ start, end }: Span, scene: Scene): boolean {
-  return start < scene.start || end > scene.end;
-}
-
 /** What lies in a scene's time, or what of the named clips does. Groups come whole. */
 export function sceneAreaCandidates(
   project: Project,
@@ -67,9 +64,8 @@ export function sceneAreaCandidates(
     const wanted = ids && new Set(project.layers.filter((clip) => ids.includes(clip.id)).map(rootOf));
     const roots = new Set<Layer>();
     for (const clip of project.layers) {
-      const { start, end } = clipSpan(clip, seconds);
       const root = rootOf(clip);
-      if (start < scene.end && end > scene.start && (!wanted || wanted.has(root))) roots.add(root);
+      if (spansOverlap(clipSpan(clip, seconds), scene) && (!wanted || wanted.has(root))) roots.add(root);
     }
     return Array.from(roots, (root) => {
       const members = isGroup(root) ? [root, ...groupDescendants(project, root.id)] : [root];

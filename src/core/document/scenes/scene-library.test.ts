@@ -69,6 +69,16 @@ describe('the area of a scene', () => {
     expect(() => registerSceneArea(project, 't')).toThrow('Already belongs to another scene: Group');
   });
 
+  test('leaves out what only meets it, also where edits have rounded that to microseconds', () => {
+    const project = testProject(
+      [testClip('a', at(0, 3.333334)), testClip('b', at(3.333333, 6.666667)), testClip('c', at(6.666666, 8))],
+      { scenes: [{ id: 's', name: 'S', start: 10 / 3, end: 20 / 3 }] },
+    );
+    expect(registerSceneArea(project, 's')).toEqual(['b']);
+    expect(layer(project, 'b').sceneOverflow).toBe(false);
+    savable(project);
+  });
+
   test('moves with everything in it', () => {
     const project = staged();
     registerSceneArea(project, 's');

@@ -4,7 +4,7 @@ import { MAX_SECONDS } from '../../base/limits.ts';
 import { type Grouped, groupParent } from '../groups/group-model.ts';
 import { idText } from '../project-diagnostics.ts';
 import { withProjectIndex } from '../project-index.ts';
-import { clipSpan, SAME_TIME } from '../time-span.ts';
+import { clipSpan, SAME_TIME, type Span } from '../time-span.ts';
 import type { Layer, Project, Rect, Scene } from '../types.ts';
 
 export const MAX_SCENE_NAME = 120;
@@ -52,6 +52,11 @@ export function sceneMembers(project: Pick<Project, 'layers' | 'tracks' | 'scene
     const owner = sceneOwners(project);
     return project.layers.filter((clip) => owner(clip)?.sceneId === id);
   });
+}
+
+/** Whether a clip's time goes beyond its scene's. */
+export function reachesOut({ start, end }: Span, scene: Pick<Scene, 'start' | 'end'>): boolean {
+  return start < scene.start - SAME_TIME || end > scene.end + SAME_TIME;
 }
 
 export function isRectangle(value: unknown): value is Rect {
@@ -166,8 +171,7 @@ function membershipProblems(project: Grouped, scenes: readonly unknown[], second
     }
     // An invalid scene is a problem of its own.
     if (!isFiniteNumber(scene.start) || !isFiniteNumber(scene.end)) continue;
-    const { start, end } = clipSpan(clip, seconds);
-    const outside = start < scene.start - SAME_TIME || end > scene.end + SAME_TIME;
+    const outside = reachesOut(clipSpan(clip, seconds), scene);
     if (outside && (clip.sceneOverflow ?? owning.sceneOverflow) !== true) {
       problems.push(`Clip lies outside its scene: ${clip.id}`);
     }

@@ -12,7 +12,7 @@ import type { Asset, Layer, Project, Rect, Scene, Track } from '../types.ts';
 import { sceneBounds } from './scene-area.ts';
 import { spansOverlap } from './scene-collisions.ts';
 import { resolveSceneProject } from './scene-library.ts';
-import { MAX_SCENE_NAME } from './scene-model.ts';
+import { MAX_SCENE_NAME, reachesOut } from './scene-model.ts';
 
 /**
  * Places a library scene at a time in seconds. Returns the id of the new scene. `check` may refuse the result by
@@ -131,7 +131,7 @@ function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span)
     followCopies(clip, clipIds);
     clip.timing = timeRange(span.start, span.end);
     if (topLevel.has(clip)) clip.sceneId = scene.id;
-    clip.sceneOverflow = span.start < scene.start || span.end > scene.end;
+    clip.sceneOverflow = reachesOut(span, scene);
     if (clip.group) clip.groupOrigin = timing({ start: clip.groupOrigin ?? 0, end: 0 }).start;
     for (const range of clip.effects ?? []) placeRange(range);
   }

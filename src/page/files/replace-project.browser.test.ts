@@ -37,8 +37,9 @@ test('what is edited while a project opens is given up only if the person agrees
   };
   await expect(openAndEdit(20, '취소')).rejects.toThrow();
   expect(layer('a').placement.x).toBe(20);
+  session.frame = 20;
   await openAndEdit(30, '열기');
-  expect(session.state.layers).toEqual([]);
+  expect([session.state.layers, session.frame], 'another project, from its start').toEqual([[], 0]);
   expect(session.fileHandle, 'a save would replace the old project').toBeNull();
 });
 

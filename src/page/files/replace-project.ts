@@ -80,6 +80,7 @@ function liveForm(document: UncheckedDocument): Project {
 
 function replaceProject(project: Project, history: OpenedHistory | null): void {
   resetHistory();
+  session.frame = 0;
   apply(project);
   if (!history) {
     commit();

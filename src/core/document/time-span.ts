@@ -50,6 +50,11 @@ export function clipSpan(clip: Pick<Layer, 'timing'>, seconds: number): Span {
   return { start: clip.timing?.start ?? 0, end: clip.timing?.end ?? seconds };
 }
 
+/** Spans that only meet don't overlap. */
+export function spansOverlap(a: Span, b: Span): boolean {
+  return a.start < b.end - SAME_TIME && a.end > b.start + SAME_TIME;
+}
+
 /** Whether a cut at this time leaves something on both sides. */
 export function isCutBy(time: number, { start, end }: Span): boolean {
   return time > start + SAME_TIME && time < end - SAME_TIME;

@@ -1,9 +1,8 @@
 /** The entries of a clip's menu that put it into a scene and take it out. */
 import { registerSceneArea } from '#core/document/scenes/scene-area.ts';
-import { spansOverlap } from '#core/document/scenes/scene-collisions.ts';
 import { setSceneMembership } from '#core/document/scenes/scene-edit.ts';
 import { sceneOverflow, sceneOwner } from '#core/document/scenes/scene-model.ts';
-import { clipSpan } from '#core/document/time-span.ts';
+import { clipSpan, spansOverlap } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';

@@ -61,6 +61,13 @@ test('Shift picks a rectangle of tracks and time, always from the same corner', 
   expect(messages.at(-1)).toBe('음성 클립은 함께 선택할 수 없습니다.');
 });
 
+test('Shift leaves out what only meets the rectangle, also where a gap was closed to microseconds', () => {
+  openProject([clip('a', 0, 1), clip('next', 10 / 3, 5), clip('b', 1, 3.333334)]);
+  select('a');
+  rangeSelect('b');
+  expect(selectionSet()).toEqual(['a', 'b']);
+});
+
 test('Shift picks nothing that the timeline hides', () => {
   const scene = { id: 'scene', name: 'scene', start: 0, end: 9 };
   openProject(

@@ -5,6 +5,7 @@
 import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
 import { groupDescendants, groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
+import { clipSpan, spansOverlap } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -225,12 +226,14 @@ export function rangeSelect(id: string): void {
   const seconds = sceneSeconds();
   const first = Math.min(row, anchorRow);
   const last = Math.max(row, anchorRow);
-  const start = Math.min(clipStart(clip), clipStart(anchor));
-  const end = Math.max(clipEnd(clip, seconds), clipEnd(anchor, seconds));
+  const span = {
+    start: Math.min(clipStart(clip), clipStart(anchor)),
+    end: Math.max(clipEnd(clip, seconds), clipEnd(anchor, seconds)),
+  };
   const inside = clipsInSight().filter((other) => {
     const place = rowOf(other);
     if (place === undefined || place < first || place > last) return false;
-    return clipStart(other) < end && clipEnd(other, seconds) > start;
+    return spansOverlap(clipSpan(other, seconds), span);
   });
   session.multiSelection = new Set(inside.flatMap((other) => withGroup(other.id)));
   session.selectionAnchor = anchor.id;
@@ -287,13 +290,15 @@ export function rangeEffect(id: string): void {
   const last = Math.max(rowOf(clicked), rowOf(anchor));
   const seconds = sceneSeconds();
   const endOf = (range: { end: number | null }) => range.end ?? seconds;
-  const start = Math.min(clicked.seg.start, anchor.seg.start);
-  const end = Math.max(endOf(clicked.seg), endOf(anchor.seg));
+  const span = {
+    start: Math.min(clicked.seg.start, anchor.seg.start),
+    end: Math.max(endOf(clicked.seg), endOf(anchor.seg)),
+  };
   const seen = new Set(clipsInSight().map((clip) => clip.id));
   const inside = rows
     .slice(first, last + 1)
     .flatMap(({ lane }) => lane.effects)
-    .filter((range) => range.start < end && endOf(range) > start)
+    .filter((range) => spansOverlap({ start: range.start, end: endOf(range) }, span))
     .filter(({ clipId }) => !clipId || seen.has(clipId));
   session.multiEffects = new Set([...inside.map((range) => range.id), id]);
   session.effectAnchor = anchor.seg.id;

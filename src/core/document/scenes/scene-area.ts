@@ -6,9 +6,8 @@ import { groupAncestors, groupDescendants, groupParent, isGroup } from '../group
 import { layerBounds, turn } from '../placement.ts';
 import { isAudioSource } from '../playback.ts';
 import { withProjectIndex } from '../project-index.ts';
-import { clipSpan, projectSeconds } from '../time-span.ts';
+import { clipSpan, projectSeconds, spansOverlap } from '../time-span.ts';
 import type { Layer, Project, Rect, Scene } from '../types.ts';
-import { spansOverlap } from './scene-collisions.ts';
 import { isRectangle, reachesOut, sceneMembers, sceneOwner } from './scene-model.ts';
 
 /**

@@ -1,7 +1,7 @@
 /** What stands in the way when a scene moves and takes its clips along. */
 import { t } from '../../language/i18n.ts';
 import { clipsByTrack, clipTrackId } from '../clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../time-span.ts';
 import type { Project } from '../types.ts';
 import { sceneMembers } from './scene-model.ts';
 
@@ -22,10 +22,6 @@ export type SceneMoveError = Error & {
   /** Where the scene should have started. */
   start: number;
 };
-
-export function spansOverlap(a: Span, b: Span): boolean {
-  return a.start < b.end - SAME_TIME && a.end > b.start + SAME_TIME;
-}
 
 export function sceneMoveCollisions(project: Project, id: string, shift: number): SceneCollision[] {
   const scene = project.scenes.find((other) => other.id === id)!;

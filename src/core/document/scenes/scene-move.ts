@@ -6,9 +6,9 @@ import { shiftClips } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { transact } from '../edits/transaction.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../groups/group-model.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap, timeRange } from '../time-span.ts';
 import type { Layer, Project, Scene } from '../types.ts';
-import { sceneMoveCollisions, spansOverlap } from './scene-collisions.ts';
+import { sceneMoveCollisions } from './scene-collisions.ts';
 import { editScene } from './scene-edit.ts';
 import { assertScenes, sceneMembers } from './scene-model.ts';
 

@@ -7,10 +7,17 @@ import { reframeProject } from '../edits/reframe.ts';
 import { transact } from '../edits/transaction.ts';
 import { GROUP_SOURCE, groupParent } from '../groups/group-model.ts';
 import { normalizeProject } from '../project.ts';
-import { clipSpan, growProject, projectSeconds, type Span, setSpan, timeRange } from '../time-span.ts';
+import {
+  clipSpan,
+  growProject,
+  projectSeconds,
+  type Span,
+  setSpan,
+  spansOverlap,
+  timeRange,
+} from '../time-span.ts';
 import type { Asset, Layer, Project, Rect, Scene, Track } from '../types.ts';
 import { sceneBounds } from './scene-area.ts';
-import { spansOverlap } from './scene-collisions.ts';
 import { resolveSceneProject } from './scene-library.ts';
 import { MAX_SCENE_NAME, reachesOut } from './scene-model.ts';
 

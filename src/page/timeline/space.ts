@@ -30,9 +30,13 @@ export function timelineSeconds(): number {
   return space.extent || sceneSeconds();
 }
 
+/** Browsers make nothing wider, in pixels. A longer pane would span less than its marks are made for. */
+const WIDEST = 2 ** 24;
+
 /** How many views wide the tracks pane is. */
 export function timelineScale(): number {
-  return (timelineSeconds() / space.basis) * space.zoom;
+  const scale = (timelineSeconds() / space.basis) * space.zoom;
+  return space.view ? Math.min(scale, WIDEST / space.view) : scale;
 }
 
 /** The end of the output range or of the last clip. */

@@ -94,6 +94,15 @@ test('a zoom keeps the time under the pointer, also once the pane has its new le
   expect(left + (width * 90) / timelineSeconds()).toBeLessThan(viewRight);
 });
 
+test('a clip that lasts for years has no more marks above it than one of seconds', () => {
+  open(clip('a', 0, 3));
+  fitTimeline();
+  layer('a').timing = { start: 0, end: 1e8 };
+  finishEdit();
+  expect(qsa('.ruler-ticks .tick').length).toBeLessThan(300);
+  fitTimeline();
+});
+
 test('nothing zooms while a clip is dragged', () => {
   session.timelineDrag = {};
   zoomTimelineBy(2);

@@ -1,4 +1,6 @@
 /** What every edit does for groups: members follow a group that moved, and a group grows over members that moved. */
+import { clipTrackId } from '#core/document/clips.ts';
+import { moveClipToTrack, trackIsFree } from '#core/document/edits/clipboard.ts';
 import { groupDepth, isGroup } from '#core/document/groups/group-model.ts';
 import { retimeGroups } from '#core/document/groups/group-timing.ts';
 import { clipSpan, growProject, SAME_TIME, type Span, setSpan } from '#core/document/time-span.ts';
@@ -49,6 +51,21 @@ export function fitGroupRanges(): void {
     group.timing ??= { start, end };
     setSpan(group.timing, start, end);
   }
+  for (const group of groups) {
+    const old = before.get(group.id);
+    if (old && !sameTiming(old, group)) leaveNeighbours(group);
+  }
+}
+
+/** A group that has grown into another clip gets a track of its own, right in front of the one that they shared. */
+function leaveNeighbours(group: Layer): void {
+  const { state } = session;
+  const shared = clipTrackId(group);
+  if (trackIsFree(state, shared, clipSpan(group, sceneSeconds()), [group.id])) return;
+  const own = moveClipToTrack(state, group.id);
+  const tracks = state.tracks!.filter(({ id }) => id !== own);
+  const place = tracks.findIndex(({ id }) => id === shared) + 1;
+  state.tracks = tracks.toSpliced(place, 0, state.tracks!.find(({ id }) => id === own)!);
 }
 
 /** The member that a new clip was cut from. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
 import { savable } from '#core/document/testing.ts';
+import type { Layer } from '#core/document/types.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
@@ -65,6 +66,11 @@ test('a group grows with its members, but shows nothing again that was cut off o
   layer('a').timing = { start: 1, end: 3 };
   recordEdit();
   expect(layer(group).timing).toEqual({ start: 0, end: 3 });
+  // The other half began right behind it, on the same track.
+  const other = session.state.layers.find((half) => isGroup(half) && half.id !== group)!;
+  const rowOf = ({ trackId }: Layer) => session.state.tracks!.findIndex(({ id }) => id === trackId);
+  expect([rowOf(layer(group)) - rowOf(other), other.timing]).toEqual([1, { start: 2, end: 4 }]);
+  savable(session.state);
 });
 
 test('a film that is cut inside its trimmed group stays as long as it was seen', () => {

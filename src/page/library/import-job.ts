@@ -100,7 +100,7 @@ async function importInto(
   signal.throwIfAborted();
   const taken = addToLibrary(found);
   if (!taken) return;
-  const { primary, added } = taken;
+  const { primary, media } = taken;
   if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
   else renderLibrary();
 
@@ -109,16 +109,14 @@ async function importInto(
   if (placement) {
     if (placeInTurn(primary, placement) && skipped) status(skipped);
   } else {
-    status([importedText(added, primary), skipped].filter(Boolean).join(' '));
+    // Saved scenes show themselves.
+    const imported = media.length
+      ? t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', media.length)
+      : '';
+    status([imported, skipped].filter(Boolean).join(' '));
   }
   const { link } = panels;
   if (link?.project) await link.addMedia(session.state.assets ?? []);
-}
-
-/** Saved scenes show themselves. What the library had already comes in no second time. */
-function importedText(added: readonly Asset[], primary: readonly Asset[]): string {
-  if (added.length) return t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', added.length);
-  return primary.some(isSceneAsset) ? '' : t('가져올 미디어가 없습니다.');
 }
 
 async function readFile(file: File, base: string, onStatus: (text: string) => void): Promise<Found> {
@@ -135,29 +133,28 @@ async function readFile(file: File, base: string, onStatus: (text: string) => vo
 }
 
 /**
- * `primary` are the assets that stand for the files, `added` those that are new. Throws when the document can't hold them;
- * null when the step was taken back, with the reason on the status line.
+ * `primary` are the assets that stand for the files, `media` all that came of them but saved scenes. Throws when the document
+ * can't hold them; null when the step was taken back, with the reason on the status line.
  */
-function addToLibrary(found: readonly Found[]): { primary: Asset[]; added: Asset[] } | null {
+function addToLibrary(found: readonly Found[]): { primary: Asset[]; media: Asset[] } | null {
   const { state } = session;
   const copy: Project = { ...state, assets: [...ensureAssets()] };
   const primary: Asset[] = [];
-  const added: Asset[] = [];
+  const media: Asset[] = [];
   for (const item of found) {
     if ('scene' in item) {
       primary.push(importSceneAsset(copy, item.scene, item.name));
       continue;
     }
-    const known = new Set(copy.assets!.map(({ id }) => id));
     const own = joinLibrary(copy.assets!, item.assets);
-    added.push(...own.filter(({ id }) => !known.has(id)));
+    media.push(...own);
     primary.push(own.at(-1)!);
   }
   copy.assetFolders = assetFolders(state.assetFolders ?? [], copy.assets);
   normalizeProject(copy);
   state.assets = copy.assets!;
   state.assetFolders = copy.assetFolders;
-  return commit() ? { primary, added } : null;
+  return commit() ? { primary, media } : null;
 }
 
 /** One after another, until one can't be placed. Tells whether all were. */

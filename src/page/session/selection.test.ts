@@ -73,7 +73,7 @@ test('Shift picks nothing that the timeline hides', () => {
   openProject(
     [
       clip('a', 4, 5, { sceneId: 'scene' }),
-      clip('film', 0, 9, { sceneId: 'scene' }),
+      clip('film', 0, 8.5, { sceneId: 'scene' }),
       clip('title', 0, 1, { sceneId: 'scene' }),
       clip('other', 4, 9),
       clip('z', 6, 7, { sceneId: 'scene' }),
@@ -89,6 +89,9 @@ test('Shift picks nothing that the timeline hides', () => {
   select('a');
   rangeSelect('z');
   expect(selectionSet()).toEqual(['a', 'other', 'z']);
+  // Nor does anything click onto it.
+  session.timePick.clips = new Set(['a', 'z']);
+  expect(timeGroup().targets).not.toContain(8.5);
   panels.sceneLane = { activeId: 'scene', deselect() {} } as unknown as SceneLaneHandle;
   rangeSelect('z');
   expect(selectionSet()).toEqual(['a', 'z']);

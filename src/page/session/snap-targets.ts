@@ -3,8 +3,9 @@ import { withDescendants } from '#core/document/groups/group-model.ts';
 import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
 import type { Layer, Project } from '#core/document/types.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
+import { clipsInSight } from './selection-sets.ts';
 
-/** The timeline's ends, the playhead, and where each clip and effect range begins and ends that stays. */
+/** The timeline's ends, the playhead, and where each clip that is seen, and each effect range on it, begins and ends if it stays. */
 export function snapTargets(
   project: Project,
   playhead: number,
@@ -12,10 +13,14 @@ export function snapTargets(
 ): number[] {
   const seconds = projectSeconds(project);
   const lanes = project.tracks?.flatMap((track) => track.effectTracks ?? []) ?? [];
-  const ranges = lanes.flatMap((lane) => lane.effects);
+  const seen = new Set(clipsInSight().map((clip) => clip.id));
+  const clips = project.layers.filter((clip) => seen.has(clip.id) && !moves(clip));
+  const ranges = lanes
+    .flatMap((lane) => lane.effects)
+    .filter((range) => (!range.clipId || seen.has(range.clipId)) && !moves(range));
   const spans = [
-    ...project.layers.filter((clip) => !moves(clip)).map((clip) => clipSpan(clip, seconds)),
-    ...ranges.filter((range) => !moves(range)).map(({ start, end }) => ({ start, end: end ?? seconds })),
+    ...clips.map((clip) => clipSpan(clip, seconds)),
+    ...ranges.map(({ start, end }) => ({ start, end: end ?? seconds })),
   ];
   return [0, seconds, playhead, ...spans.flatMap(({ start, end }) => [start, end])];
 }

@@ -183,7 +183,7 @@ describe('clips that leave their group', () => {
     );
     layer(project, 'in').sceneOverflow = true;
     layer(project, 'in').timing = { start: 1, end: 9 };
-    dissolveGroup(project, 'g');
+    moveGroupMembers(project, ['in', 'in2'], null);
     const saved = savable(project);
     expect([layer(saved, 'in'), layer(saved, 'in2')]).toMatchObject([
       { sceneId: 's', sceneOverflow: true },
@@ -204,6 +204,54 @@ describe('dissolving', () => {
     ]);
     expect(saved.tracks!.some(({ id }) => id === 'g')).toBe(false);
     expect(dissolveGroup(project, 'g')).toEqual([]);
+  });
+
+  test('shows nothing again that the group had cut off', () => {
+    const fade = { preset: 'exit' };
+    const effects = [
+      { id: 'early', clipId: 'film', start: 1, end: 3, effect: { preset: 'float' } },
+      { id: 'late', clipId: 'film', start: 5, end: 8, effect: { preset: 'zoom', zoomTo: 2 } },
+      { id: 'out', clipId: 'film', start: 9, end: 10, effect: fade },
+    ];
+    const video = { start: 20, end: 30, loop: false };
+    const project = testProject(
+      [
+        testClip('film', { trackId: 'film', timing: { start: 0, end: 10 }, video }),
+        testClip('title', { trackId: 'title', timing: { start: 0, end: 2 } }),
+      ],
+      {
+        tracks: [
+          { id: 'film', name: 'film', effectTracks: [{ id: 'lane', name: 'lane', effects }] },
+          { id: 'title', name: 'title' },
+        ] as never,
+      },
+    );
+    createGroup(project, ['film', 'title'], { id: 'g' });
+    const second = splitGroup(project, 'g', 4);
+    dissolveGroup(project, 'g');
+    expect(layer(project, 'film')).toMatchObject({
+      timing: { start: 0, end: 4 },
+      video: { start: 20, end: 24 },
+    });
+    const [film] = dissolveGroup(project, second);
+    const saved = savable(project);
+    expect(layer(saved, film!)).toMatchObject({
+      timing: { start: 4, end: 10 },
+      video: { start: 24, end: 30 },
+    });
+    const rangesOf = (id: string) =>
+      saved.tracks!.flatMap(({ effectTracks }) =>
+        (effectTracks ?? []).flatMap((lane) =>
+          lane.effects.filter(({ clipId }) => clipId === id).map(({ start, end }) => [start, end]),
+        ),
+      );
+    expect([rangesOf('film'), rangesOf(film!)]).toEqual([
+      [[1, 3]],
+      [
+        [5, 8],
+        [9, 10],
+      ],
+    ]);
   });
 
   test('keeps a track that the other half of a cut group lies on', () => {

@@ -7,11 +7,12 @@ import { inverseAffine, multiply, translate } from '../../frame/matrix.ts';
 import type { Matrix } from '../../frame/types.ts';
 import { clipTrackId } from '../clips.ts';
 import { trimVideoClip } from '../edits/clip-cuts.ts';
+import { dealEffects } from '../edits/deal-effects.ts';
 import { transact } from '../edits/transaction.ts';
 import { axisScales, layerBounds, turn } from '../placement.ts';
 import { isAudioSource } from '../playback.ts';
 import { reachesOut, sceneOverflow, sceneOwner } from '../scenes/scene-model.ts';
-import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../time-span.ts';
 import type { Layer, Placement, Project, Size, Track } from '../types.ts';
 import { splitTrack } from './group-edit.ts';
 import { groupFrame } from './group-frame.ts';
@@ -247,13 +248,49 @@ function confineRange(range: EffectSegment, clip: Layer, seconds: number): boole
   return range.end! > range.start;
 }
 
+/**
+ * Cuts off what a trimmed group hides of a member: it would show again, and both halves of a film that was cut would play the
+ * whole film. What is hidden altogether stays as it is.
+ */
+function cutToSpan(project: Project, clip: Layer, shown: Span): void {
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  // A loop that begins elsewhere would be another loop.
+  const from = clip.video?.loop && clip.video.freeze === undefined ? start : Math.max(start, shown.start);
+  const to = Math.min(end, shown.end);
+  const isWhole = from <= start + SAME_TIME && to >= end - SAME_TIME;
+  if (isWhole || to - from < 1 / project.fps - SAME_TIME) return;
+
+  let cut: Layer = { ...clip, timing: timeRange(from, to) };
+  if (isGroup(clip)) {
+    Object.assign(cut, { groupSpeed: clip.groupSpeed ?? 1, groupOrigin: clip.groupOrigin ?? start });
+    cut.groupTrimmed = true;
+  } else if (clip.video && !clip.video.loop) {
+    const begun = trimVideoClip({ ...clip, timing: timeRange(start, end) }, 'start', from, project.fps);
+    cut = trimVideoClip(begun, 'end', to, project.fps);
+  }
+  const rest = { ...clip, id: `${clip.id}-rest` };
+  const parts = [
+    ...(from > start + SAME_TIME ? [{ clip: rest, start, end: from }] : []),
+    { clip: cut, start: from, end: to },
+    ...(to < end - SAME_TIME ? [{ clip: { ...rest }, start: to, end }] : []),
+  ];
+  dealEffects(project, clip, parts, ({ id }) => id);
+  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
+    lane.effects = lane.effects.filter((range) => range.clipId !== rest.id);
+  }
+  Object.assign(clip, cut);
+}
+
 /** Moves what a group holds up one level and removes the group. Returns the ids of its direct members. */
 export function dissolveGroup(project: Project, id: string): string[] {
   if (!project.layers.some((layer) => isGroup(layer) && layer.id === id)) return [];
   return transact(project, (copy) => {
     completeTracks(copy);
     const children = copy.layers.filter((clip) => clip.groupId === id).map((clip) => clip.id);
-    const parent = groupParent(copy, copy.layers.find((layer) => isGroup(layer) && layer.id === id)!);
+    const whole = copy.layers.find((layer) => isGroup(layer) && layer.id === id)!;
+    const parent = groupParent(copy, whole);
+    const shown = clipSpan(whole, projectSeconds(copy));
+    for (const clip of copy.layers) if (clip.groupId === id) cutToSpan(copy, clip, shown);
     const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id).map((track) => track.id);
     moveGroupMembers(copy, owned, parent?.id ?? null, { wholeTracks: true });
 

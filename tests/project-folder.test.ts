@@ -136,3 +136,35 @@ test('a file that only the library lists may go for good', async () => {
     '1개',
   );
 });
+
+test('a folder that the person moves takes all along, however deep it then lies', async () => {
+  films.ffmpeg(...testPicture('30', 1), '-c:v', 'prores', 'camera.mov');
+  const layers = ['a.png', 'camera.mov'].map((name) => ({
+    id: name.slice(0, 1),
+    src: `media/${name}`,
+    timing: { start: 0, end: 1 },
+  }));
+  const files = { 'media/a.png': picture('a'), 'media/camera.mov': films.read('camera.mov') };
+  const service = await bench.open({ 'project.vimbrel': { layers }, ...files }, 'deep', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  await page.click('#assets [data-asset-folder="media"]');
+  await page.keyboard.press('F2');
+  await page.getByRole('dialog').getByRole('textbox').fill('one/two/three/four/films');
+  await page.keyboard.press('Enter');
+  await says(page, '폴더 이름을 one/two/three/four/films(으)로 바꿨습니다.');
+  // The service lists no files from there, and what stays missing for a while counts as deleted.
+  await page.waitForTimeout(4000);
+  await says(page, '폴더 이름을 one/two/three/four/films(으)로 바꿨습니다.');
+  const named = [...onDisk(service).layers!, ...onDisk(service).assets!].flatMap(
+    ({ src, originalSrc = src }) => [src, originalSrc],
+  );
+  expect(named).toHaveLength(8);
+  for (const path of named) {
+    expect(path).toMatch(/^one\/two\/three\/four\/films\//);
+    expect(existsSync(join(service.root, path))).toBe(true);
+  }
+  const film = await page.locator('video[src]').first().getAttribute('src');
+  expect(await page.evaluate(async (address) => (await fetch(address!)).status, film)).toBe(200);
+});

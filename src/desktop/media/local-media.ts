@@ -279,6 +279,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
     ...sound,
     identity: jobs.identity,
     placeOf: jobs.placeOf,
+    noteMove: jobs.noteMove,
     probe,
     prepare,
     scrub,

@@ -4,12 +4,13 @@
  */
 import { createHash } from 'node:crypto';
 import { mkdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { processResources, statSignature } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { FFMPEG_RELEASE } from './ffmpeg-release.ts';
 import { type DownloadStatus, mediaFileHash, resolveFfmpeg } from './find-ffmpeg.ts';
+import { exists } from './job-files.ts';
 import { type FfmpegOptions, type FfmpegRun, mediaExec } from './run-ffmpeg.ts';
 
 export interface MediaIdentity {
@@ -54,6 +55,9 @@ interface JobOptions {
 
 const REMEMBERED = 1000;
 const contentKey = (file: string, id: string) => `${id} ${file}`;
+/** All but the time of the last change of name or place. */
+const sameBytes = (...signatures: [string, string]) =>
+  new Set(signatures.map((signature) => signature.slice(0, signature.lastIndexOf(':')))).size === 1;
 const policy = mediaPolicy('native-conversion', { kind: 'prores', resources: processResources });
 
 /** The members of `options` count in their order. */
@@ -100,6 +104,8 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
   const identities = new Map<string, { signature: string; id: string }>();
   /** Every content that a file has had here, as `contentKey` names it. */
   const contents = new Set<string>();
+  /** Each gives a path as it is after the move. */
+  const moves: ((path: string) => string)[] = [];
   const converting = createTurns();
   const probing = createTurns();
   let program: Promise<string> | null = null;
@@ -122,8 +128,11 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
    * was moved, even when something else has taken its place.
    */
   async function placeOf(file: string, id: string): Promise<string> {
-    // The address of a converted copy names the content of its original.
-    if (!contents.has(contentKey(file, id))) return file;
+    if (!contents.has(contentKey(file, id))) {
+      // The address of a converted copy names the content of its original.
+      const place = moves.reduce((path, move) => move(path), file);
+      return (await exists(place)) ? place : file;
+    }
     for (const place of [file, ...identities.keys()]) {
       const known = identities.get(place);
       if (known?.id !== id) continue;
@@ -131,6 +140,20 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
       if (info && statSignature(info) === known.signature) return place;
     }
     return file;
+  }
+
+  /** Somebody has moved a file, or a folder with everything in it. What lies there needn't be read again. */
+  async function noteMove(from: string, to: string): Promise<void> {
+    const follow = (path: string) =>
+      path === from || path.startsWith(from + sep) ? to + path.slice(from.length) : path;
+    moves.push(follow);
+    for (const [file, { signature, id }] of [...identities]) {
+      const place = follow(file);
+      const info = place === file ? null : await stat(place).catch(() => null);
+      if (!info || !sameBytes(signature, statSignature(info))) continue;
+      identities.set(place, { signature: statSignature(info), id });
+      contents.add(contentKey(place, id));
+    }
   }
 
   /** The first job that needs FFmpeg looks for it; a search that failed is made again. */
@@ -206,6 +229,7 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
   return {
     identity,
     placeOf,
+    noteMove,
     task,
     /** The program for work outside the queue. */
     program: (signal: AbortSignal) => programFor(signal),

@@ -5,7 +5,7 @@
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { compareNames, parentFolder } from '#core/media/asset-browsing.ts';
+import { compareNames, parentFolder, remapAssetFolder } from '#core/media/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
 import {
   fileSource,
@@ -24,6 +24,7 @@ import { draw, rebuild, syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { fileError, status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
+import { isNotFound } from './client.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
@@ -82,7 +83,7 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   // The first look is no job of the queue.
   const awaited = <T>(wait: Promise<T>) => (initial ? wait : lettingSavesPass(wait));
   const { renames, fresh, returned } = await awaited(sortAdded(b, changes, sources, { initial }));
-  const deleted = await awaited(restoreCopies(b, changes.deleted, sources));
+  const deleted = await awaited(confirmDeleted(b, changes.deleted, sources));
   for (const file of files) b.known.set(file.path, file);
   const changed = [...changes.replaced.filter(({ path }) => sources.has(path)), ...returned];
   const played = new Map(changed.map(({ path }) => [path, b.media.get(path)?.media.src]));
@@ -214,8 +215,8 @@ async function findRename(
 type Item = Layer | Asset;
 const items = (): Item[] => [...session.state.layers, ...(session.state.assets ?? [])];
 
-/** Makes the copies again that films are played from, whoever took them for rubbish. Gives what stays deleted. */
-async function restoreCopies(
+/** Gives what is gone for good. Copies that films are played from are made again, whoever took them for rubbish. */
+async function confirmDeleted(
   b: Bridge,
   deleted: readonly string[],
   sources: ReadonlyMap<string, string>,
@@ -226,13 +227,17 @@ async function restoreCopies(
     // It has just turned up under another name.
     if (!b.pending.has(path)) continue;
     const source = PROXY.test(path) && sources.get(path);
-    if (!source || !(await isCopied(b, path, source).catch(() => false))) {
-      gone.push(path);
-      continue;
-    }
-    b.pending.delete(path);
-    b.known.delete(path);
-    isRestored = true;
+    // The service lists so many files only, and none that lie too deep.
+    const isThere = await b.client.probe(path).then(
+      () => true,
+      (error) => !isNotFound(error),
+    );
+    const isMade = !isThere && source && (await isCopied(b, path, source).catch(() => false));
+    if (isThere || isMade) {
+      b.pending.delete(path);
+      b.known.delete(path);
+    } else gone.push(path);
+    isRestored ||= Boolean(isMade);
   }
   // Players that met the gap start anew.
   if (isRestored) rebuild();
@@ -303,6 +308,19 @@ function follow(b: Bridge, { from, to, source }: Rename): void {
 interface OldSources {
   sources: ReadonlyMap<string, string>;
   played: ReadonlyMap<string, string | undefined>;
+}
+
+/** Follows what the person has moved here: a file, or a folder with everything in it. */
+export function followMove(b: Bridge, from: string, to: string): void {
+  const moved = (path: string) => remapAssetFolder(path, from, to);
+  for (const [source, path] of [...b.paths]) {
+    if (moved(path) !== path) follow(b, { from: path, to: moved(path), source });
+  }
+  for (const [path, file] of [...b.known]) {
+    if (moved(path) === path) continue;
+    b.known.delete(path);
+    b.known.set(moved(path), { ...file, path: moved(path) });
+  }
 }
 
 /** Gives those that really have other bytes. */

@@ -64,13 +64,14 @@ export interface BridgeMediaOptions {
 /** What was loaded of a file counts for its new path too. The old one keeps its record: a document may still name it. */
 export function followFile({ media, originalMedia }: MediaCache, from: string, to: string): void {
   for (const cache of [media, originalMedia]) {
-    const known = cache.get(from);
-    if (!known) continue;
-    const { sourcePath, originalPath } = known.media;
-    const moved = { ...known.media };
-    if (sourcePath === from) moved.sourcePath = to;
-    if (originalPath === from) moved.originalPath = to;
-    cache.set(to, { ...known, media: moved });
+    for (const [path, { id, media: record }] of [...cache]) {
+      const { sourcePath, originalPath } = record;
+      if (![path, sourcePath, originalPath].includes(from)) continue;
+      const moved = { ...record };
+      if (sourcePath === from) moved.sourcePath = to;
+      if (originalPath === from) moved.originalPath = to;
+      cache.set(path === from ? to : path, { id, media: moved });
+    }
   }
 }
 

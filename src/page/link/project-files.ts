@@ -11,10 +11,11 @@ import type { ProjectFiles } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
-import { syncBridgeFilesNow } from './folder-sync.ts';
+import { followMove, syncBridgeFilesNow } from './folder-sync.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia } from './media.ts';
 import { enqueueBridge } from './queue.ts';
+import { saveToBridgeNow } from './save.ts';
 
 /** Null for a package, whose media have no places of their own. */
 export function projectFolder(b: Bridge): ProjectFiles | null {
@@ -27,6 +28,7 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
     pathOf: (source) => b.paths.get(source) ?? null,
     change: (edit) =>
       enqueueBridge(async () => {
+        let hasMoved = false;
         try {
           return await edit({
             async createFolder(path) {
@@ -34,11 +36,15 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
             },
             async move(from, to) {
               await client.move(from, to);
+              followMove(b, from, to);
+              hasMoved = true;
             },
             remove: (path) => removeFile(b, path),
           });
         } finally {
           await syncBridgeFilesNow();
+          // Nothing was edited, but the document on the disk names files that aren't there.
+          if (hasMoved) await saveToBridgeNow();
         }
       }),
   };

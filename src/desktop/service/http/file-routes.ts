@@ -93,13 +93,18 @@ export async function moveFile({ service, request, response, isEditor }: RouteRe
   await service.mutate(async () => {
     const source = await unprotected(service, from);
     const target = await unprotected(service, to);
-    if (!(await exists(source))) return send(response, 404, 'Not found');
+    const moved = await exists(source);
+    if (!moved) return send(response, 404, 'Not found');
     if (target === source) return send(response, 204);
     if (target.startsWith(source + sep)) throw new RequestError(400, 'A folder cannot move inside itself');
-    if (await exists(target)) throw new RequestError(409, 'A file with that name exists');
+    const there = await exists(target);
+    // Disks that ignore case find "trip" where "Trip" is wanted.
+    const isItself = there?.ino === moved.ino && target.toLowerCase() === source.toLowerCase();
+    if (there && !isItself) throw new RequestError(409, 'A file with that name exists');
     if (!isEditor) await checkUnused(service, source);
     await mkdir(dirname(target), { recursive: true });
     await rename(source, target);
+    await service.media.noteMove(source, target);
     service.events.announce('files', {});
     service.log(`moved ${from} to ${to}`);
     sendJson(response, 200, { from, to });

@@ -24,7 +24,7 @@ import {
   zoomStateAt,
   zoomTransform,
 } from './motion/motion.ts';
-import { shapeStyleAt } from './style-ranges.ts';
+import { PLAIN_STYLE, shapeStyleAt } from './style-ranges.ts';
 import { effectsForLayer, rangeFrames } from './time-range.ts';
 import type {
   BlurPass,
@@ -117,7 +117,7 @@ export function sampleLayer(
     chainMotions(style, clip, list, clock);
     for (const range of ranges) layRange(style, warps, range, display, clock);
     if (!clip.shape) {
-      style.opacity *= shapeStyleAt(NEUTRAL_SHAPE, list, frame, durationInFrames, fps).fillOpacity;
+      style.opacity *= shapeStyleAt(PLAIN_STYLE, list, frame, durationInFrames, fps).fillOpacity;
     }
   }
   addLooks(
@@ -209,9 +209,6 @@ function layRange(
   style.transform += ` ${transform}`;
   addWarp(warps, local, fps, e);
 }
-
-/** Colour-and-opacity ranges change this in place of a clip that has no colours of its own. */
-const NEUTRAL_SHAPE = { fill: '#000000', stroke: '#000000', fillOpacity: 1, strokeOpacity: 1 };
 
 /** How a running range's settings read at the frame. */
 function readerOf({ e, frames }: Placed, { frame, fps }: Clock) {

@@ -1,5 +1,6 @@
 /** Colours, opacities and gradients of shapes and texts as style ranges change them over time. */
 import { clamp } from '../base/checks.ts';
+import type { Layer } from '../document/types.ts';
 import type { Paint, TextRecord } from '../graphics/types.ts';
 import { animatedColor, animatedValue, animationChannels, mixHex } from './motion/animation.ts';
 import { gradientChannels } from './motion/extended-motion.ts';
@@ -127,6 +128,32 @@ function withLines<P extends GradientPaint>(paint: P, lines: Lines): P {
   return { ...paint, ...(own && { gradientFrom: own.from, gradientTo: own.to }), fills };
 }
 
+/** Style ranges change this in place of a clip that has no colours of its own. */
+export const PLAIN_STYLE: Readonly<Style> = {
+  fill: '#000000',
+  stroke: '#000000',
+  fillOpacity: 1,
+  strokeOpacity: 1,
+};
+
+function styleOfText({ color, outlineColor, fillOpacity = 1, outlineOpacity = 1 }: TextRecord): Style {
+  return { fill: color, stroke: outlineColor, fillOpacity, strokeOpacity: outlineOpacity };
+}
+
+/** The colours and opacities that ranges of one kind give a clip at a frame. */
+export function clipStyleAt(
+  { shape, text }: Pick<Layer, 'shape' | 'text'>,
+  effects: readonly EffectSegment[],
+  frame: number,
+  fps: number,
+  preset: 'shapeStyle' | 'textStyle',
+): Required<Style> {
+  const own: Styled = text && preset === 'textStyle' ? styleOfText(text) : (shape ?? PLAIN_STYLE);
+  const style = shapeStyleAt(own, effects, frame, Number.POSITIVE_INFINITY, fps, preset);
+  const { fill, stroke, fillOpacity, strokeOpacity, strokeDashOffset = 0 } = style;
+  return { fill, stroke, fillOpacity, strokeOpacity, strokeDashOffset };
+}
+
 /** A text as it looks at a frame of the project: the very same record when nothing changes. */
 export function textStyleAt<Text extends TextRecord | undefined>(
   text: Text,
@@ -137,13 +164,7 @@ export function textStyleAt<Text extends TextRecord | undefined>(
 ): Text {
   if (!text) return text;
   const { gradientFrom, gradientTo, fills } = text;
-  const base = {
-    fill: text.color,
-    stroke: text.outlineColor,
-    fillOpacity: text.fillOpacity ?? 1,
-    strokeOpacity: text.outlineOpacity ?? 1,
-    paint: { gradientFrom, gradientTo, fills },
-  };
+  const base = { ...styleOfText(text), paint: { gradientFrom, gradientTo, fills } };
   const style = shapeStyleAt(base, effects, frame, durationInFrames, fps, 'textStyle');
   if (style === base) return text;
   return {

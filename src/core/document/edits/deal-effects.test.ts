@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { sampleLayer } from '../../effects/sampling.ts';
 import type { Effect } from '../../effects/types.ts';
 import { parseTransform } from '../../frame/matrix.ts';
+import { layerBounds } from '../placement.ts';
 import { savable, testClip, testProject } from '../testing.ts';
 import type { Project } from '../types.ts';
 import { splitVideoClip } from './clip-cuts.ts';
@@ -18,6 +19,8 @@ function titled(ranges: readonly Range[]): Project {
   const clip = testClip('a', {
     trackId: 'a',
     timing: { start: 0, end: 10 },
+    dimensions: { width: 100, height: 50 },
+    placement: { x: 0, y: 0, scale: 0.1 },
     text: { content: 'a' } as never,
   });
   return savable(testProject([clip], { tracks: [{ id: 'a', effectTracks }] as never }));
@@ -40,13 +43,19 @@ const linear = (...values: [time: number, value: number][]) =>
 const pose = (t: number, zoom: number) => ({ t, zoom, x: 0.4, y: 0.5 });
 
 /** Where the clip's picture lies at a frame and which part of it shows, how opaque and how blurred it is. */
-function look({ durationInFrames, fps, layers, tracks }: Project, frame: number): number[] {
-  const samples = layers.map((clip) => sampleLayer(frame, durationInFrames, fps, clip, tracks));
-  const { style, light } = samples.find((sample) => sample.active)!;
+function look(project: Project, frame: number): number[] {
+  const { durationInFrames, fps, layers, tracks } = project;
+  const samples = layers.map((clip) => ({
+    clip,
+    ...sampleLayer(frame, durationInFrames, fps, clip, tracks),
+  }));
+  const { clip, style, light } = samples.find((sample) => sample.active)!;
   const { transform, view, opacity, blur = 0 } = style;
   const { zoom, x } = view ?? { zoom: 1, x: 0.5 };
+  const { cx, cy, width, height } = layerBounds(clip, clip.placement, project);
+  const [a, b, c, d, right, down] = parseTransform(transform, width, height);
   return [
-    ...parseTransform(transform, 100, 50),
+    ...[a, b, c, d, right + cx, down + cy],
     zoom,
     x,
     opacity,
@@ -89,6 +98,33 @@ test.each<[string, number, ...Range[]]>([
   ['among keys', 5, [3, 7, { preset: 'rotate', animation: keyed, animationDuration: 3 }]],
   ['under a turning light', 5, [3, 7, { preset: 'light', lightAngleMode: 'ramp', lightTurn: 30 }]],
   ['in a change of blur', 5, [3, 7, { preset: 'blur', blurFrom: 0, blurTo: 20 }]],
+  ['in a second move', 5, [1, 2, { preset: 'move' }], [3, 7, { preset: 'move', moveAngle: 90 }]],
+  [
+    'after two moves that have turned it',
+    8,
+    [1, 2, { preset: 'move', moveOrient: true }],
+    [3, 7, { preset: 'move', moveAngle: 90, moveOrient: true }],
+  ],
+  [
+    'where another zoom begins',
+    4,
+    [1, 2, { preset: 'zoom', zoomTo: 2 }],
+    [4, 6, { preset: 'zoom', zoomFrom: 0.5, zoomTo: 1 }],
+  ],
+  [
+    'in a zoom towards another side',
+    5,
+    [1, 2, { preset: 'zoom', zoomTo: 2, zoomAnchor: 'left' }],
+    [3, 7, { preset: 'zoom', zoomTo: 1, zoomAnchor: 'bottom' }],
+  ],
+  ['in a blur that only has an end', 5, [3, 7, { preset: 'blur', blurTo: 0 }]],
+  ['in an opacity that only has an end', 5, [3, 7, { preset: 'shapeStyle', shapeFillOpacityTo: 0.3 }]],
+  [
+    'after an opacity and a colour',
+    5,
+    [1, 2, { preset: 'shapeStyle', shapeFillOpacityTo: 0.3 }],
+    [3, 4, { preset: 'shapeStyle', shapeFillTo: '#ff0000' }],
+  ],
 ])('a clip looks as before when it is cut %s', (_, cut, ...ranges) => {
   const project = titled(ranges);
   const frames = Array.from({ length: 300 }, (__, frame) => frame);
@@ -101,6 +137,16 @@ test.each<[string, number, ...Range[]]>([
       expect(Math.abs(value - before[frame]![index]!), `${frame}`).toBeLessThan(0.1);
     });
   }
+});
+
+test('an effect that has reached its limits can be cut and saved', () => {
+  const project = titled([
+    [1, 3, { preset: 'rotate', rotateFrom: 9900 }],
+    // 182.6 + (-200 - 182.6) is a little less than -200.
+    [1, 3, { preset: 'shapeStyle', shapeDashOffsetFrom: 182.6, shapeDashOffsetTo: -200 }],
+  ]);
+  split(project, 2);
+  savable(project);
 });
 
 test.each(['enabled', 'visible'])(

@@ -1,14 +1,20 @@
 /** What becomes of a clip's effects when parts are cut off it: each part takes those that it needs to look as before. */
+import { clamp } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
-import { heldMotions } from '../../effects/motion/held-motion.ts';
+import { wayOnCanvas } from '../../effects/motion/effect-geometry.ts';
+import { VISUAL_LIMITS } from '../../effects/motion/extended-motion.ts';
+import { carriedBy, heldMotions } from '../../effects/motion/held-motion.ts';
 import { effectPart } from '../../effects/motion/motion-part.ts';
 import { effectsForLayer } from '../../effects/time-range.ts';
 import type { EffectSegment, PresetId } from '../../effects/types.ts';
+import { DEFAULT_CANVAS } from '../canvas.ts';
 import { clipStart } from '../clips.ts';
+import { layerBounds, withinReach } from '../placement.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
 import { clipRanges } from './clip-shift.ts';
+import { completePlacement } from './reframe.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
@@ -42,8 +48,10 @@ export function dealEffects(
   const shown = effectsForLayer(clip, project.tracks)?.filter(({ enabled }) => enabled !== false) ?? [];
   const hidden = clipRanges(project, [clip]).filter((range) => !shown.includes(range));
   const held = parts.map(
-    ({ start }) => new Map([shown, hidden].flatMap((ranges) => [...heldMotions(ranges, start, project.fps)])),
+    ({ start }) =>
+      new Map([shown, hidden].flatMap((ranges) => [...heldMotions(clip, ranges, start, project.fps)])),
   );
+  for (const part of parts) carryAlong(project, part.clip, carriedBy(shown, part.start, project.fps));
   const frame = 1 / project.fps;
   const pieces = (range: EffectSegment, part: ClipPart, index: number, others: readonly EffectSegment[]) => {
     // Documents that agents write may leave out both: then they are the clip's.
@@ -58,7 +66,7 @@ export function dealEffects(
     // A clip that is only trimmed fits its motions into its new length.
     const isCut = !rest && parts.length > 1;
     const chain = shown.includes(range) ? shown : withHidden(shown, whole);
-    const effect = rest ?? (isCut ? clone(effectPart(chain, whole, span, project.fps)) : range.effect);
+    const effect = rest ?? (isCut ? clone(effectPart(clip, chain, whole, span, project.fps)) : range.effect);
     const way = clipStart(part.clip) - part.start;
     const time = isStill && !rest ? part.clip.timing! : timeRange(span.start + way, span.end + way);
     return [{ ...range, id: index ? nameOf(range, part.clip, others) : range.id, effect, ...time }];
@@ -80,6 +88,24 @@ export function dealEffects(
         : [range],
     );
   }
+}
+
+/** Places a clip where motions have left it that it has no longer. */
+function carryAlong(project: Project, clip: Layer, { move, zoom }: ReturnType<typeof carriedBy>): void {
+  if (!move.x && !move.y && !zoom.x && !zoom.y) return;
+  const { width, height } = { ...DEFAULT_CANVAS, ...project };
+  const { focus } = clip;
+  if (focus) {
+    const { focusX = 0.5, focusY = 0.5 } = focus;
+    const at = (place: number) => clamp(place, ...VISUAL_LIMITS.focusX);
+    clip.focus = { ...focus, focusX: at(focusX + move.x / width), focusY: at(focusY + move.y / height) };
+    return;
+  }
+  const placement = completePlacement(clip, { width, height });
+  const box = layerBounds(clip, placement, { width, height });
+  const grown = wayOnCanvas(placement, zoom.x * box.width, zoom.y * box.height);
+  const centre = { x: placement.x + move.x + grown.x, y: placement.y + move.y + grown.y };
+  clip.placement = { ...placement, ...withinReach(centre, { width, height }) };
 }
 
 /** The ranges after which a hidden one would play, and that one as if it were shown. */

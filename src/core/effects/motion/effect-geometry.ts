@@ -1,6 +1,6 @@
 /** Where a clip's box really is once its zooms and moves apply, so that guides agree with the picture. */
 import { axisScales, type Box, layerBounds, selectionBounds, turn } from '../../document/placement.ts';
-import type { Layer, Project } from '../../document/types.ts';
+import type { Layer, Placement, Project } from '../../document/types.ts';
 import { effectsForLayer } from '../time-range.ts';
 import type { MoveState, Point, ZoomState } from '../types.ts';
 import { moveStateAt, zoomStateAt } from './motion.ts';
@@ -20,6 +20,13 @@ export interface EffectBox {
   bounds: Box;
 }
 
+/** A way inside a clip's box as it goes on the canvas, where the clip may be turned, stretched and mirrored. */
+export function wayOnCanvas(placement: Placement, x: number, y: number): Point {
+  const { cos, sin } = turn(placement);
+  const [sx, sy] = axisScales(placement);
+  return { x: cos * sx * x - sin * sy * y, y: sin * sx * x + cos * sy * y };
+}
+
 /** With `selection`, the box of a clip's visible part in place of its whole picture. */
 export function effectBoxAt(
   clip: Layer,
@@ -33,12 +40,7 @@ export function effectBoxAt(
   const move = moveStateAt(effects, frame, durationInFrames, fps);
   const whole = layerBounds(clip, clip.placement, project);
   const bounds = selection ? selectionBounds(clip, clip.placement, project) : whole;
-  const { cos, sin } = turn(clip.placement);
-  const [sx, sy] = axisScales(clip.placement);
-  const placed = (x: number, y: number): Point => ({
-    x: cos * sx * x - sin * sy * y,
-    y: sin * sx * x + cos * sy * y,
-  });
+  const placed = (x: number, y: number) => wayOnCanvas(clip.placement, x, y);
   const corner = (x: number, y: number): CanvasPoint => {
     const offset = placed(
       zoom.x * whole.width + zoom.scale * (x - whole.cx),

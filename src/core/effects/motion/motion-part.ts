@@ -1,36 +1,50 @@
 /** What a piece of an effect range needs to go on as the whole range did. */
-import type { Span } from '../../document/time-span.ts';
+
+import { clamp } from '../../base/checks.ts';
+import { SAME_TIME, type Span } from '../../document/time-span.ts';
+import type { Layer } from '../../document/types.ts';
 import { normalizeEffect } from '../effects.ts';
 import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame } from '../looks/light.ts';
+import { clipStyleAt } from '../style-ranges.ts';
 import { rangeFrames } from '../time-range.ts';
-import type { Animation, AnimationChannel, CurveName, Effect, EffectSegment, Keyframe } from '../types.ts';
+import type {
+  Animation,
+  AnimationChannel,
+  CurveName,
+  Effect,
+  EffectSegment,
+  Keyframe,
+  NumberChannel,
+} from '../types.ts';
 import {
   animatedColor,
   animatedValue,
+  animationChannels,
   colorChannels,
   ease,
   MAX_KEYS,
   MAX_VIEW_KEYS,
-  mixHex,
 } from './animation.ts';
 import { viewControl, viewPosition, viewStateAt } from './frame-zoom.ts';
 import { type Moment, momentOf, rotationStateAt, zoomStateAt } from './motion.ts';
 import { movePoint } from './move-path.ts';
 
-const FOREVER = Number.POSITIVE_INFINITY;
+export const FOREVER = Number.POSITIVE_INFINITY;
+/** Of a straight move, in canvas pixels. */
+const MAX_DISTANCE = 10000;
 
-/** Settings that hold the start and the end of a change. */
-const PAIRS = [
-  ['blurFrom', 'blurTo'],
-  ['shapeFillFrom', 'shapeFillTo'],
-  ['shapeStrokeFrom', 'shapeStrokeTo'],
-  ['shapeFillOpacityFrom', 'shapeFillOpacityTo'],
-  ['shapeStrokeOpacityFrom', 'shapeStrokeOpacityTo'],
-  ['shapeDashOffsetFrom', 'shapeDashOffsetTo'],
+/** The settings that hold the start and the end of a change of style. Either may be missing: then the clip's own counts. */
+export const STYLE_ENDS = [
+  ['shapeFillFrom', 'shapeFillTo', 'fill'],
+  ['shapeStrokeFrom', 'shapeStrokeTo', 'stroke'],
+  ['shapeFillOpacityFrom', 'shapeFillOpacityTo', 'fillOpacity'],
+  ['shapeStrokeOpacityFrom', 'shapeStrokeOpacityTo', 'strokeOpacity'],
+  ['shapeDashOffsetFrom', 'shapeDashOffsetTo', 'strokeDashOffset'],
 ] as const;
 
 /** `ranges` are all of the clip's. Loops begin anew in a piece, and repeated motions play in full. */
 export function effectPart(
+  clip: Pick<Layer, 'shape' | 'text'>,
   ranges: readonly EffectSegment[],
   range: EffectSegment,
   piece: Span,
@@ -46,36 +60,85 @@ export function effectPart(
   const from = momentOf(e, frames, first, fps);
   const to = momentOf(e, frames, last, fps);
   const curve = partCurve(e.curve, from.time / from.span, to.time / to.span);
-  if (Object.values(e.animation ?? {}).some((keys) => keys.length)) return keyedPart(e, from, to);
+  const isKeyed = Object.values(e.animation ?? {}).some((keys) => keys.length);
+  if (e.preset === 'blur' || e.preset === 'shapeStyle' || e.preset === 'textStyle') {
+    const ends =
+      e.preset === 'blur' ? blurEnds(e, from, to) : styleEnds(clip, ranges, e, [first, last], frames, fps);
+    const part: Effect = { ...e, ...ends, curve };
+    return isKeyed ? keyedPart(part, from, to) : part;
+  }
+  if (isKeyed) return keyedPart(e, from, to);
   if (e.preset === 'move') {
     // The beginning of a straight way is a shorter one; of all others only keys show a part.
     if (first <= frames.start && !e.movePath) {
       const { x, y } = movePoint(e, to.progress);
-      return { ...e, curve, moveDistance: Math.hypot(x, y) };
+      return { ...e, curve, moveDistance: Math.min(MAX_DISTANCE, Math.hypot(x, y)) };
     }
     const keys = [from, to].map(({ time, progress }) => ({ time: time - from.time, value: progress, curve }));
     return { ...e, animation: { progress: first < last ? keys : keys.slice(1) } };
   }
-  if (e.preset === 'zoom' && e.zoomTo !== undefined) {
-    const [zoomFrom, zoomTo] = [first, last].map((frame) => zoomStateAt(ranges, frame, FOREVER, fps).scale);
-    return { ...e, curve, zoomFrom: zoomFrom!, zoomTo: zoomTo! };
+  if (e.preset === 'zoom') {
+    const [zoomFrom, zoomTo] = [first, last].map((frame) =>
+      within('zoom', zoomStateAt(ranges, frame, FOREVER, fps).scale),
+    );
+    return {
+      ...e,
+      curve,
+      zoomFrom: zoomFrom!,
+      zoomTo: zoomTo!,
+      ...(e.zoomTo === undefined && { zoomHold: false }),
+    };
   }
   if (e.preset === 'rotate') {
-    const [start, end] = [first, last].map((frame) => rotationStateAt(ranges, frame, FOREVER, fps).angle);
+    const [start, end] = [first, last].map((frame) =>
+      within('rotation', rotationStateAt(ranges, frame, FOREVER, fps).angle),
+    );
     return { ...e, curve, rotateFrom: start!, rotateTo: end! };
   }
   if (e.preset === 'light') return lightPart(e, from, to);
   if (e.preset === 'frameZoom') return cameraPart(ranges, e, [first, last], frames, curve, fps);
-  const changes = PAIRS.flatMap(([start, end]) => {
-    const [a, b] = [e[start], e[end]];
-    if (a === undefined || b === undefined || a === b) return [];
-    return [
-      [start, between(a, b, from.progress)],
-      [end, between(a, b, to.progress)],
-    ];
-  });
-  return changes.length ? { ...e, curve, ...(Object.fromEntries(changes) as Partial<Effect>) } : range.effect;
+  return range.effect;
 }
+
+/** Rounding, and turns that add up, go past what a document may hold. */
+export function within(channel: NumberChannel, value: number): number {
+  return clamp(value, ...animationChannels[channel]);
+}
+
+function blurEnds(e: Effect, from: Moment, to: Moment): Partial<Effect> {
+  const { blurFrom = 10 } = e;
+  const { blurTo = blurFrom } = e;
+  const at = ({ progress }: Moment) => within('blur', blurFrom + (blurTo - blurFrom) * progress);
+  return { blurFrom: at(from), blurTo: at(to) };
+}
+
+function styleEnds(
+  clip: Pick<Layer, 'shape' | 'text'>,
+  ranges: readonly EffectSegment[],
+  e: Effect,
+  [first, last]: readonly [first: number, last: number],
+  { start }: { start: number },
+  fps: number,
+): Partial<Effect> {
+  const preset = e.preset as 'shapeStyle' | 'textStyle';
+  const [a, b] = [first, last].map((frame) => clipStyleAt(clip, ranges, frame, fps, preset)) as [
+    Style,
+    Style,
+  ];
+  const ends = STYLE_ENDS.flatMap(([from, to, key]) => {
+    if (e[from] === undefined && e[to] === undefined) return [];
+    // The beginning goes on from what is there, as the whole did.
+    return first > start
+      ? [
+          [from, a[key]],
+          [to, b[key]],
+        ]
+      : [[to, b[key]]];
+  });
+  return Object.fromEntries(ends);
+}
+
+type Style = ReturnType<typeof clipStyleAt>;
 
 /** The light goes on from where it has turned to, and doesn't fade at the cut. */
 function lightPart(e: Effect, from: Moment, to: Moment): Effect {
@@ -91,10 +154,6 @@ function lightPart(e: Effect, from: Moment, to: Moment): Effect {
       lightAngleCurve: partCurve(lightAngleCurve, from.time / from.span, to.time / to.span),
     }),
   };
-}
-
-function between(a: number | string, b: number | string, k: number): number | string {
-  return typeof a === 'number' ? a + (Number(b) - a) * k : mixHex(a, String(b), k);
 }
 
 /** The curve that comes nearest to a part of another one: the halves of a smooth one are those at its sides. */
@@ -139,10 +198,12 @@ export function keyedPart(e: Effect, from: Moment, to: Moment): Effect {
     const at = (time: number) =>
       colorChannels.some((name) => name === channel)
         ? animatedColor(e, channel as 'shapeFillColor', time, '', span)
-        : animatedValue(e, channel as 'zoom', time, 0, span);
+        : within(channel as 'zoom', animatedValue(e, channel as 'zoom', time, 0, span));
     const placed = keys.map((key) => ({ ...key, time: key.time * scale }));
-    const inside = placed.filter(({ time }) => time > from.time && time < to.time).slice(2 - MAX_KEYS);
-    const before = placed.findLast(({ time }) => time <= from.time);
+    const inside = placed
+      .filter(({ time }) => time > from.time + SAME_TIME && time < to.time - SAME_TIME)
+      .slice(2 - MAX_KEYS);
+    const before = placed.findLast(({ time }) => time <= from.time + SAME_TIME);
     const edge = { time: from.time, value: at(from.time), curve: before?.curve ?? 'linear' };
     const end = { time: to.time, value: at(to.time), curve: 'linear' as const };
     const all = keys.length ? [edge, ...inside, ...(length > 0 ? [end] : [])] : [];

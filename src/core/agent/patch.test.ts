@@ -169,6 +169,24 @@ test('what a group held moves up when its track goes, in documents that leave ou
   expect(twice).toEqual({ layers: [{ id: 'member', src: 'a.png', trackId: 'm' }], tracks: [{ id: 'm' }] });
 });
 
+test('new words keep the styles of the letters that stay, and an alignment holds for every line', () => {
+  const red = { start: 6, end: 9, color: '#ff0000' };
+  const text = { content: 'Hello big\nworld', runs: [red], paragraphAligns: ['left', 'right'] };
+  const document = testProject([testClip('title', { text } as object)]);
+  const written = (value: object) =>
+    clip(
+      savable(applyPatch(savable(document), { op: 'set', clip: 'title', value: { text: value } }).project),
+      'title',
+    ).text!;
+  expect(written({ content: 'A big\nworld' })).toMatchObject({
+    runs: [{ ...red, start: 2, end: 5 }],
+    paragraphAligns: ['left', 'right'],
+  });
+  expect(written({ content: 'Hi' })).toMatchObject({ runs: [], paragraphAligns: ['left'] });
+  expect(written({ align: 'right' }).paragraphAligns).toEqual(['right', 'right']);
+  expect(written({ content: 'Hi', runs: [{ start: 0, end: 1, bold: false }] }).runs).toHaveLength(1);
+});
+
 test('a text may be written as a string', () => {
   const text = { content: 'Old', bold: true };
   const document = { layers: [{ id: 'title', text }] } as unknown as Project;

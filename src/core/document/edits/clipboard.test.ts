@@ -246,6 +246,24 @@ describe('pasting clips', () => {
     expect(pair[1]).toBe(pair[0]);
   });
 
+  it('takes a group out of the group that is in a scene, with its members', () => {
+    const project = testProject(
+      [
+        clip('outer', 'o', 0, 4, { group: true, sceneId: 's', sceneOverflow: true }),
+        clip('film', 'f', 0, 4, { group: true, groupId: 'outer', sceneOverflow: false }),
+        clip('m', 'in', 0, 4, { groupId: 'film' }),
+      ],
+      {
+        scenes: [{ id: 's', name: 's', start: 0, end: 9 }],
+        ...tracks({ id: 'o' }, { id: 'f', groupId: 'outer' }, { id: 'in', groupId: 'film' }),
+      },
+    );
+    const [group, member] = paste(project, ['film'], 5).map((id) => byId(savable(project), id));
+    expect(group).toMatchObject({ sceneId: 's' });
+    expect(member).toMatchObject({ groupId: group!.id, sceneOverflow: true });
+    expect(member).not.toHaveProperty('sceneId');
+  });
+
   it('leaves copies in their scene where that is, and pastes them without it anywhere else', () => {
     const project = testProject(
       [

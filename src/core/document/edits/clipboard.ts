@@ -218,14 +218,17 @@ export function copyClips(project: Project, ids: readonly string[]): ClipsPayloa
 
 function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): CopiedClip {
   const layer = clone(clip);
+  const group = groupParent(project, clip);
+  const isInside = group !== undefined && copied.has(group.id);
   const owner = sceneOwner(project, clip);
   if (owner && !copied.has(owner.id)) {
-    layer.sceneId = owner.sceneId;
-    if (sceneOverflow(project, clip)) layer.sceneOverflow = true;
+    // Members are in the scene of their group.
+    if (!isInside) layer.sceneId = owner.sceneId;
+    const overflow = sceneOverflow(project, clip);
+    if (overflow || isInside) layer.sceneOverflow = overflow;
     else delete layer.sceneOverflow;
   }
-  const group = groupParent(project, clip);
-  if (group && !copied.has(group.id)) delete layer.groupId;
+  if (group && !isInside) delete layer.groupId;
   const track = trackById(project.tracks, clipTrackId(clip));
   const seconds = projectSeconds(project);
   return {

@@ -139,6 +139,37 @@ test.each<[string, number, ...Range[]]>([
   }
 });
 
+test.each<[string, Partial<Effect>, Partial<Effect>]>([
+  ['zoom', { preset: 'zoom', zoomTo: 2 }, { preset: 'zoom', zoomTo: 3 }],
+  ['turn', { preset: 'rotate', rotateTo: 90 }, { preset: 'rotate', rotateTo: 180 }],
+  ['move', { preset: 'move' }, { preset: 'move', moveAngle: 90 }],
+  [
+    'camera',
+    { preset: 'frameZoom', viewToZoom: 2, viewHold: true },
+    { preset: 'frameZoom', viewToZoom: 3, viewHold: true },
+  ],
+  [
+    'fading',
+    { preset: 'shapeStyle', shapeFillOpacityTo: 0.5 },
+    { preset: 'shapeStyle', shapeFillOpacityTo: 0 },
+  ],
+])(
+  'a clip that is trimmed into its second %s still begins where the first one has led',
+  (_, first, second) => {
+    const project = titled([
+      [1, 2, first],
+      [3, 7, second],
+    ]);
+    const [begins, ends] = [look(project, 90), look(project, 209)];
+    const clip = project.layers[0]!;
+    clip.timing = { start: 5, end: 10 };
+    dealEffects(project, clip, partsInPlace(project, clip));
+    const near = (values: number[]) => values.map((value) => expect.closeTo(value, 3));
+    expect(look(savable(project), 150)).toEqual(near(begins));
+    expect(look(project, 209)).toEqual(near(ends));
+  },
+);
+
 test('an effect that has reached its limits can be cut and saved', () => {
   const project = titled([
     [1, 3, { preset: 'rotate', rotateFrom: 9900 }],

@@ -5,7 +5,7 @@ import { normalizeEffect } from '../../effects/effects.ts';
 import { wayOnCanvas } from '../../effects/motion/effect-geometry.ts';
 import { VISUAL_LIMITS } from '../../effects/motion/extended-motion.ts';
 import { carriedBy, heldMotions } from '../../effects/motion/held-motion.ts';
-import { effectPart } from '../../effects/motion/motion-part.ts';
+import { effectAlone, effectPart } from '../../effects/motion/motion-part.ts';
 import { effectsForLayer } from '../../effects/time-range.ts';
 import type { EffectSegment, PresetId } from '../../effects/types.ts';
 import { DEFAULT_CANVAS } from '../canvas.ts';
@@ -66,7 +66,10 @@ export function dealEffects(
     // A clip that is only trimmed fits its motions into its new length.
     const isCut = !rest && parts.length > 1;
     const chain = shown.includes(range) ? shown : withHidden(shown, whole);
-    const effect = rest ?? (isCut ? clone(effectPart(clip, chain, whole, span, project.fps)) : range.effect);
+    const isBegun = whole.start < part.start - SAME_TIME;
+    const before = shown.filter((other) => other !== range);
+    const alone = isBegun ? effectAlone(clip, before, whole, project.fps) : range.effect;
+    const effect = rest ?? (isCut ? clone(effectPart(clip, chain, whole, span, project.fps)) : alone);
     const way = clipStart(part.clip) - part.start;
     const time = isStill && !rest ? part.clip.timing! : timeRange(span.start + way, span.end + way);
     return [{ ...range, id: index ? nameOf(range, part.clip, others) : range.id, effect, ...time }];

@@ -26,7 +26,7 @@ import {
   MAX_VIEW_KEYS,
 } from './animation.ts';
 import { viewControl, viewPosition, viewStateAt } from './frame-zoom.ts';
-import { type Moment, momentOf, rotationStateAt, zoomStateAt } from './motion.ts';
+import { chainAt, type Moment, momentOf, rotationStateAt, zoomStateAt } from './motion.ts';
 import { movePoint } from './move-path.ts';
 
 export const FOREVER = Number.POSITIVE_INFINITY;
@@ -98,6 +98,44 @@ export function effectPart(
   if (e.preset === 'light') return lightPart(e, from, to);
   if (e.preset === 'frameZoom') return cameraPart(ranges, e, [first, last], frames, curve, fps);
   return range.effect;
+}
+
+/**
+ * The effect of a range whose clip no longer has the ranges before it: what it went on from becomes a start of its own. Its
+ * motion stays whole.
+ */
+export function effectAlone(
+  clip: Pick<Layer, 'shape' | 'text'>,
+  others: readonly EffectSegment[],
+  range: EffectSegment,
+  fps: number,
+): Effect {
+  const e = normalizeEffect(range.effect);
+  const { start } = rangeFrames(range, FOREVER, fps);
+  // Without any, it goes on from the clip itself, which may still be edited.
+  if (!chainAt(others, e.preset, start - 1, FOREVER, fps).length) return range.effect;
+  switch (e.preset) {
+    case 'zoom':
+      if (e.zoomTo === undefined) return range.effect;
+      return { zoomFrom: within('zoom', zoomStateAt(others, start, FOREVER, fps).scale), ...e };
+    case 'rotate':
+      return { rotateFrom: within('rotation', rotationStateAt(others, start, FOREVER, fps).angle), ...e };
+    case 'frameZoom': {
+      const { zoom, x, y } = viewStateAt(others, start, FOREVER, fps);
+      return { viewFromZoom: zoom, viewFromX: x, viewFromY: y, ...e };
+    }
+    case 'shapeStyle':
+    case 'textStyle': {
+      const style = clipStyleAt(clip, others, start, fps, e.preset);
+      const starts = STYLE_ENDS.filter(([, to]) => e[to] !== undefined).map(([from, , key]) => [
+        from,
+        style[key],
+      ]);
+      return { ...(Object.fromEntries(starts) as Partial<Effect>), ...e };
+    }
+    default:
+      return range.effect;
+  }
 }
 
 /** Rounding, and turns that add up, go past what a document may hold. */

@@ -12,8 +12,7 @@ import { groupDescendants, isGroup } from '../document/groups/group-model.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import type { EffectSegment, TimeRange } from '../effects/types.ts';
-import { editTextContent } from '../graphics/text/text-edit.ts';
-import type { TextRecord } from '../graphics/types.ts';
+import { takeForm, wholeText } from './patch-drawn.ts';
 import {
   assertUnused,
   type Edit,
@@ -36,21 +35,6 @@ import {
 /** Lists of records that have ids of their own. */
 const RECORD_LISTS = ['layers', 'tracks', 'assets', 'fonts'];
 
-/**
- * What a change of a text means for its single letters and lines, of which agents need not know: new words keep the styles
- * of the old ones, and an alignment holds for every line.
- */
-function wholeText(text: Partial<TextRecord> | undefined, written: Record<string, unknown>) {
-  const { content, align } = written;
-  const isRewritten = text?.runs !== undefined && typeof content === 'string';
-  const { runs, paragraphAligns } = isRewritten ? editTextContent(text, content) : {};
-  return {
-    ...(runs && { runs, paragraphAligns }),
-    ...(align !== undefined && { paragraphAligns: null }),
-    ...written,
-  };
-}
-
 export const set: Edit = (project, operation) => {
   const { clip, track, effect, value } = operation;
   if (!isRecord(value)) fail('set needs "value": {...}');
@@ -64,7 +48,11 @@ export const set: Edit = (project, operation) => {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
     const target = findClip(project, clip);
     const before = clipSpan(target, projectSeconds(project));
-    merge(target, { ...value, ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }) });
+    merge(target, {
+      ...value,
+      ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
+      ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
+    });
     if (value.timing !== undefined && value.effects === undefined) bringEffects(project, target, before);
     return `clip ${clip}`;
   }

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import type { Project } from '../document/types.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
 import { partedSounds } from './patch-sounds.ts';
@@ -185,6 +186,33 @@ test('new words keep the styles of the letters that stay, and an alignment holds
   expect(written({ content: 'Hi' })).toMatchObject({ runs: [], paragraphAligns: ['left'] });
   expect(written({ align: 'right' }).paragraphAligns).toEqual(['right', 'right']);
   expect(written({ content: 'Hi', runs: [{ start: 0, end: 1, bold: false }] }).runs).toHaveLength(1);
+});
+
+test('a shape that gets another form takes its corners, its points and its clip along', () => {
+  const star = { type: 'star', width: 300, height: 300, regular: true, corners: Array(10).fill(null) };
+  const corner = [
+    [0, 0],
+    [100, 0],
+    [100, 50],
+  ];
+  const path = { type: 'path', width: 100, height: 50, paths: [corner] };
+  const reshape = (shape: object, value: object) => {
+    const whole = normalizeShape(shape);
+    const { width, height } = whole;
+    const document = savable(testProject([testClip('s', { shape: whole, dimensions: { width, height } })]));
+    return clip(
+      savable(applyPatch(document, { op: 'set', clip: 's', value: { shape: value } }).project),
+      's',
+    );
+  };
+  expect(reshape(star, { width: 500 }).dimensions).toEqual({ width: 500, height: 500 });
+  expect(reshape(star, { width: 200, height: 900 }).dimensions).toEqual({ width: 200, height: 200 });
+  expect(reshape(star, { sides: 6 }).shape).toMatchObject({ sides: 6, regular: true });
+  expect(reshape(star, { type: 'trapezoid', fill: '#ff0000' }).shape).toMatchObject({
+    regular: false,
+    fill: '#ff0000',
+  });
+  expect(reshape(path, { width: 200 }).shape!.paths![0]![1]).toEqual([200, 0]);
 });
 
 test('a text may be written as a string', () => {

@@ -1,9 +1,8 @@
 /** What the shape panel edits: the selected shape clip. */
 import { sameJson } from '#core/document/edit-history.ts';
-import type { Layer } from '#core/document/types.ts';
+import { reshaped } from '#core/document/edits/reshape-clip.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
-import { placementForText } from '#core/graphics/text/text-placement.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { mediaUrl } from '../../media/media-url.ts';
@@ -43,7 +42,7 @@ const queue = createChangeQueue<ShapeChange>({
     if (!clip?.shape || !sameJson(clip.shape, bases.get(id))) return;
     // A value that is given may have been live already.
     if (Object.keys(patch).length) {
-      drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape, patch))));
+      drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape, patch), session.state)));
       bases.set(id, clip.shape);
       shapeError.clear();
       commitLater();
@@ -60,18 +59,6 @@ let showChange = () => {};
 /** Runs when the shape is another one, or was refused and is the old one. The rest of the page follows with the undo step. */
 export function onShapeChange(listener: () => void): void {
   showChange = listener;
-}
-
-/**
- * What changes in a clip with its shape, whose pixels stay as large on the canvas as they were. A regular shape is stretched
- * as a whole; one that no longer is can be stretched freely.
- */
-function reshaped(clip: Layer, shape: ShapeRecord): Pick<Layer, 'shape' | 'dimensions' | 'placement'> {
-  const dimensions = { width: shape.width, height: shape.height };
-  const placement = placementForText(dimensions, session.state, { position: 'keep', layer: clip });
-  if (shape.regular) Object.assign(placement, { scaleY: placement.scaleX ?? 1, keepAspect: true });
-  else if (clip.shape?.regular) placement.keepAspect = false;
-  return { shape, dimensions, placement };
 }
 
 /** The selected clip's shape with all changes that aren't live yet. */

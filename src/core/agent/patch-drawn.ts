@@ -1,0 +1,38 @@
+/** What a change of a text or a shape means for the rest of its record and its clip, of which agents need not know. */
+
+import { isRecord } from '../base/checks.ts';
+import { canvasConfig } from '../document/canvas.ts';
+import { reshaped } from '../document/edits/reshape-clip.ts';
+import type { Layer, Project } from '../document/types.ts';
+import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
+import { editTextContent } from '../graphics/text/text-edit.ts';
+import type { ShapeRecord } from '../graphics/types.ts';
+
+type Written = Readonly<Record<string, unknown>>;
+
+/** New words keep the styles of the old ones, and an alignment holds for every line. */
+export function wholeText(text: Layer['text'], written: Written): Written {
+  const { content, align } = written;
+  const isRewritten = text?.runs !== undefined && typeof content === 'string';
+  const { runs, paragraphAligns } = isRewritten ? editTextContent(text, content) : {};
+  return {
+    ...(runs && { runs, paragraphAligns }),
+    ...(align !== undefined && { paragraphAligns: null }),
+    ...written,
+  };
+}
+
+/** The fields that decide about a shape's corners, points and proportions. */
+const FORM_KEYS = ['type', 'sides', 'width', 'height', 'regular'] as const satisfies (keyof ShapeRecord)[];
+
+/** Gives a clip whose shape gets another form the picture and the place that belong to it. Returns what else is written. */
+export function takeForm(project: Project, clip: Layer, written: Written): Written {
+  const { shape, dimensions, placement } = clip;
+  const isForm = ([key]: [string, unknown]) => (FORM_KEYS as readonly string[]).includes(key);
+  const form = Object.fromEntries(Object.entries(written).filter(isForm));
+  // Short documents leave the size to whoever opens them. Points that are written fit the size that is written.
+  const isComplete = isRecord(shape) && shape.width !== undefined && dimensions && placement;
+  if (!isComplete || !Object.keys(form).length || written.paths !== undefined) return written;
+  Object.assign(clip, reshaped(clip, patchShape(normalizeShape(shape), form), canvasConfig(project)));
+  return Object.fromEntries(Object.entries(written).filter((entry) => !isForm(entry)));
+}

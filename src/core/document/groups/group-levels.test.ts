@@ -182,8 +182,8 @@ describe('clips that leave their group', () => {
       'Cannot move members between different scenes',
     );
     layer(project, 'in').sceneOverflow = true;
-    layer(project, 'in').timing = { start: 1, end: 9 };
-    moveGroupMembers(project, ['in', 'in2'], null);
+    layer(project, 'in').timing = { start: 5, end: 9 };
+    dissolveGroup(project, 'g');
     const saved = savable(project);
     expect([layer(saved, 'in'), layer(saved, 'in2')]).toMatchObject([
       { sceneId: 's', sceneOverflow: true },
@@ -228,7 +228,7 @@ describe('dissolving', () => {
     );
     createGroup(project, ['film', 'title'], { id: 'g' });
     const second = splitGroup(project, 'g', 4);
-    dissolveGroup(project, 'g');
+    moveGroupMembers(project, ['film'], null);
     expect(layer(project, 'film')).toMatchObject({
       timing: { start: 0, end: 4 },
       video: { start: 20, end: 24 },

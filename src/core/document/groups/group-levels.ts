@@ -131,6 +131,11 @@ export function moveGroupMembers(
     const members = copy.layers.filter((clip) => ids.includes(wholeTracks ? clipTrackId(clip) : clip.id));
     const above = new Set(target && [target, ...groupAncestors(copy, target)]);
     if (members.some((clip) => above.has(clip))) throw new Error('A group cannot contain itself');
+    for (const clip of members) {
+      for (const left of groupAncestors(copy, clip).filter((group) => !above.has(group))) {
+        cutToSpan(copy, clip, clipSpan(left, projectSeconds(copy)));
+      }
+    }
 
     // Everything that depends on the old groups comes before any of them changes.
     const changes = members.map((clip) => ({
@@ -249,8 +254,8 @@ function confineRange(range: EffectSegment, clip: Layer, seconds: number): boole
 }
 
 /**
- * Cuts off what a trimmed group hides of a member: it would show again, and both halves of a film that was cut would play the
- * whole film. What is hidden altogether stays as it is.
+ * Cuts off what a trimmed group hides of a clip that leaves it: it would show again, and both halves of a film that was cut
+ * would play the whole film. What is hidden altogether stays as it is.
  */
 function cutToSpan(project: Project, clip: Layer, shown: Span): void {
   const { start, end } = clipSpan(clip, projectSeconds(project));
@@ -287,10 +292,7 @@ export function dissolveGroup(project: Project, id: string): string[] {
   return transact(project, (copy) => {
     completeTracks(copy);
     const children = copy.layers.filter((clip) => clip.groupId === id).map((clip) => clip.id);
-    const whole = copy.layers.find((layer) => isGroup(layer) && layer.id === id)!;
-    const parent = groupParent(copy, whole);
-    const shown = clipSpan(whole, projectSeconds(copy));
-    for (const clip of copy.layers) if (clip.groupId === id) cutToSpan(copy, clip, shown);
+    const parent = groupParent(copy, copy.layers.find((layer) => isGroup(layer) && layer.id === id)!);
     const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id).map((track) => track.id);
     moveGroupMembers(copy, owned, parent?.id ?? null, { wholeTracks: true });
 

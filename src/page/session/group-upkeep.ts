@@ -48,6 +48,8 @@ export function fitGroupRanges(): void {
     });
     const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
+    // A group inside of another one may lie before the timeline.
+    if (end <= start) continue;
     group.timing ??= { start, end };
     setSpan(group.timing, start, end);
   }

@@ -2,6 +2,7 @@
  * Documents and packages refuse in words for programs, since agents make the same edits. Here stands what a person reads
  * of the refusals that they can meet.
  */
+import { MAX_MARKERS } from '#core/document/markers.ts';
 import { t } from '#core/language/i18n.ts';
 import { clipById } from './selection-sets.ts';
 
@@ -34,6 +35,7 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
   ],
 
   [/^Select clips from the same group level/, () => t('같은 그룹 안에 있는 클립끼리만 묶을 수 있습니다.')],
+  [/^Invalid group time range/, () => t('타임라인이 시작하기 전에 시작하는 클립은 묶을 수 없습니다.')],
   [
     /^Moving this clip would exceed/,
     () => t('옮기면 클립이 화면에서 제자리를 지킬 수 없어 그대로 두었습니다.'),
@@ -51,6 +53,8 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
     /^Group duration would exceed video speed limits/,
     () => t('그룹 안의 배속이 0.25~8배를 벗어나 바꾸지 않았습니다.'),
   ],
+
+  [/^Invalid markers$/, () => t('마커는 {0}개까지 넣을 수 있습니다.', MAX_MARKERS)],
 
   [
     /^(?:Missing project entry|Invalid ZIP size|Invalid uncompressed size): (.+)/,

@@ -192,6 +192,14 @@ export const session: Texts = {
     'Turn off “Loop playback”, then take the clip out of the group.',
     '「ループ再生」をオフにしてからグループから出してください。',
   ],
+  '타임라인이 시작하기 전에 시작하는 클립은 묶을 수 없습니다.': [
+    'Clips that start before the timeline does can’t be grouped.',
+    'タイムラインの開始より前に始まるクリップはグループ化できません。',
+  ],
+  '마커는 {0}개까지 넣을 수 있습니다.': [
+    'A project holds up to {0} markers.',
+    'マーカーは{0}個まで追加できます。',
+  ],
   '그룹 안의 클립이 한 프레임보다 짧아져 바꾸지 않았습니다.': [
     'Not changed: a clip inside the group would get shorter than a frame.',
     'グループ内のクリップが1フレームより短くなるため、変更しませんでした。',

@@ -94,6 +94,26 @@ test('a film that is cut inside its trimmed group stays as long as it was seen',
   ]);
 });
 
+test('a group that lies before the timeline inside of another one stays there when its members change', () => {
+  const early = { start: -5, end: -2, preRoll: true } as const;
+  openProject([
+    clip('outer', 0, 5, { group: true }),
+    clip('inner', 0, 5, { group: true, groupId: 'outer', timing: early }),
+    clip('a', 0, 5, { groupId: 'inner', timing: early }),
+    clip('b', 0, 5, { groupId: 'outer', timing: early }),
+  ]);
+  panels.stage = blindStage();
+  layer('a').timing = { ...early, start: -4 };
+  recordEdit();
+  expect(layer('inner').timing).toEqual(early);
+  savable(session.state);
+
+  session.expandedGroups = new Set(['outer', 'inner']);
+  pick('inner', 'b');
+  makeGroup();
+  expect(messages.at(-1)).toBe('타임라인이 시작하기 전에 시작하는 클립은 묶을 수 없습니다.');
+});
+
 test('members leave one level at a time', () => {
   pick('a', 'b');
   makeGroup();

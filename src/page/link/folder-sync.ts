@@ -18,6 +18,7 @@ import {
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
+import { mapMedia } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
@@ -138,7 +139,7 @@ type Loaded = ReadonlyMap<string, LoadedFile>;
 async function loadFiles(b: Bridge, files: readonly ListedFile[], { initial }: { initial: boolean }) {
   const loaded = new Map<string, LoadedFile>();
   const failures: unknown[] = [];
-  for (const { path } of files) {
+  const load = async ({ path }: ListedFile) => {
     try {
       const media = await bridgeMedia(b.client, { src: path }, { cache: b, interactive: !initial });
       loaded.set(path, { media, assets: importedAssets(baseName(path), media as ImportedFile) });
@@ -147,7 +148,9 @@ async function loadFiles(b: Bridge, files: readonly ListedFile[], { initial }: {
       if (initial) b.known.delete(path);
       else failures.push(new Error(fileError(baseName(path), error as Error), { cause: error }));
     }
-  }
+  };
+  // A window waits for the first look. Later the person may be asked about a file, one at a time.
+  await mapMedia(files, load, initial ? {} : { limit: 1 });
   return { loaded, failures };
 }
 

@@ -70,6 +70,14 @@ test('a picture needs nothing but its name', () => {
   expect(project.assets).toMatchObject([{ id: 'asset-A-png', name: 'A.png', src: picture.src }]);
 });
 
+test('a sprite sheet shows one cell at its own proportions', () => {
+  const { layers } = open({ layers: [{ src: 'A.png', sprite: { columns: 4, rows: 2 } as never }] }, [
+    'A.png',
+  ]);
+  const { width, height } = picture.dimensions!;
+  expect(layers[0]!.dimensions).toEqual({ width: width / 4, height: height / 2 });
+});
+
 test('the font of a scene in the library is no picture of its own there', () => {
   const font = { src: registerMedia(new Blob(['ttf'], { type: 'font/ttf' })) } as ImportedSource;
   const fonts = [{ id: 'userfont-a', name: 'A', src: 'a.ttf' }];

@@ -19,6 +19,7 @@ import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import type { Effect, TimeRange } from '../effects/types.ts';
 import { mapSources, mediaNames, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
+import { shownSize } from '../graphics/sprite.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import { placementForText, redrawnPlacement } from '../graphics/text/text-placement.ts';
 import { t } from '../language/i18n.ts';
@@ -132,7 +133,7 @@ function expandClip(
   } = mapGraphicSources(written, (source) => stillPicture(source, sources));
   const dimensions = written.text
     ? picture.dimensions
-    : (written.dimensions ?? picture.dimensions ?? UNKNOWN_SIZE);
+    : (written.dimensions ?? shownSize(picture.dimensions ?? UNKNOWN_SIZE, written.sprite));
   const video = picture.video && clipVideo(picture.video, written.video);
   const originalSrc = written.originalSrc ? untouched(written.originalSrc, sources) : picture.originalSrc;
   const poster = written.poster ?? picture.poster;

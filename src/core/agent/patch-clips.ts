@@ -12,7 +12,7 @@ import { groupDescendants, isGroup } from '../document/groups/group-model.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../document/time-span.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import type { EffectSegment, TimeRange } from '../effects/types.ts';
-import { takeForm, wholeText } from './patch-drawn.ts';
+import { takeForm, takeSheet, wholeText } from './patch-drawn.ts';
 import {
   assertUnused,
   type Edit,
@@ -48,6 +48,7 @@ export const set: Edit = (project, operation) => {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
     const target = findClip(project, clip);
     const before = clipSpan(target, projectSeconds(project));
+    if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
       ...value,
       ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),

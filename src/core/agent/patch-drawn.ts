@@ -1,12 +1,14 @@
-/** What a change of a text or a shape means for the rest of its record and its clip, of which agents need not know. */
+/** What a change of a text, a shape or a sprite sheet means for the rest of its record and its clip, of which agents need not know. */
 
 import { isRecord } from '../base/checks.ts';
 import { canvasConfig } from '../document/canvas.ts';
 import { reshaped } from '../document/edits/reshape-clip.ts';
+import { changedSheet, setSprite } from '../document/edits/sprite-sheet.ts';
 import type { Layer, Project } from '../document/types.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
+import { normalizeSprite } from '../graphics/sprite.ts';
 import { editTextContent } from '../graphics/text/text-edit.ts';
-import type { ShapeRecord } from '../graphics/types.ts';
+import type { ShapeRecord, Sprite } from '../graphics/types.ts';
 
 type Written = Readonly<Record<string, unknown>>;
 
@@ -35,4 +37,12 @@ export function takeForm(project: Project, clip: Layer, written: Written): Writt
   if (!isComplete || !Object.keys(form).length || written.paths !== undefined) return written;
   Object.assign(clip, reshaped(clip, patchShape(normalizeShape(shape), form), canvasConfig(project)));
   return Object.fromEntries(Object.entries(written).filter((entry) => !isForm(entry)));
+}
+
+/** Cuts a clip's picture into the cells of its new sheet. Short documents leave the size to whoever opens them. */
+export function takeSheet(clip: Layer, written: unknown): void {
+  if (!clip.dimensions) return;
+  const known = normalizeSprite(clip.sprite);
+  const changed = known && isRecord(written) ? { ...changedSheet(known, written), ...written } : written;
+  setSprite(clip, changed as Partial<Sprite> | null);
 }

@@ -5,6 +5,7 @@ import { ID_FORM } from '../base/limits.ts';
 import { clipTrackId } from '../document/clips.ts';
 import type { Layer, Project, Track } from '../document/types.ts';
 import type { EffectSegment, EffectTrack } from '../effects/types.ts';
+import { shownSize } from '../graphics/sprite.ts';
 import { AgentFailure } from './failure.ts';
 
 /** One edit of a patch as an agent wrote it: each of its fields needs a check before it is used. */
@@ -158,5 +159,5 @@ export function takeFromLibrary({ assets }: Project, clip: Partial<Layer>): void
   if (!asset) return;
   const { name, dimensions } = asset;
   if (!clip.name && name) clip.name = name;
-  if (!clip.dimensions && dimensions) clip.dimensions = clone(dimensions);
+  if (!clip.dimensions && dimensions) clip.dimensions = shownSize(dimensions, clip.sprite);
 }

@@ -215,6 +215,17 @@ test('a shape that gets another form takes its corners, its points and its clip 
   expect(reshape(path, { width: 200 }).shape!.paths![0]![1]).toEqual([200, 0]);
 });
 
+test('a clip shows one cell of the sheet that its picture becomes', () => {
+  const document = savable(testProject([testClip('s', { dimensions: { width: 400, height: 100 } })]));
+  const set = (from: Project, sprite: object | null) =>
+    savable(applyPatch(from, { op: 'set', clip: 's', value: { sprite } }).project);
+  const strip = set(document, { columns: 4, rows: 1 });
+  expect(clip(strip, 's').dimensions).toEqual({ width: 100, height: 100 });
+  const halves = set(strip, { columns: 2 });
+  expect(clip(halves, 's')).toMatchObject({ dimensions: { width: 200, height: 100 }, sprite: { count: 2 } });
+  expect(clip(set(halves, null), 's').dimensions).toEqual({ width: 400, height: 100 });
+});
+
 test('a text may be written as a string', () => {
   const text = { content: 'Old', bold: true };
   const document = { layers: [{ id: 'title', text }] } as unknown as Project;

@@ -1,6 +1,7 @@
 /** Sprite sheets: a still picture cut into cells that play as frames. Which cell shows depends on time alone. */
 
 import { isId, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
+import type { Size } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
 import type { Sprite, SpriteAction, SpriteMode } from './types.ts';
 
@@ -92,6 +93,12 @@ export function spriteFrameAt(
     held = cellAt(Math.max(range.start, range.end - 1));
   }
   return held ?? cellOfRun(sheet, 'loop', steps(Math.max(0, local), fps, sprite.fps));
+}
+
+/** How much of a picture a clip shows at once: one cell of a sheet, otherwise all of it. */
+export function shownSize({ width, height }: Size, sheet: unknown): Size {
+  const { columns, rows } = normalizeSprite(sheet) ?? { columns: 1, rows: 1 };
+  return { width: width / columns, height: height / rows };
 }
 
 /** A cell's window in fractions of the sheet. */

@@ -1,4 +1,5 @@
 /** Makes a sprite of chosen pictures, and puts it onto the timeline. */
+import { setSprite } from '#core/document/edits/sprite-sheet.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
 import { importFiles } from '../../library/import-job.ts';
@@ -6,7 +7,6 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { packFrames } from './pack-frames.ts';
-import { setSprite } from './sheet.ts';
 
 /** Returns what lets the person choose them. */
 export function installFrameChooser(): () => void {

@@ -1,4 +1,5 @@
 /** The editor of sprite sheets: their grid and their named actions in the transform tab, and which action an effect plays. */
+import { changedSheet, setSprite } from '#core/document/edits/sprite-sheet.ts';
 import type { Layer } from '#core/document/types.ts';
 import type { Sprite, SpriteAction } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
@@ -14,7 +15,7 @@ import { panels } from '../../session/panels.ts';
 import { active } from '../../session/session.ts';
 import { installFrameChooser } from './import-frames.ts';
 import { installRangePanel } from './range-panel.ts';
-import { changedSheet, firstSprite, setSprite } from './sheet.ts';
+import { firstSprite } from './sheet.ts';
 
 const MAX_ACTIONS = 32;
 const NAME_LENGTH = 40;

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { changedSheet, setSprite } from '#core/document/edits/sprite-sheet.ts';
 import { testClip } from '#core/document/testing.ts';
 import type { Sprite } from '#core/graphics/types.ts';
-import { changedSheet, firstSprite, setSprite } from './sheet.ts';
+import { firstSprite } from './sheet.ts';
 
 const action = (to: number) => ({ id: `to${to}`, name: 'run', from: 0, to });
 

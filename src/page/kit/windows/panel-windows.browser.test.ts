@@ -78,5 +78,8 @@ test('sound goes on where it was when its panel moves', async () => {
   expect(audio.playbackRate).toBe(0.5);
   expect(audio.paused).toBe(true);
   dock('panel');
+  // The panel moves on before the sound has loaded again.
+  detach('panel', panel, { title: () => 'Panel' });
+  dock('panel');
   await expect.poll(() => audio.currentTime, { timeout: 10_000 }).toBe(0.5);
 });

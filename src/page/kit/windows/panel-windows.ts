@@ -217,25 +217,25 @@ export function copyChrome(win: Window): MutationObserver {
 
 function capturePanelPlayback(panel: HTMLElement): PlaybackRecord[] {
   const media = panel.querySelectorAll<HTMLMediaElement>('video[src], audio[src]');
-  return Array.from(media, (el) => ({
-    el,
-    src: el.getAttribute('src'),
-    time: el.currentTime,
-    paused: el.paused,
-    rate: el.playbackRate,
-    volume: el.volume,
-    muted: el.muted,
-  }));
+  return Array.from(media, (el) => {
+    const src = el.getAttribute('src');
+    const { record } = pendingRestores.get(el) ?? {};
+    // One that still loads since its last move stands at its beginning.
+    if (record?.src === src && !el.readyState) return record;
+    const { currentTime: time, paused, playbackRate: rate, volume, muted } = el;
+    return { el, src, time, paused, rate, volume, muted };
+  });
 }
 
-const pendingRestores = new WeakMap<HTMLMediaElement, AbortController>();
+const pendingRestores = new WeakMap<HTMLMediaElement, { record: PlaybackRecord; waiting: AbortController }>();
 
 /** A media element loads anew when it moves to another document: gives it its time and state again. */
 export function restorePanelPlayback(records: readonly PlaybackRecord[]): void {
-  for (const { el, src, time, paused, rate, volume, muted } of records) {
-    pendingRestores.get(el)?.abort();
+  for (const record of records) {
+    const { el, src, time, paused, rate, volume, muted } = record;
+    pendingRestores.get(el)?.waiting.abort();
     const waiting = new AbortController();
-    pendingRestores.set(el, waiting);
+    pendingRestores.set(el, { record, waiting });
     const restore = () => {
       if (el.getAttribute('src') !== src) return;
       el.playbackRate = rate;
@@ -247,7 +247,11 @@ export function restorePanelPlayback(records: readonly PlaybackRecord[]): void {
       if (paused) el.pause();
       else el.play().catch(() => {});
     };
-    el.addEventListener('loadedmetadata', restore, { once: true, signal: waiting.signal });
+    const finish = () => {
+      pendingRestores.delete(el);
+      restore();
+    };
+    el.addEventListener('loadedmetadata', finish, { once: true, signal: waiting.signal });
     if (el.readyState >= 1) restore();
   }
 }

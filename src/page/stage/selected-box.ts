@@ -14,19 +14,26 @@ const corners = localized(() => ({
   w: t('왼쪽'),
 }));
 
-/** A box gets its handles when it is first selected. */
+/** A box gets its handles when it is first selected, and others when the clip or the language has another name for them. */
 export function markSelectedBox(selectedId: string | null | undefined): void {
   for (const [id, { box, image }] of session.views) {
     const isSelected = box.classList.toggle('selected', id === selectedId);
-    if (isSelected && !box.querySelector('.rotate-handle')) image.after(...createHandles(image.ariaLabel));
+    if (!isSelected || box.querySelector('.resize-handle')?.ariaLabel === handleName(image.ariaLabel, 'nw'))
+      continue;
+    for (const handle of box.querySelectorAll('.resize-handle, .rotate-handle')) handle.remove();
+    image.after(...createHandles(image.ariaLabel));
   }
+}
+
+function handleName(clipName: string | null, corner: keyof typeof corners): string {
+  return `${clipName} ${corners[corner]}${t(' 크기 조절')}`;
 }
 
 /** The handles of the clip with this name, to be put around it by their classes. */
 export function createHandles(name: string | null): HTMLButtonElement[] {
   const title = t('모서리 드래그 · Shift: 현재 비율 유지 · Alt: 중심에서 크기 조절');
-  const resize = Object.entries(corners).map(([corner, place]) => {
-    const handle = handleButton(`resize-handle ${corner}`, title, `${name} ${place}${t(' 크기 조절')}`);
+  const resize = (Object.keys(corners) as (keyof typeof corners)[]).map((corner) => {
+    const handle = handleButton(`resize-handle ${corner}`, title, handleName(name, corner));
     handle.dataset.corner = corner;
     return handle;
   });

@@ -6,7 +6,7 @@ import { seekTo, setPlaying, startClock } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { addMediaTrack } from '../session/commands/tracks.ts';
 import { type Panels, panels } from '../session/panels.ts';
-import { draw, rebuild } from '../session/refresh.ts';
+import { draw, rebuild, refreshNames } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
@@ -45,6 +45,17 @@ test('media elements stay through edits, and are new for a new source', () => {
   expect(session.views.get('b')!.image).toBe(before.get('b'));
   expect(before.get('c')!.getAttribute('src')).toBeNull();
   expect(document.querySelectorAll('#canvas > .placement')).toHaveLength(2);
+});
+
+test('the handles of a clip are called after it, also once it has another name', () => {
+  open(clip('a', 0, 5));
+  draw();
+  layer('a').name = 'sea';
+  refreshNames();
+  draw();
+  const names = Array.from(boxOf('a').querySelectorAll('button'), ({ ariaLabel }) => ariaLabel);
+  expect(names).toHaveLength(9);
+  expect(names.filter((name) => name!.startsWith('sea '))).toEqual(names);
 });
 
 test('boxes lie where the clips are, only while they are shown', () => {

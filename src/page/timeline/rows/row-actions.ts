@@ -210,4 +210,6 @@ function chooseCurve({ id }: Track, button: HTMLElement): void {
     '-',
     { label: CURVE_NAMES.off(), checked: current === null, run: () => setTrackCurve(id, 'off') },
   ]);
+  // The button's own name is as long as a sentence.
+  control('editorContextMenu').ariaLabel = t('이 트랙에 보일 곡선');
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { savable } from '#core/document/testing.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, messages, openProject } from '../session/testing.ts';
@@ -54,6 +55,17 @@ test('a clip without an end of its own can be taken over from', () => {
   openProject([clip('a', 0, null), clip('b', 1, 3)], { durationInFrames: 150 });
   command(transitionMenu(layer('b')), '위로 밀어내기').run();
   expect(layer('b').transitionIn?.from).toBe('a');
+});
+
+test('inside of a group a clip can be taken over from that starts before the timeline', () => {
+  const early = { start: -1, end: 2, preRoll: true } as const;
+  openProject([
+    clip('g', 0, 4, { group: true }),
+    clip('a', 0, 2, { groupId: 'g', timing: early }),
+    clip('b', 1, 4, { groupId: 'g' }),
+  ]);
+  command(transitionMenu(layer('b')), '디졸브').run();
+  expect(savable(session.state).layers.find(({ id }) => id === 'a')!.timing).toEqual(early);
 });
 
 test('beside a video with sound, which is a group, a clip is told of the effect that does it', () => {

@@ -3,6 +3,7 @@ import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { isGroup } from '#core/document/groups/group-model.ts';
 import { isAudioSource } from '#core/document/playback.ts';
 import { assertScenes } from '#core/document/scenes/scene-model.ts';
+import { timeRange } from '#core/document/time-span.ts';
 import type { Layer } from '#core/document/types.ts';
 import { TRANSITIONS, transitionSpan } from '#core/effects/transition.ts';
 import { clearTransition, setTransition } from '#core/effects/transition-edit.ts';
@@ -74,9 +75,7 @@ export function transitionMenu(clip: Layer): MenuEntry[] {
 function connect(from: string, to: string, type: string): void {
   const { state } = session;
   const layers = state.layers.map((clip) =>
-    clip.id === from
-      ? { ...clip, timing: { start: clipStart(clip), end: clipEnd(clip, sceneSeconds()) } }
-      : clip,
+    clip.id === from ? { ...clip, timing: timeRange(clipStart(clip), clipEnd(clip, sceneSeconds())) } : clip,
   );
   const edited = { ...state, layers };
   setTransition(edited, { from, to, type, trackId: `track-${crypto.randomUUID()}` }, assertScenes);

@@ -40,6 +40,8 @@ const DISPLAY = 5;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
+/** FFmpeg's exit code after a signal that it could still answer. */
+const ENDED_BY_SIGNAL = 255;
 const USUAL_FPS = 30;
 const MAX_FPS = 1000;
 
@@ -219,7 +221,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
   async function streamFrames(
     relative: string,
     { start, width, height, fps: wanted, signal }: FrameStreamRequest,
-  ): Promise<{ fps: number; stream: Readable; stop: () => void }> {
+  ): Promise<{ fps: number; stream: Readable; stop: () => void; isWhole: Promise<boolean> }> {
     const facts = await probe(relative);
     const { file } = await jobs.identity(relative);
     const program = await jobs.program(signal ?? new AbortController().signal);
@@ -238,7 +240,12 @@ export function createLocalMedia(options: LocalMediaOptions) {
       { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true },
     );
     const stop = stoppable(child, signal);
-    return { fps, stream: child.stdout, stop };
+    const isWhole = new Promise<boolean>((resolve) => {
+      // Behind the frames that a damaged film has, the decoder fails too. That is its end all the same.
+      const ranOut = (code: number | null) => code !== null && code >= 0 && code !== ENDED_BY_SIGNAL;
+      child.on('close', (code) => resolve(child.stdout.readableEnded && ranOut(code)));
+    });
+    return { fps, stream: child.stdout, stop, isWhole };
   }
 
   /** Ends a decoder at most once: kindly, then by force. */

@@ -1,5 +1,4 @@
 /** The routes through which the editor reaches the project's media without decoding them itself. */
-import type { Readable } from 'node:stream';
 import type { SoundRequest } from '#core/media/types.ts';
 import type { Route, RouteRequest } from './front.ts';
 import { jsonBody, send, sendJson, serveFile } from './http.ts';
@@ -24,7 +23,7 @@ async function streamFrames(context: RouteRequest): Promise<void> {
   const { service, response } = context;
   const controller = new AbortController();
   response.on('close', () => controller.abort());
-  const { stream, stop } = await service.media.frames(path(context), {
+  const { stream, stop, isWhole } = await service.media.frames(path(context), {
     start: number(context, 'start'),
     width: number(context, 'width'),
     height: number(context, 'height'),
@@ -32,8 +31,10 @@ async function streamFrames(context: RouteRequest): Promise<void> {
     signal: controller.signal,
   });
   response.writeHead(200, { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
-  (stream as Readable).on('error', stop).on('close', () => response.end());
-  stream.pipe(response);
+  stream.on('error', stop).pipe(response, { end: false });
+  // Whoever exports the film takes the end of the answer for that of the film, and a broken one for a reason to ask again.
+  if (await isWhole) response.end();
+  else response.destroy();
 }
 
 async function sound(context: RouteRequest): Promise<void> {

@@ -78,6 +78,19 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
   await (await asked).dismiss();
   await again.evaluate(() => {
     Object.assign(window, { showSaveFilePicker: () => Promise.reject(new Error('asked')) });
+    // An opened file may be written once the person agrees, whom browsers ask only soon after a press.
+    const handles = FileSystemFileHandle.prototype;
+    const { createWritable } = handles;
+    let mayWrite = false;
+    Object.assign(handles, {
+      async requestPermission() {
+        mayWrite = navigator.userActivation.isActive;
+      },
+      createWritable(this: FileSystemFileHandle) {
+        if (!mayWrite && this.name === '새 프로젝트.vbrv') throw new DOMException('', 'SecurityError');
+        return createWritable.call(this);
+      },
+    });
   });
   await again.keyboard.press('Control+s');
   await expect.poll(() => savedDocument(again, '새 프로젝트.vbrv')).not.toBe(saved);

@@ -1,10 +1,23 @@
-/** Notices when another tab or program has written the file that a save would replace. */
+/** Whether a save may replace a file: the browser asks the person, and another tab or program may have written it. */
 import { PROJECT_FILE } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 
 /** A project's package, or the folder with its document. */
 type Place = FileSystemFileHandle | FileSystemDirectoryHandle;
+
+/** Not every browser asks. */
+interface Permission {
+  requestPermission?(options: { mode: 'readwrite' }): Promise<PermissionState>;
+}
+
+/**
+ * To be called soon after the person's press, or the browser refuses without a question. What it answers is met when the
+ * file is written.
+ */
+export async function askToWrite(place: Place & Permission): Promise<void> {
+  await place.requestPermission?.({ mode: 'readwrite' }).catch(() => {});
+}
 
 /** How each place's file was when it was last read or written here. */
 const known = new WeakMap<Place, string>();

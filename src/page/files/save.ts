@@ -14,7 +14,7 @@ import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { mayOverwrite, rememberFile } from './outside-writes.ts';
+import { askToWrite, mayOverwrite, rememberFile } from './outside-writes.ts';
 import {
   type LinkedSave,
   type PickFile,
@@ -65,7 +65,10 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
 
 async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
   const place = mode === 'save' ? (session.projectDir ?? session.fileHandle) : null;
-  if (place && !(await mayOverwrite(place))) return;
+  if (place) {
+    await askToWrite(place);
+    if (!(await mayOverwrite(place))) return;
+  }
   await (place?.kind === 'directory' ? saveFolder(place) : savePackage(mode, usedOnly));
 }
 

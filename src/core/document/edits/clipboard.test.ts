@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { lutEntry } from '../../effects/looks/lut.ts';
 import { savable, testClip, testProject, WAV } from '../testing.ts';
 import type { Layer, Project } from '../types.ts';
 import { copyClips, moveClipToTrack, pasteClips } from './clipboard.ts';
@@ -182,6 +183,23 @@ describe('pasting clips', () => {
       return byId(savable(project), id!).text!.layoutWidth;
     });
     expect(widths).toEqual([null, 1920]);
+  });
+
+  it('brings the colour table of an effect along, which another project lacks', () => {
+    const luts = [1, 2].map((shade) =>
+      lutEntry({ name: 'Film', size: 2, data: new Uint8Array(24).fill(shade) }),
+    );
+    const effect = { preset: 'color' as const, lut: luts[0]!.id };
+    const effects = [{ id: 'r', start: 0, end: 2, effect, enabled: true }];
+    const project = testProject([clip('a', 't', 0, 2, { effects } as never)], {
+      ...tracks({ id: 't' }),
+      luts,
+    });
+    const payload = copyClips(project, ['a']);
+    delete project.luts;
+    pasteClips(project, payload, 3);
+    pasteClips(project, payload, 6);
+    expect(savable(project).luts).toEqual([luts[0]]);
   });
 
   it('sends clips to a new track when their own is never free again', () => {

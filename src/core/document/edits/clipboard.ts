@@ -3,7 +3,8 @@
 import { isFiniteNumber, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
-import type { Effect } from '../../effects/types.ts';
+import { addLuts, normalizeLuts } from '../../effects/looks/lut.ts';
+import type { Effect, LutEntry } from '../../effects/types.ts';
 import { withLayoutWidth } from '../../graphics/text/text.ts';
 import { fontUsers } from '../../graphics/text/text-fonts.ts';
 import { t } from '../../language/i18n.ts';
@@ -66,6 +67,8 @@ export interface ClipsPayload {
   canvasWidth: number;
   /** Those of the project's own that the copied texts use. */
   fonts: ProjectFont[];
+  /** The colour tables that their effects use. */
+  luts: LutEntry[];
 }
 
 export interface PasteOptions {
@@ -206,13 +209,17 @@ export function copyClips(project: Project, ids: readonly string[]): ClipsPayloa
   const emptyTracks = (project.tracks ?? []).filter(
     (track) => track.groupId && wanted.has(track.groupId) && !used.has(track.id),
   );
+  const clips = withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted)));
+  const effects = clips.flatMap((clip) => [...clip.effects, ...(clip.layer.effects ?? [])]);
+  const lutIds = new Set(effects.map(({ effect }) => effect.lut));
   return {
     kind: 'clips',
     origin: Math.min(...copied.map(clipStart)),
     emptyTracks: clone(emptyTracks),
-    clips: withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted))),
+    clips,
     canvasWidth: project.width,
     fonts: clone((project.fonts ?? []).filter(({ id }) => fontUsers(copied, id).length)),
+    luts: (project.luts ?? []).filter(({ id }) => lutIds.has(id)),
   };
 }
 
@@ -274,7 +281,7 @@ export function pasteClipsInto(
   { sameTrack = true, target, offset = { x: 0, y: 0 } }: PasteOptions = {},
 ): string[] {
   if (!payload?.clips.length) return [];
-  const { clips, origin, emptyTracks, canvasWidth, fonts } = payload;
+  const { clips, origin, emptyTracks, canvasWidth, fonts, luts } = payload;
   const ids = new Map(clips.map(({ layer }) => [layer.id, `layer-${crypto.randomUUID()}`]));
   const containers = new Set(clips.filter(({ layer }) => isGroup(layer)).map(({ layer }) => layer.id));
   const parts = pastedTracks(project, clips, Math.max(0, roundTo(at, project.fps)) - origin);
@@ -319,6 +326,8 @@ export function pasteClipsInto(
   ];
   syncGroupTracks(project);
   pasteFonts(project, fonts);
+  addLuts(project, luts);
+  if (luts.length) normalizeLuts(project.luts);
   const strays = pasted.filter((clip) => clip.sceneId && !suitsScene(project, clip)).map(({ id }) => id);
   if (strays.length) setSceneMembership(project, strays, null);
   return pasted.map((clip) => clip.id);

@@ -1,6 +1,7 @@
 /** Putting a scene of the library onto the timeline, as a scene of its own that no longer depends on it. */
 
 import { normalizeEffect } from '../../effects/effects.ts';
+import { addLuts } from '../../effects/looks/lut.ts';
 import { effectFollowsCopies, followCopies } from '../clip-references.ts';
 import { clipTrackId } from '../clips.ts';
 import { reframeProject } from '../edits/reframe.ts';
@@ -57,7 +58,7 @@ export function placeSceneAsset(
       return { start: from, end: Math.max(from + frame, quantise(time.end + offset)) };
     };
     addFonts(copy, nested);
-    addLuts(copy, nested);
+    addLuts(copy, nested.luts);
     placeClips(nested, scene, timing);
     wrapEarlyClips(nested, scene, copy);
 
@@ -108,13 +109,6 @@ function addFonts(project: Project, nested: Project): void {
     }
   }
   if (fonts.length) project.fonts = fonts;
-}
-
-/** The id of a colour table follows from its contents, so equal ones need no copy. */
-function addLuts(project: Project, nested: Project): void {
-  const known = new Set(project.luts?.map((lut) => lut.id));
-  const missing = (nested.luts ?? []).filter((lut) => !known.has(lut.id));
-  if (missing.length) project.luts = [...(project.luts ?? []), ...missing];
 }
 
 /** Gives everything in the scene ids and times of the document's own. */

@@ -120,8 +120,10 @@ test('a package takes what the web editor takes, and its undo history brings no 
   const page = await openServed(editor, service);
   scan('scan.tiff');
   phoneFilm('phone.mov', 1);
-  await importFiles(page, films.path('scan.tiff'), films.path('phone.mov'));
-  await eventually(() => expect(onDisk(service).assets).toHaveLength(5));
+  // Many pictures from the web are named after another format.
+  films.ffmpeg(...testPicture('1', 1), '-c:v', 'bmp', '-f', 'image2pipe', 'found.jpg');
+  await importFiles(page, ...['scan.tiff', 'phone.mov', 'found.jpg'].map(films.path));
+  await eventually(() => expect(onDisk(service).assets).toHaveLength(6));
   expect(await page.locator('.bridge-progress').textContent()).toMatch(/^phone\.mov · /);
   await rewrite(page, service, ({ layers, assets, ...rest }) => ({
     ...rest,

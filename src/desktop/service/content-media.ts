@@ -4,6 +4,7 @@ import { copyFile, link, mkdir, open } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mediaFileName } from '#core/agent/agent-form.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
+import { HEAD_BYTES, mediumExtension } from '#core/formats/medium-extension.ts';
 import {
   extensionOf,
   isForeignSource,
@@ -17,30 +18,28 @@ import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from
 import { errorCode, RequestError } from '../system/request-error.ts';
 import { libraryEntry } from './packages/packing.ts';
 
-const PICTURES = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp']);
-
-/** The extension that a file's first bytes ask for, else the given one; a claimed picture must be one. */
-export async function assetExtension(file: string, fallback: string): Promise<string> {
+async function ownExtension(file: string, named: string): Promise<string | null> {
   const input = await open(file);
-  const head = Buffer.alloc(32);
-  await input.read(head, 0, 32, 0).finally(() => input.close());
-  const text = head.toString('latin1');
-  if (text.startsWith('\x89PNG\r\n\x1a\n')) return 'png';
-  if (text.startsWith('\xff\xd8\xff')) return 'jpg';
-  if (text.startsWith('GIF')) return 'gif';
-  if (text.startsWith('RIFF') && text.slice(8, 12) === 'WEBP') return 'webp';
-  if (text.startsWith('RIFF') && text.slice(8, 12) === 'WAVE') return 'wav';
-  if (PICTURES.has(fallback)) {
-    throw new RequestError(422, 'Image data does not match a supported image format', 'INVALID_MEDIA');
-  }
-  return fallback;
+  const head = Buffer.alloc(HEAD_BYTES);
+  await input.read(head, 0, HEAD_BYTES, 0).finally(() => input.close());
+  return mediumExtension(head, named);
+}
+
+/** The extension under which an upload is kept; a claimed picture must be one. */
+export async function assetExtension(file: string, named: string): Promise<string> {
+  const extension = await ownExtension(file, named);
+  if (extension !== null) return extension;
+  throw new RequestError(422, 'Image data does not match a supported image format', 'INVALID_MEDIA');
 }
 
 export type ContentFile = Fingerprint & { src: string };
 
-export async function contentFile(file: string, extension = extensionOf(file)): Promise<ContentFile> {
+/** Of a medium that a project has already: browsers show pictures under any name, so it stays in use. */
+export async function contentFile(file: string): Promise<ContentFile> {
   const fingerprint = await fingerprintFile(file);
-  return { ...fingerprint, src: `media/${fingerprint.hash}.${await assetExtension(file, extension)}` };
+  const named = extensionOf(file);
+  const extension = (await ownExtension(file, named)) ?? named;
+  return { ...fingerprint, src: `media/${fingerprint.hash}.${extension}` };
 }
 
 interface Reference {

@@ -1,5 +1,6 @@
 /** The files of the linked project as the library uses them: its folders, and the ways in which media get there. */
 import type { Asset } from '#core/document/types.ts';
+import { fileExtension } from '#core/formats/medium-extension.ts';
 import { extensionOf, isPackable } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
@@ -68,7 +69,7 @@ function connected(): Bridge {
 export async function importIntoProject(chosen: File, folder: string): Promise<Asset[]> {
   const b = connected();
   await refuseHostileFile(chosen);
-  const isTaken = b.info.storage === 'folder' || isPackable(extensionOf(chosen.name));
+  const isTaken = b.info.storage === 'folder' || (await goesIntoPackages(chosen));
   const file = isTaken ? chosen : await packableCopy(chosen);
   const path = await b.client.addMedia(file.name, file, { folder });
   b.saved.add(path);
@@ -84,6 +85,11 @@ export async function importIntoProject(chosen: File, folder: string): Promise<A
     if (b.info.storage === 'folder') await removeFile(b, path).catch(() => {});
     throw error;
   }
+}
+
+async function goesIntoPackages(file: File): Promise<boolean> {
+  const named = extensionOf(file.name);
+  return isPackable(named) && (await fileExtension(file, named)) !== null;
 }
 
 /** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */

@@ -23,8 +23,10 @@ test('a photo stays as it is, other pictures are drawn anew, drawings large enou
   expect(mediaBlob(kept.src)).toBe(photo);
   expect(kept.dimensions).toEqual({ width: 32, height: 20 });
 
-  const drawn = await importMedia(await make('old.bmp', 'image/bmp', ...picture));
+  const old = await make('old.bmp', 'image/bmp', ...picture);
+  const drawn = await importMedia(old);
   expect(drawn).toEqual({ src: expect.stringMatching(/^data:image\/png/), dimensions: kept.dimensions });
+  expect(await importMedia(new File([old], 'misnamed.jpg', { type: 'image/jpeg' }))).toEqual(drawn);
 
   // A film of one picture would be over at once.
   const still = await importMedia(await make('still.gif', 'image/gif', ...picture));

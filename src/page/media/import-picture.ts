@@ -1,4 +1,6 @@
 /** Imports a picture that the browser can show. */
+import { fileExtension } from '#core/formats/medium-extension.ts';
+import { packedMediaExtension } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/media/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
@@ -12,7 +14,7 @@ const DRAWING_SIDE = 2048;
 const LONGEST_DATA_URL = 28 * 1024 * 1024;
 
 export async function importPicture(file: File): Promise<ImportedFile> {
-  if (KEPT_TYPES.has(file.type)) {
+  if (await staysAsItIs(file)) {
     const src = registerMedia(file);
     try {
       const { width, height } = await readable(file, decode(src));
@@ -37,6 +39,12 @@ export async function importPicture(file: File): Promise<ImportedFile> {
   } finally {
     URL.revokeObjectURL(address);
   }
+}
+
+/** Browsers show a picture whatever it is called. Other programs may not. */
+async function staysAsItIs(file: File): Promise<boolean> {
+  const { type } = file;
+  return KEPT_TYPES.has(type) && (await fileExtension(file, packedMediaExtension(type)!)) !== null;
 }
 
 async function readable<T>({ name }: File, reading: Promise<T>): Promise<T> {

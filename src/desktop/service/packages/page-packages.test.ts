@@ -56,6 +56,17 @@ test('a package of the page is accepted by other tools and served', async () => 
   expect(assets[0].scene.layers[1].src).toBe(layers[0].src);
 });
 
+test('a picture that is named after another format keeps nobody from their project', async () => {
+  const bytes = Buffer.from('BM, whatever it is called');
+  const file = join(workshop.folder, 'misnamed.vbrv');
+  writeFileSync(file, '');
+  const project = testProject([testClip('a', { src: register(bytes, 'image/jpeg') })]);
+  await writeVbrv(project, (piece) => writeFileSync(file, piece, { flag: 'a' }));
+  const service = await workshop.serve(file);
+  const [{ src }] = (await service.read()).project.layers;
+  expect((await service.call('GET', `files/${src}`)).bytes).toEqual(bytes);
+});
+
 test('the page opens every kind of medium that the service packs', async () => {
   const kinds = 'png jpg jpeg webp gif svg avif bmp m4v qt mkv wave opus weba woff2 PNG'.split(' ');
   const files = Object.fromEntries(

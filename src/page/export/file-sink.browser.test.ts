@@ -48,8 +48,14 @@ test('what closed pages left goes after a day', async () => {
   expect(await entriesOf('vimbrel-opened')).toEqual([]);
 });
 
-test('without a private disk a download is kept in memory', async () => {
-  vi.stubGlobal('navigator', { ...navigator, storage: undefined, locks: undefined });
+const refused = () => Promise.reject(new DOMException('', 'SecurityError'));
+
+test.each([
+  ['without a private disk', () => vi.stubGlobal('navigator', { storage: undefined })],
+  ['with one that is refused', () => vi.stubGlobal('navigator', { storage: { getDirectory: refused } })],
+  ['with one that only workers write', () => vi.stubGlobal('FileSystemFileHandle', class {})],
+])('%s a download is kept in memory', async (_, prepare) => {
+  prepare();
   const sink = await downloadSink('sound.wav', 'audio/wav');
   for (const piece of ['a', 'b', 'c']) await sink.write(text(piece));
   const { url } = (await sink.close()) as { url: string };

@@ -91,9 +91,10 @@ interface StagedFile {
   discard(): Promise<void>;
 }
 
-/** A new file on the private disk, which stays as long as the page is open. */
+/** A new file on the private disk, which stays as long as the page is open. In some browsers only workers can write one. */
 async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
-  const parent = await privateFolder(folder);
+  const canWrite = 'FileSystemFileHandle' in window && 'createWritable' in FileSystemFileHandle.prototype;
+  const parent = canWrite ? await privateFolder(folder) : null;
   if (!parent) return null;
   const entry = crypto.randomUUID();
   const release = holdEntry(folder, entry);

@@ -17,11 +17,10 @@ export type PrivateFolder = 'vimbrel-convert' | 'vimbrel-download' | 'vimbrel-op
 
 const lockName = (folder: string, entry: string) => `${folder}/${entry}`;
 
-/** Null where the browser has no private disk. */
+/** Null where the browser has no private disk, or refuses it, as some do in a private window. */
 export async function privateFolder(name: PrivateFolder): Promise<FileSystemDirectoryHandle | null> {
-  if (!navigator.storage?.getDirectory) return null;
-  const root = await navigator.storage.getDirectory();
-  return root.getDirectoryHandle(name, { create: true });
+  const root = await navigator.storage?.getDirectory?.().catch(() => null);
+  return root?.getDirectoryHandle(name, { create: true }) ?? null;
 }
 
 /** Keeps an entry until the page closes or the returned function runs. */

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { RecentProject } from '#core/desktop/bridge.ts';
 import { createVideoProject } from '#desktop/app/new-project.ts';
 import type { Editor } from '#desktop/app/project-windows.ts';
 import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
@@ -290,6 +291,9 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(folderWindow, 'exportProject({})')).toEqual({ file, usedOnly: false });
   await eventually(() => expect(folderWindow.isClosed).toBe(true));
   expect([...projects.editors.keys()]).toEqual([file]);
+  // The next start may open the last project, which is the converted one.
+  const recent = () => readJson(join(desk.folder, 'user/recent.json')).map(({ root }: RecentProject) => root);
+  await eventually(() => expect(recent().slice(0, 2)).toEqual([file, join(desk.folder, 'Winter')]));
 
   const window = projects.editors.get(file)!.window;
   writeFileSync(join(desk.folder, 'Taken.vbrv'), 'theirs');
@@ -327,9 +331,8 @@ test('a project folder is converted to one file, and that takes another name', a
     'Snow.vbrv',
     'Taken.vbrv',
   ]);
-  const roots = readJson(join(desk.folder, 'user/recent.json')).map(({ root }: { root: string }) => root);
-  expect(roots).toContain(renamed);
-  expect(roots).not.toContain(file);
+  expect(recent()).toContain(renamed);
+  expect(recent()).not.toContain(file);
 });
 
 test('the agent panel prepares a workspace, into which the project moves', async () => {

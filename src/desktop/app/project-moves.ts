@@ -15,7 +15,7 @@ import {
 import type { EditorChrome } from './editor-chrome.ts';
 import type { Log } from './main-log.ts';
 import { projectFolderName } from './new-project.ts';
-import type { Editor, ProjectWindows } from './project-windows.ts';
+import { destroyWindow, type Editor, type ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
 import { installedTool, installTool, type ToolOptions } from './tool-install.ts';
 
@@ -77,7 +77,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   /** The copy takes the place of a project that can't be written back. */
   async function replaceWithCopy({ window, name }: Editor, file: string): Promise<void> {
     const { root } = await projects.open(file);
-    window.destroy();
+    // Closing remembers the old project, and the copy is to be the last one.
+    await destroyWindow(window);
     recent.remember(root, name);
   }
 

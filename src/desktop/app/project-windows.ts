@@ -300,7 +300,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     };
     editor.closing ??= prepareClosing(editor).then(
       async (isFree) => {
-        if (isFree) await destroy(editor.window);
+        if (isFree) await destroyWindow(editor.window);
         else keep();
         return isFree;
       },
@@ -415,7 +415,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 }
 
 /** Settles once the window is gone. */
-function destroy(window: HostWindow): Promise<void> {
+export function destroyWindow(window: HostWindow): Promise<void> {
   return new Promise((resolve) => {
     if (window.isClosed) return resolve();
     window.on('closed', () => resolve());

@@ -225,8 +225,16 @@ async function makeContour(follows: boolean): Promise<Layer> {
 
 const isBlack = ([red, green, blue, alpha]: Rgba) => alpha > 200 && red + green + blue < 60;
 
-test.each([false, true])('a contour covers its source in the film (it follows: %s)', async (follows) => {
-  await open({}, { effect: { preset: 'zoom', zoomFrom: 1.5, zoomTo: 1.5 }, grouped: true });
+const zoomed = { preset: 'zoom', zoomFrom: 1.5, zoomTo: 1.5 } as const;
+/** About the middle of what is visible. */
+const turned = { preset: 'rotate', rotateFrom: 60, rotateTo: 60 } as const;
+
+test.each([
+  { follows: false, effect: zoomed },
+  { follows: true, effect: zoomed },
+  { follows: true, effect: turned },
+])('a contour covers its source in the film: $follows $effect.preset', async ({ follows, effect }) => {
+  await open({}, { effect, grouped: true });
   const corners = frameCorners();
   const contour = await makeContour(follows);
   expect(contour.shape?.type).toBe('path');

@@ -7,6 +7,7 @@ import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/d
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/effects/types.ts';
+import { alphaPivotEffect } from '#core/graphics/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { keepNewClipsInView } from '../../session/commands/shown-scene.ts';
@@ -89,7 +90,10 @@ export function unlinkContour(clip: Layer): void {
     const taken = (effectsForLayer(source, session.state.tracks) ?? [])
       .filter(({ effect: { preset } }) => !NOT_TAKEN_OVER.has(preset) && effectSuits(clip, preset))
       .map((range): EffectSegment => {
-        return { ...cloneRange(range), id: `effect-${crypto.randomUUID()}`, clipId: clip.id };
+        const taken = cloneRange(range);
+        // What is visible of the source has a middle of its own.
+        if (taken.effect.preset === 'rotate') taken.effect = alphaPivotEffect(taken.effect, source);
+        return { ...taken, id: `effect-${crypto.randomUUID()}`, clipId: clip.id };
       });
     clip.effects = [...taken, ...(clip.effects ?? [])];
     // Every range finds a lane before the step is recorded.

@@ -65,10 +65,10 @@ export const settingsTexts = {
     startLast: 'Open the last project',
     aiSearch: 'AI search',
     aiSearchMode: 'AI search mode',
-    aiSearchOn: 'Analyze new pictures, videos and audio automatically in the background',
+    aiSearchOn: 'Analyse new pictures, videos and audio automatically in the background',
     aiSearchHint:
-      'On, the content of pictures, the scenes in videos, and speech and sounds are analyzed (embedded) only on this device, and AI search and scene search work. Off, nothing is analyzed and resources are saved. The model downloads once when you first turn it on.',
-    aiSearchBatch: 'Pictures and frames analyzed per model run',
+      'On, the content of pictures, the scenes in videos, and speech and sounds are analysed (embedded) only on this device, and AI search and scene search work. Off, nothing is analysed and resources are saved. The model downloads once when you first turn it on.',
+    aiSearchBatch: 'Pictures and frames analysed per model run',
     aiSearchBatchHint:
       '1–16 (default 4). A larger batch does more at once but uses more graphics memory. It applies to pictures and video stills.',
     agents: 'Agents',

@@ -70,11 +70,9 @@ export function bindSurfaceFields(subject: Subject<Surface>, prefix: string): Fi
           id: 'BevelMode',
           read: ({ bevelSize, bevelMode }) => (bevelSize ? bevelMode : 'none'),
           write(surface, mode) {
-            if (mode === 'none') surface.bevelSize = 0;
-            else {
-              surface.bevelMode = mode as Surface['bevelMode'];
-              surface.bevelSize ||= USUAL_BEVEL;
-            }
+            const isOff = mode === 'none';
+            surface.bevelMode = isOff ? 'bevel' : (mode as Surface['bevelMode']);
+            surface.bevelSize = isOff ? 0 : surface.bevelSize || USUAL_BEVEL;
           },
         },
         {

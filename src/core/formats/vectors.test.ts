@@ -46,6 +46,18 @@ test('foreign and damaged files hold no vectors', () => {
   expect(embeddingRecipe(new TextEncoder().encode('something else'))).toBeNull();
 });
 
+test.each([
+  ['time', 32, 1e30],
+  ['time', 32, -1],
+  ['scale', 36, Number.NaN],
+])('a record with a damaged %s is left out, and the others stay', (_, offset, value) => {
+  const bytes = encodeEmbeddings('recipe', records);
+  const second = bytes.length - 2 * ((bytes.length - encodeEmbeddings('recipe', []).length) / 3);
+  new DataView(bytes.buffer).setFloat32(second + offset, value, true);
+  const kept = keepMedia(bytes, new Set([a, b]));
+  expect(decodeEmbeddings(kept, 'recipe').map(({ key }) => key)).toEqual([a, `${b}@12.345`]);
+});
+
 test('a file can be reduced to some media', () => {
   const bytes = encodeEmbeddings('recipe', records);
   const kept = keepMedia(bytes, new Set([b]));

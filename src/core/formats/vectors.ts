@@ -30,6 +30,11 @@ export function parseKey(key: unknown): { hash: string; time: number | null } | 
   return match ? { hash: match[1]!, time: match[2] === undefined ? null : Number(match[2]) } : null;
 }
 
+/** Whether a record can be kept in a file. Damaged bytes can give times and scales that no vector has. */
+export function isEmbedding({ key, scale, codes }: EmbeddingRecord): boolean {
+  return parseKey(key) !== null && codes.length === DIMENSIONS && Number.isFinite(scale);
+}
+
 export function quantize(vector: ArrayLike<number>): Pick<EmbeddingRecord, 'scale' | 'codes'> {
   const kept = Array.from({ length: DIMENSIONS }, (_, index) => vector[index]!);
   const norm = Math.hypot(...kept) || 1;
@@ -42,7 +47,7 @@ export function dequantize({ scale, codes }: Pick<EmbeddingRecord, 'scale' | 'co
   return Float32Array.from(codes, (code) => code * scale);
 }
 
-/** The records must be valid: their keys parse and they hold 256 codes. */
+/** Every record must pass `isEmbedding`. */
 export function encodeEmbeddings(
   recipe: string,
   records: readonly EmbeddingRecord[],
@@ -108,7 +113,7 @@ export function decodeEmbeddings(bytes: Uint8Array | null | undefined, recipe: s
       codes: new Int8Array(bytes.subarray(at + 40, at + RECORD_BYTES)),
     });
   }
-  return records;
+  return records.filter(isEmbedding);
 }
 
 /** The file reduced to the vectors of some media, or null when none of them remains. */

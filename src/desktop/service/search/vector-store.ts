@@ -5,10 +5,10 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import {
-  DIMENSIONS,
   decodeEmbeddings,
   type EmbeddingRecord,
   encodeEmbeddings,
+  isEmbedding,
   parseKey,
 } from '#core/formats/vectors.ts';
 import { sha } from '../../system/digest.ts';
@@ -80,9 +80,7 @@ export function createEmbeddingStore({ root, cacheDir, file = PROJECT_INDEX }: V
 
     /** With hashes, the project keeps only the vectors of these media; the cache keeps all. */
     async write(recipe: string, records: readonly EmbeddingRecord[], hashes?: Hashes) {
-      const valid = records.filter(
-        ({ key, scale, codes }) => parseKey(key) && codes?.length === DIMENSIONS && Number.isFinite(scale),
-      );
+      const valid = records.filter(isEmbedding);
       const project = await merge(projectFile, recipe, valid, hashes);
       await merge(cacheFile(cacheDir, recipe), recipe, valid);
       return { stored: valid.length, project };

@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { registerLocalMedia } from '#core/media/media-store.ts';
+import type { LocalAdapter } from '#core/media/types.ts';
 import { frameLabel } from '../session/time-format.ts';
 import { comparisonFrames, comparisonLayout } from './comparison-sheet.ts';
 import { commandFrame, type SheetArgs, sheetFrames, sheetLayout } from './sheet-frames.ts';
+import { videoStills } from './video-stills.ts';
 import { audioSheetRange, dB, soundStats, waveformLayout, waveformPeak, waveHeight } from './waveforms.ts';
+
+afterEach(() => vi.unstubAllGlobals());
 
 /** Ten seconds. */
 const film = { width: 1280, height: 720, fps: 30, durationInFrames: 300 };
@@ -109,4 +114,14 @@ test('a comparison shows both canvases whole', () => {
   expect(() => comparisonLayout(portrait, 12, { width: 2560 })).toThrow('Comparison sheet too large');
   expect(() => comparisonLayout(film, 1, { width: 100 })).toThrow('Comparison width');
   expect(() => comparisonFrames(film, { ...film, fps: 25 }, {})).toThrow('same fps');
+});
+
+test('a still that the desktop cannot decode leaves the others on the sheet', async () => {
+  vi.stubGlobal('createImageBitmap', async (picture: unknown) => picture);
+  const frame = async ({ time }: { time: number }) => {
+    if (time > 1 && time < 3) throw new Error('Frame extraction failed');
+    return 'picture';
+  };
+  const source = registerLocalMedia('media/film.mp4', { frame } as unknown as LocalAdapter);
+  expect(await videoStills(source, [1, 2, 3.5])).toEqual(['picture', null, 'picture']);
 });

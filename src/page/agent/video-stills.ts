@@ -9,15 +9,14 @@ const MOMENT = 0.001;
 const LOAD_MS = 15_000;
 const SEEK_MS = 10_000;
 
-/** One picture for each time of the source, in seconds; null from the first one on that can't be decoded. */
+/** One picture for each time of the source, in seconds; null where none can be decoded. */
 export async function videoStills(source: string, times: readonly number[]): Promise<(ImageBitmap | null)[]> {
   const local = localMediaFor(source);
   if (!local) return decodedStills(source, times);
-  const stills: ImageBitmap[] = [];
+  const stills: (ImageBitmap | null)[] = [];
   for (const time of times) {
-    stills.push(
-      await createImageBitmap(await local.frame({ time: Math.max(0, time - MOMENT), width: WIDTH })),
-    );
+    const frame = local.frame({ time: Math.max(0, time - MOMENT), width: WIDTH });
+    stills.push(await frame.then((picture) => createImageBitmap(picture)).catch(() => null));
   }
   return stills;
 }

@@ -126,7 +126,10 @@ function showAgentItem(item: Element): void {
   const entry = entries.get(item);
   if (!entry) return;
   for (const other of items()) other.ariaCurrent = String(other === item);
-  const { text, time, url, action } = entry;
+  showLarge(entry);
+}
+
+function showLarge({ text, time, url, action }: Entry): void {
   const image = control<HTMLImageElement>('agentViewImage');
   image.hidden = !url;
   if (url) Object.assign(image, { src: url, alt: text });
@@ -138,6 +141,7 @@ function showAgentItem(item: Element): void {
 /** The list of a project that was just opened. */
 export function showStored(): void {
   for (const item of [...list().children]) removeItem(item);
+  showLarge({ text: '', time: '', url: null, action: null });
   stored = 0;
   if (bridge) void loadAgentHistory(bridge);
 }

@@ -87,9 +87,9 @@ function setConnected(connected: boolean): void {
   } else {
     button.ariaHasPopup = null;
     button.removeAttribute('aria-controls');
-    button.ariaExpanded = 'false';
     if (isDetached(KEY)) dock(KEY, windowChanged);
     panel().hidden = true;
+    button.ariaExpanded = 'false';
   }
   renderBadge();
 }

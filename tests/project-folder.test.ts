@@ -84,6 +84,32 @@ test('the project follows its files', async () => {
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
 });
 
+test('a clip takes the size of its new file only where it shows all of it', async () => {
+  const shape = { type: 'rectangle', width: 40, height: 30 };
+  const sprite = { columns: 4, rows: 1, count: 4, fps: 8 };
+  const layers = [
+    { id: 'box', src: 'media/a.png', shape, dimensions: { width: 40, height: 30 } },
+    { id: 'sheet', src: 'media/b.png', sprite, dimensions: { width: 1, height: 1 } },
+    { id: 'pic', src: 'media/b.png' },
+  ];
+  const files = { 'media/a.png': picture('a'), 'media/b.png': picture('b') };
+  const service = await bench.open({ 'project.vimbrel': { layers }, ...files }, 'sizes', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=s=32x20', '-frames:v', '1', 'sheet.png');
+  writeFileSync(join(service.root, 'media/b.png'), films.read('sheet.png'));
+  await says(page, '파일 내용이 바뀌어 새로 불러왔습니다: b.png');
+  // All files are read anew, also those that only stand for a shape.
+  expect((await bench.run(['refresh-media'])).result).toMatchObject({ saved: true });
+  const sizes = onDisk(service).layers!.map(({ id, dimensions }) => [id, dimensions]);
+  expect(Object.fromEntries(sizes)).toEqual({
+    box: { width: 40, height: 30 },
+    sheet: { width: 8, height: 20 },
+    pic: { width: 32, height: 20 },
+  });
+});
+
 test('a file that no project can hold stays out, and all else is saved', async () => {
   // The browser shows it, but no document takes a picture of that size.
   films.ffmpeg('-f', 'lavfi', '-i', 'color=s=33000x2', '-frames:v', '1', 'wide.png');

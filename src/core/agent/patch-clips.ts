@@ -48,6 +48,7 @@ export const set: Edit = (project, operation) => {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
     const target = findClip(project, clip);
     const before = clipSpan(target, projectSeconds(project));
+    const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
       ...value,
@@ -55,6 +56,7 @@ export const set: Edit = (project, operation) => {
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });
     if (value.timing !== undefined && value.effects === undefined) bringEffects(project, target, before);
+    carryEffects(project, target, trackId);
     return `clip ${clip}`;
   }
   if (track !== undefined) {
@@ -244,11 +246,16 @@ export const move: Edit = (project, { clip: id, by, to, track }) => {
   return `${line} to track ${track}`;
 };
 
-/** The clip's effects leave the lanes of its old track; the editor finds them room on the new one. */
 export function moveToTrack(project: Project, clip: Layer, track: Track): void {
-  const old = project.tracks!.find((other) => other.id === clipTrackId(clip));
+  const old = clipTrackId(clip);
   clip.trackId = track.id;
-  if (old === track) return;
+  carryEffects(project, clip, old);
+}
+
+/** The clip's effects leave the lanes of its old track; the editor finds them room on the new one. */
+function carryEffects(project: Project, clip: Layer, oldTrackId: string): void {
+  if (clipTrackId(clip) === oldTrackId) return;
+  const old = project.tracks?.find((track) => track.id === oldTrackId);
   for (const lane of old?.effectTracks ?? []) {
     const own = lane.effects.filter((range) => range.clipId === clip.id);
     if (!own.length) continue;

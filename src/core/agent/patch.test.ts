@@ -286,8 +286,11 @@ describe('effect ranges', () => {
     });
   });
 
-  test('follow a clip to another track; hidden ones stay without effect', () => {
-    const { project: result } = patched({ op: 'move', clip: 'a', track: 'back' });
+  test.each([
+    { op: 'move', clip: 'a', track: 'back' },
+    { op: 'set', clip: 'a', value: { trackId: 'back' } },
+  ])('follow a clip to another track; hidden ones stay without effect', (operation) => {
+    const { project: result } = patched(operation);
     expect(clip(result, 'a').effects).toMatchObject([
       { id: 'fa', enabled: true },
       { id: 'fh', enabled: false },

@@ -8,6 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { storedKind } from '#core/agent/stored-documents.ts';
 import type { Asset } from '#core/document/types.ts';
+import { extensionOf, isPackable } from '#core/formats/package.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
@@ -166,6 +167,12 @@ async function fetchFile(
   return { assetId: asset.id, path, name: asset.name };
 }
 
+/** The service goes by the ending. In a name like "Act 1.5" the dot begins none. */
+function withEnding(name: string, file: string): string {
+  const ending = extensionOf(name);
+  return isPackable(ending) || ending === extensionOf(file) ? name : name + extname(file);
+}
+
 async function upload(
   { options, project }: AssetRequest,
   change: 'import' | 'replace',
@@ -176,9 +183,8 @@ async function upload(
   const file = resolve(typed ?? '');
   if (typed === undefined || !(await stat(file)).isFile()) throw new Error('Choose an asset file');
   const displayName = optionValue(options, '--name');
-  const named = displayName && (extname(displayName) ? displayName : displayName + extname(file));
   const query = new URLSearchParams({
-    name: named ?? basename(file),
+    name: displayName ? withEnding(displayName, file) : basename(file),
     ...(change === 'replace' && { id: id!, ...(displayName !== undefined && { displayName }) }),
   });
   const answer = await callService(project, `assets/${change}?${query}`, {

@@ -416,8 +416,8 @@ describe('the library', () => {
 
     const file = join(bench.folder, 'new.png');
     writeFileSync(file, picture('new'));
-    const { result } = await run(['assets', 'import', file, '--name', 'New', ...here]);
-    expect(result.asset.name).toBe('New.png');
+    const { result } = await run(['assets', 'import', file, '--name', 'Act 1.5', ...here]);
+    expect(result.asset.name).toBe('Act 1.5.png');
     expect((await saved()).assets).toHaveLength(3);
   });
 

@@ -4,9 +4,11 @@
  */
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
+import { shownSize } from '#core/graphics/sprite.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder, remapAssetFolder } from '#core/media/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
+import { showsMedia } from '#core/media/asset-usage.ts';
 import {
   fileSource,
   isRemote,
@@ -352,10 +354,15 @@ function sameView(old: string, source: string): string {
   return (soundBase(old) === null ? null : soundOf(source)) ?? source;
 }
 
+/** Shapes, groups and scenes have a size of their own, and an empty picture for their file. */
+const showsFile = (item: Item) => !('scene' in item && item.scene) && showsMedia(item as Layer);
+
 function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord): void {
   const isSound = soundBase(item.src) !== null;
   item.src = sameView(item.src, src);
-  if (dimensions && !isSound && !('text' in item && item.text)) item.dimensions = { ...dimensions };
+  if (dimensions && !isSound && showsFile(item)) {
+    item.dimensions = shownSize(dimensions, (item as Layer).sprite);
+  }
   if (poster && !isSound) item.poster = poster;
   if (!item.video || !video?.duration) return;
   const { duration } = video;

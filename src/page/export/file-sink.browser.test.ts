@@ -95,4 +95,8 @@ test('a copy of an opened file keeps its bytes', async () => {
   const copy = await snapshotProjectFile(file);
   expect(copy).not.toBe(file);
   expect([copy.size, new Uint8Array(await copy.slice(-1).arrayBuffer())[0]]).toEqual([2 ** 20 + 5, 7]);
+
+  const full = new DOMException('', 'QuotaExceededError');
+  vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockRejectedValueOnce(full);
+  await expect(snapshotProjectFile(file)).rejects.toThrow('storage');
 });

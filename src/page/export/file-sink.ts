@@ -47,7 +47,7 @@ export function writeBlocked(error: unknown): boolean {
 }
 
 export async function downloadSink(name: string, type: string): Promise<Sink> {
-  const tellFullDisk = whenFull(t('브라우저 저장 공간이 부족합니다.'));
+  const tellFullDisk = whenFull(noBrowserSpace());
   const staged = await stageFile('vimbrel-download').catch(tellFullDisk);
   if (!staged) return memorySink(name, type);
   return {
@@ -60,6 +60,8 @@ export async function downloadSink(name: string, type: string): Promise<Sink> {
     },
   };
 }
+
+const noBrowserSpace = () => t('브라우저 저장 공간이 부족합니다.');
 
 /** The browser's own words for it speak of quotas, and in English. */
 function whenFull(message: string): (cause: Error) => never {
@@ -120,13 +122,16 @@ export async function snapshotProjectFile(file: Blob): Promise<Blob> {
     return await handle.getFile();
   } catch (error) {
     await discard().catch(() => {});
-    throw error;
+    return whenFull(noBrowserSpace())(error as Error);
   }
 }
 
+/** For files of the person's own. */
+export const whenDiskFull = () => whenFull(t('디스크에 남은 공간이 없습니다.'));
+
 /** Writes into a file that the person chose; the browser puts it in place when it is closed. */
 export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
-  const tellFullDisk = whenFull(t('디스크에 남은 공간이 없습니다.'));
+  const tellFullDisk = whenDiskFull();
   return {
     write: (bytes) => stream.write(bytes).catch(tellFullDisk),
     abort: () => stream.abort(),

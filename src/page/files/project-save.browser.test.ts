@@ -151,6 +151,12 @@ describe('a linked folder', () => {
     await expect(readVimbrelFile(document)).rejects.toThrow('이 파일은 폴더 프로젝트입니다.');
   });
 
+  test('on a full disk says so', async () => {
+    const full = new DOMException('', 'QuotaExceededError');
+    vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockRejectedValueOnce(full);
+    await expect(saveLinkedProject(disk, { project: project() })).rejects.toThrow('남은 공간이 없습니다');
+  });
+
   test('is left alone when it holds a project already', async () => {
     await file('project.vimbrel');
     const saving = saveLinkedProject(disk, { project: project(), overwrite: false });

@@ -15,7 +15,7 @@ import {
   mediaTypeOf,
   type StoredFile,
 } from '#core/media/media-index.ts';
-import { downloadSink, fileSink, type Sink, writeBlocked } from '../export/file-sink.ts';
+import { downloadSink, fileSink, type Sink, whenDiskFull, writeBlocked } from '../export/file-sink.ts';
 import { packProject, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
 
@@ -184,7 +184,7 @@ async function writeInto(
     await stream.close();
   } catch (error) {
     await stream.abort().catch(() => {});
-    throw error;
+    whenDiskFull()(error as Error);
   }
 }
 

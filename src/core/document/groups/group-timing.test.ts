@@ -96,6 +96,15 @@ test('members may go before the timeline and come back', () => {
   expect(layer(savable(project), 'video').timing).toEqual({ start: 2.7, end: 5.2 });
 });
 
+test('a rounding error is no move: what the same edit did to a member stays', () => {
+  const project = grouped();
+  const before = clone(project);
+  layer(project, 'g').timing = { start: 2, end: 6 + 1e-12 };
+  layer(project, 'video').timing = { start: 2.5, end: 3 };
+  expect(retimeGroups(project, before)).toBe(false);
+  expect(layer(project, 'video').timing).toEqual({ start: 2.5, end: 3 });
+});
+
 test('a trimmed group leaves its members alone', () => {
   const project = grouped();
   const before = clone(project);

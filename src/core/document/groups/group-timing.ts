@@ -6,7 +6,7 @@ import { MAX_SECONDS } from '../../base/limits.ts';
 import type { EffectSegment } from '../../effects/types.ts';
 import { transact } from '../edits/transaction.ts';
 import { MAX_FADE } from '../playback.ts';
-import { clipSpan, growProject, projectSeconds, setSpan, timeRange } from '../time-span.ts';
+import { clipSpan, growProject, projectSeconds, SAME_TIME, setSpan, timeRange } from '../time-span.ts';
 import type { Layer, Project } from '../types.ts';
 import { groupDepth, groupDescendants, isGroup } from './group-model.ts';
 
@@ -63,7 +63,8 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
   const { start, end } = group.timing ?? {};
   const { start: oldStart, end: oldEnd } = previous.timing ?? {};
   if (start === undefined || oldStart === undefined || end == null || oldEnd == null) return null;
-  if (start === oldStart && end === oldEnd) return null;
+  // Taken for a move, a rounding error would undo what the same edit did to the members.
+  if (Math.abs(start - oldStart) < SAME_TIME && Math.abs(end - oldEnd) < SAME_TIME) return null;
 
   const moved = Math.abs(end - start - (oldEnd - oldStart)) < 1 / fps / 2;
   // A group from before groups had rates is stretched by its length.

@@ -56,6 +56,11 @@ test('words close together are one passage, and blips are none', () => {
   expect(found([1, 1.05], [1.4, 2])).toEqual([[2, 3]]);
 });
 
+test('a clip that outlasts its speech by years is soon looked through', () => {
+  const long = project([sound('voice', 0, 1e9)], [], {}, 3e10);
+  expect(speechRanges(long, () => words([1, 2]))).toEqual([[1, 2]]);
+});
+
 test('speech counts as it is heard', () => {
   const spoken = (video: Partial<VideoSettings>, tracks = {}, end = 10) =>
     speechRanges(project([sound('voice', 0, end, video)], [], { voice: tracks }), () => words([2, 3]));

@@ -99,7 +99,9 @@ function loudSpans(project: Project, clip: Layer, { values, duration }: Peaks, f
   const [from, length, pass] = [start / 1000, (end - start) / 1000, period / 1000];
   const spans: Span[] = [];
   let opened: number | null = null;
-  for (let time = 0; time < length; time += STEP) {
+  // A clip may outlast its source by years: one step past it tells that all is quiet.
+  const last = loop ? length : Math.min(length, pass + STEP);
+  for (let time = 0; time < last; time += STEP) {
     const at = video.start + (loop ? time % pass : time) * speed;
     const bucket = Math.min(values.length - 1, Math.floor((at / duration) * values.length));
     const sounds = loop || time < pass;

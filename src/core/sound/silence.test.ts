@@ -48,8 +48,9 @@ test.each([
 test('goes by what is heard', () => {
   const loud = pauses();
   expect(keepRanges(clip({ volume: 0 }), loud)).toEqual([]);
-  // The clip outlasts its source.
-  expect(keepRanges(clip({ end: 6 }), loud)).toEqual([[0, frame(6.15 * 30)]]);
+  // The clip outlasts its source, maybe by years.
+  for (const end of [10, 1e9])
+    expect(keepRanges(clip({ end: 6 }, end), loud)).toEqual([[0, frame(6.15 * 30)]]);
   const volumeKeys = [0, 4, 4.01, 6, 6.01].map((time) => ({
     time,
     volume: time > 4 && time < 6.005 ? 0 : 1,

@@ -2,6 +2,7 @@
 import { canvasConfig } from '#core/document/canvas.ts';
 import { normalizeProject, type SingleMediaProject } from '#core/document/project.ts';
 import { isVimbrelFile, type StoredProject } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
@@ -114,7 +115,7 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
 }
 
 async function openDocument(file: File, files: readonly File[]): Promise<void> {
-  const document = JSON.parse(await file.text()) as StoredProject;
+  const document = parseSavedDocument(await file.text(), file.name);
   if (isShortForm(document) && panels.agentProjects) {
     const fallbackName = file.name.replace(/\.json$/i, '');
     await panels.agentProjects.open(document, { files, fallbackName });

@@ -1,5 +1,6 @@
 /** Tells a folder's document from a package, and finds the folder of a chosen document. */
 import type { StoredProject } from '#core/formats/package.ts';
+import { parseSavedDocument } from '#core/formats/saved-document.ts';
 
 /** Both kinds of files can bear the same name, so only the content tells. */
 export async function projectFileKind(file: Blob): Promise<'document' | 'archive'> {
@@ -18,7 +19,7 @@ export async function selectedProjectDocument(
   const found = await (await folder.getFileHandle(file.name)).getFile();
   const text = await found.text();
   if (text !== (await file.text())) throw new Error('PROJECT_FOLDER_MISMATCH');
-  return { text, project: JSON.parse(text.trimStart()) as StoredProject };
+  return { text, project: parseSavedDocument(text, file.name) };
 }
 
 /** The file at a relative path. With `create` it is made, and the folders around it. */

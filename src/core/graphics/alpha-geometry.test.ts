@@ -98,6 +98,11 @@ describe('outlines', () => {
     expect(trace(rows).paths).toEqual(paths);
   });
 
+  test('keep the first of the points that lie equally far out', () => {
+    const { paths } = trace(['..##', '####', '#.#.', '#.#.'], 1);
+    expect(paths[0]!.join(' ')).toBe('2,0 4,0 4,2 3,4 2,2 0,4 0,1');
+  });
+
   test('are simplified only while four points remain', () => {
     const stairs = ['#..', '##.', '###'];
     expect(trace(stairs).paths[0]).toHaveLength(8);

@@ -181,9 +181,15 @@ function simplifyClosed(loop: ContourPoint[], tolerance: number): ContourPoint[]
     let farthest = tolerance * tolerance;
     let found = 0;
     for (let index = from + 1; index < to; index += 1) {
-      const [x, y] = loop[index]!;
-      const along = length ? Math.max(0, Math.min(1, ((x - ax) * dx + (y - ay) * dy) / length)) : 0;
-      const distance = (x - ax - along * dx) ** 2 + (y - ay - along * dy) ** 2;
+      const [px, py] = [loop[index]![0] - ax, loop[index]![1] - ay];
+      const along = px * dx + py * dy;
+      // Whole numbers up to the division: equally far points stay equal, and the first of them counts.
+      const distance =
+        along <= 0
+          ? px ** 2 + py ** 2
+          : along >= length
+            ? (px - dx) ** 2 + (py - dy) ** 2
+            : (px * dy - py * dx) ** 2 / length;
       if (distance > farthest) {
         farthest = distance;
         found = index;

@@ -168,6 +168,12 @@ test('an edit made while an outside change comes in wins, and the other value ca
   expect(await conflictsOf(service)).toMatchObject([{ mine: 301, theirs: -50 }]);
   await settles(page);
   expect(placeOnDisk(service, 'b')!.x).toBe(301);
+
+  await patch(service, [{ op: 'remove', clip: 'b' }], '--no-wait');
+  await eventually(() => expect(clipOnDisk(service, 'b')).toBeUndefined());
+  await page.click('.conflict-badge');
+  await page.getByRole('button', { name: '외부 변경 적용' }).click();
+  await says(page, '충돌을 처리하지 못했습니다: 이 항목은 그사이 프로젝트에서 지워졌습니다.');
 });
 
 test('saving goes on after a look at the disk has failed, and after a program has broken the file', async () => {

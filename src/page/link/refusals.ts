@@ -10,6 +10,9 @@ const REASONS = localized((): Record<string, string> => {
     'A folder cannot move inside itself': t('폴더를 그 폴더 안으로 옮길 수 없습니다.'),
     'Folder is not empty': t('폴더가 비어 있지 않습니다.'),
     'The project or its undo history uses this file': t('프로젝트나 되돌리기 기록에서 쓰는 파일입니다.'),
+    'Conflict target no longer exists': t('이 항목은 그사이 프로젝트에서 지워졌습니다.'),
+    'This value no longer fits the project': t('이 변경은 지금의 프로젝트에 더는 맞지 않습니다.'),
+    'The project changed during conflict resolution': isChanging,
     'No usable video or audio stream': t('영상이나 음성이 들어 있지 않은 파일입니다.'),
     'Media needs a known positive duration and dimensions up to 8192 pixels': t(
       '길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.',

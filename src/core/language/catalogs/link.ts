@@ -28,6 +28,14 @@ export const link: Texts = {
     'The project or its undo history uses this file.',
     'プロジェクトまたは変更履歴で使われているファイルです。',
   ],
+  '이 항목은 그사이 프로젝트에서 지워졌습니다.': [
+    'This item has been deleted from the project since.',
+    'この項目はその間にプロジェクトから削除されました。',
+  ],
+  '이 변경은 지금의 프로젝트에 더는 맞지 않습니다.': [
+    'This change no longer fits the project as it is now.',
+    'この変更は現在のプロジェクトにはもう適用できません。',
+  ],
   '영상이나 음성이 들어 있지 않은 파일입니다.': [
     'The file holds neither video nor sound.',
     'ファイルに映像も音声も含まれていません。',

@@ -1,5 +1,5 @@
 /** Cut-out pictures are framed, picked and drawn as shapes by what the exported frame shows of them. */
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import type { Layer } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
@@ -173,7 +173,12 @@ test('a press goes through what is transparent, hidden or faded, and takes a clo
     [red.x - 4, red.y - 4],
     [2, 2],
   ] as const;
-  expect([picked(...inside), picked(...beside), picked(...outside)]).toEqual(['a', 'b', '']);
+  const places = () => [picked(...inside), picked(...beside), picked(...outside)];
+  expect(places()).toEqual(['a', 'b', '']);
+  // Clips stay within reach by their boxes.
+  const gpu = vi.spyOn(WebGL2RenderingContext.prototype, 'isContextLost').mockReturnValue(true);
+  expect(places()).toEqual(['a', 'a', '']);
+  gpu.mockRestore();
   layer('a').alphaSelection = { mode: 'frame', threshold: 8, padding: 0 };
   expect(picked(...beside)).toBe('a');
   layer('a').visible = false;

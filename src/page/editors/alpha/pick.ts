@@ -52,7 +52,8 @@ function isHit({ node, matrix, alone }: Candidate, point: Point): boolean {
   const isFramed = Boolean(cachedAlpha(clip)?.bounds);
   if (isFramed || node.mesh) {
     const threshold = isFramed ? (clip.alphaSelection?.threshold ?? 8) : 1;
-    return alphaAt(alone(), point) >= threshold;
+    const alpha = alphaAt(alone(), point);
+    if (alpha !== null) return alpha >= threshold;
   }
   const back = inverseAffine(matrix);
   if (!back) return false;
@@ -64,8 +65,13 @@ function isHit({ node, matrix, alone }: Candidate, point: Point): boolean {
   );
 }
 
-function alphaAt(scene: FrameScene, { x, y }: Point): number {
-  compositor ??= createCompositor(document.createElement('canvas'), { antialias: false });
-  compositor.forget(new Set(session.state.layers.map(({ id }) => id)));
-  return compositor.alphaAtScene(scene, stageSources(), x, y);
+/** Null while the GPU is gone or starts anew. */
+function alphaAt(scene: FrameScene, { x, y }: Point): number | null {
+  try {
+    compositor ??= createCompositor(document.createElement('canvas'), { antialias: false });
+    compositor.forget(new Set(session.state.layers.map(({ id }) => id)));
+    return compositor.alphaAtScene(scene, stageSources(), x, y);
+  } catch {
+    return null;
+  }
 }

@@ -88,7 +88,6 @@ function setConnected(connected: boolean): void {
     button.ariaHasPopup = null;
     button.removeAttribute('aria-controls');
     if (isDetached(KEY)) dock(KEY, windowChanged);
-    button.ariaExpanded = 'false';
     panel().hidden = true;
     button.ariaExpanded = 'false';
   }

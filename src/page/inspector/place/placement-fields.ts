@@ -24,10 +24,18 @@ const FIELDS = { mediaWidth: 'width', mediaHeight: 'height', mediaRotation: 'rot
 const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
 
 /**
- * The clip, and how it was when a field got the focus. Every digit starts from there: on its way to "300" a text's box is
- * too narrow for its padding.
+ * The clip as it was before the first digit, and as the last one left it. Every digit starts from there: on its way to "300" a
+ * text's box is too narrow for its padding.
  */
-let origin: { clip: Layer; before: Layer } | null = null;
+let typing: { before: Layer; after: Layer } | null = null;
+
+/** Whatever else has changed the clip meanwhile must stay. */
+function beforeTyping(clip: Layer): Layer {
+  const isSame = (['id', 'placement', 'text', 'frame'] as const).every(
+    (key) => typing?.after[key] === clip[key],
+  );
+  return typing && isSame ? typing.before : { ...clip };
+}
 
 export function installPlacementFields(): void {
   bindFields(editedClip, {
@@ -40,13 +48,8 @@ export function installPlacementFields(): void {
   });
 
   for (const id of Object.keys(FIELDS)) {
-    const field = control(id);
-    field.addEventListener('focus', () => {
-      const clip = active();
-      origin = clip ? { clip, before: { ...clip } } : null;
-    });
-    field.addEventListener('blur', () => {
-      origin = null;
+    control(id).addEventListener('change', () => {
+      typing = null;
     });
   }
 
@@ -85,12 +88,13 @@ export function installPlacementFields(): void {
 function typeValue(clip: Layer, field: TypedField, value: number): void {
   const { state } = session;
   try {
-    const before = origin?.clip === clip ? origin.before : clip;
+    const before = beforeTyping(clip);
     const { frame, ...change } = typedChange(before, field, value, state);
     Object.assign(clip, change);
     if (frame) clip.frame = frame;
     else if (frame === null) delete clip.frame;
     if (change.text) drawLater(clip);
+    typing = { before, after: { ...clip } };
   } catch {
     // A number on its way to one that fits.
     return;

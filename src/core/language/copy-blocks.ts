@@ -10,7 +10,7 @@ const agentExample = (words: string) =>
 const en: ReadonlyMap<string, string> = new Map([
   [
     'about.agents',
-    `<p class="hint">AI agents such as Claude Code or Codex can write a project as JSON and hand it over as a link. Guide: <a href="/agents.md">/agents.md</a>. The link is the editor's address followed by <code>#json=</code> and the URL-encoded project JSON. Example: ${agentExample('Hello')}</p>`,
+    `<p class="hint">AI agents such as Claude Code or Codex can write a project as JSON and hand it over as a link. Guide: <a href="/agents.md" target="_blank" rel="noopener">/agents.md</a>. The link is the editor's address followed by <code>#json=</code> and the URL-encoded project JSON. Example: ${agentExample('Hello')}</p>`,
   ],
   [
     'effect.add',
@@ -29,7 +29,7 @@ const en: ReadonlyMap<string, string> = new Map([
 const ja: ReadonlyMap<string, string> = new Map([
   [
     'about.agents',
-    `<p class="hint">Claude CodeやCodexなどのAIエージェントは、プロジェクトをJSONで書いてリンクで渡せます。案内: <a href="/agents.md">/agents.md</a>。リンクは、エディターのアドレスに<code>#json=</code>とURLエンコードしたプロジェクトJSONを続けたものです。例: ${agentExample('こんにちは')}</p>`,
+    `<p class="hint">Claude CodeやCodexなどのAIエージェントは、プロジェクトをJSONで書いてリンクで渡せます。案内: <a href="/agents.md" target="_blank" rel="noopener">/agents.md</a>。リンクは、エディターのアドレスに<code>#json=</code>とURLエンコードしたプロジェクトJSONを続けたものです。例: ${agentExample('こんにちは')}</p>`,
   ],
   [
     'effect.add',

@@ -1,8 +1,27 @@
 /** The help dialog. */
+import { ORIGIN } from '#core/base/origin.ts';
+import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 
 export function installAboutDialog(): void {
   const dialog = control<HTMLDialogElement>('aboutDialog');
-  control('openAbout').addEventListener('click', () => dialog.showModal());
+  control('openAbout').addEventListener('click', () => {
+    // The desktop shows nothing but editors: there the website is somewhere else, if it is published at all.
+    linkToWebsite(dialog, desktop ? ORIGIN : location.origin);
+    dialog.showModal();
+  });
   control('closeAbout').addEventListener('click', () => dialog.close());
+}
+
+/** A link that says its own address says the whole of it, since people hand it on. Without a website none is left. */
+export function linkToWebsite(dialog: HTMLElement, site: string): void {
+  for (const link of dialog.querySelectorAll<HTMLAnchorElement>('a[href^="/"]')) {
+    const path = link.getAttribute('href')!;
+    const isSpelledOut = link.textContent === path;
+    if (site) {
+      link.href = site + path;
+      if (isSpelledOut) link.textContent = link.href;
+    } else if (isSpelledOut) link.replaceWith(path);
+    else link.hidden = true;
+  }
 }

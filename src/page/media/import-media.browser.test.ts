@@ -27,6 +27,10 @@ test('a photo stays as it is, other pictures are drawn anew, drawings large enou
   const drawn = await importMedia(old);
   expect(drawn).toEqual({ src: expect.stringMatching(/^data:image\/png/), dimensions: kept.dimensions });
   expect(await importMedia(new File([old], 'misnamed.jpg', { type: 'image/jpeg' }))).toEqual(drawn);
+  const { src, dimensions: size } = await importMedia(
+    new File([photo], 'misnamed.gif', { type: 'image/gif' }),
+  );
+  expect([src.slice(0, 14), size]).toEqual(['data:image/png', kept.dimensions]);
 
   // A film of one picture would be over at once.
   const still = await importMedia(await make('still.gif', 'image/gif', ...picture));

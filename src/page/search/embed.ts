@@ -1,4 +1,5 @@
 /** Asks the embedding model, whose component is installed when it is first needed. */
+import { clamp } from '#core/base/checks.ts';
 import { t } from '#core/language/i18n.ts';
 import { embeddingDtype, searchQuery } from '#core/search/embedding-model.ts';
 import { normalize, type Vector } from '#core/search/ranking.ts';
@@ -23,7 +24,8 @@ type Input = Parameters<typeof embedding.ask>[0] extends infer Request
     : never
   : never;
 
-let batch = 4;
+const USUAL_BATCH = 4;
+let batch = USUAL_BATCH;
 /** The GPU may refuse the model, which then runs on the CPU. */
 let runsOnGpu = true;
 let isBroken = false;
@@ -32,7 +34,7 @@ const installed = new Map<string, EmbeddingRuntime>();
 
 /** How many pictures the model is given at once, 1 to 16. Tells the number taken; without a value it stays. */
 export function setEmbeddingBatch(value = batch): number {
-  batch = Math.min(16, Math.max(1, Math.round(value) || 4));
+  batch = Number.isFinite(value) ? clamp(Math.round(value), 1, 16) : USUAL_BATCH;
   return batch;
 }
 

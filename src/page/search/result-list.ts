@@ -90,6 +90,8 @@ export function createResultList(root: HTMLElement, { seek, listen }: ResultActi
         if (!card || signal.aborted) return;
         card.picture ||= address(picture);
         if (!card.frames.length) card.frames = frames.map(address);
+        // Who waits for the picture has pointed at its card already.
+        if (card === cardOf(root.querySelector('.hit:is(:hover, :focus)'))) startFrames(card);
         render();
       };
       await showPreviews(

@@ -4,6 +4,7 @@ import {
   chmodSync,
   copyFileSync,
   existsSync,
+  mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -222,6 +223,19 @@ describe('a single-file project', () => {
       headers: { 'If-Match': 'old' },
     });
     expect([late.status, existsSync(join(folder, '..', 'Late.vbrv'))]).toEqual([412, false]);
+  });
+
+  test('leaves nothing of an unpacking that was killed', async () => {
+    const { root, close } = await workshop.serve(archive);
+    await close();
+    const [old, recent] = ['0123456789ab', 'ba9876543210'].map((mark) => `${root}.${mark}.tmp`);
+    for (const unfinished of [old!, recent!]) mkdirSync(join(unfinished, 'media'), { recursive: true });
+    const anHourAgo = new Date(Date.now() - 3_600_000);
+    utimesSync(old!, anHourAgo, anHourAgo);
+    await workshop.serve(archive);
+    // The other one may still be at work.
+    expect([existsSync(old!), existsSync(recent!)]).toEqual([false, true]);
+    rmSync(recent!, { recursive: true });
   });
 
   test('waits for its last vectors before it closes', async () => {

@@ -95,7 +95,7 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const root = await realpath(folder);
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
-  await dropAbandonedPackages(file);
+  for (const place of options.work ? [file] : [file, folder]) await dropAbandoned(place);
   const archive = { file, ...identity };
   return { storage: 'archive', root, archive, packageFile: file, sourceFile: file, putAside };
 }
@@ -156,15 +156,16 @@ async function nameAfter(archive: string, projectPath: string): Promise<void> {
 
 const ABANDONED_MS = 10 * 60_000;
 
-/** A process that was killed while it wrote a package leaves an unfinished one beside it. */
-async function dropAbandonedPackages(archive: string): Promise<void> {
-  const folder = dirname(archive);
-  const prefix = `${basename(archive)}.`;
+/** A process that was killed while it wrote a package, or unpacked one, leaves something unfinished beside it. */
+async function dropAbandoned(path: string): Promise<void> {
+  const folder = dirname(path);
+  const prefix = `${basename(path)}.`;
   for (const name of await readdir(folder).catch(() => [])) {
-    if (!name.startsWith(prefix) || !/^[0-9a-f]{16}\.tmp$/.test(name.slice(prefix.length))) continue;
-    const file = join(folder, name);
-    const info = await stat(file).catch(() => null);
-    if (info && Date.now() - info.mtimeMs > ABANDONED_MS) await rm(file, { force: true }).catch(() => {});
+    if (!name.startsWith(prefix) || !/^(?:[0-9a-f]{4}){3,4}\.tmp$/.test(name.slice(prefix.length))) continue;
+    const rest = join(folder, name);
+    const info = await stat(rest).catch(() => null);
+    if (!info || Date.now() - info.mtimeMs < ABANDONED_MS) continue;
+    await rm(rest, { recursive: true, force: true }).catch(() => {});
   }
 }
 
@@ -192,6 +193,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     await syncFolder(dirname(folder));
   }
   const putAside = await withLostEdits(folder, options);
+  await dropAbandoned(folder);
   const root = await realpath(folder);
   const packageFile = target.package ? source : null;
   return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside };

@@ -158,7 +158,10 @@ test('an agent is shown the revision it names, and nothing that is half dragged'
 });
 
 test('a proposal is shown beside the project first, and applied as it was shown', async () => {
-  const { service, run, page } = await serve('proposes', { layers: [still] });
+  // The editor saves a picture with each focus area, and never loads it.
+  const focus = { id: 'focus', focus: {}, src: 'media/focus.png', timing: { start: 0, end: 2 } };
+  const files = { 'media/focus.png': picture('focus') };
+  const { service, run, page } = await serve('proposes', { layers: [still, focus] }, files);
   const patch = JSON.stringify([{ op: 'set', clip: 'pic', value: { placement: { x: -200 } } }]);
   const { comparison } = await run('patch', patch, '--compare');
   expect(sizeOf(read(service, comparison.path))[0]).toBeGreaterThan(640);

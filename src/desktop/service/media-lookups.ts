@@ -17,13 +17,13 @@ export async function mediaHashes(service: Service): Promise<Set<string>> {
   return new Set(ids.filter((id) => id !== null));
 }
 
-/** Texts are drawn from their record: their pictures say nothing about a document. */
-function withoutTextPictures(document: StoredProject): StoredProject {
+/** Editors draw texts and focus areas from their record, and load no pictures for them. */
+function withoutDrawnPictures(document: StoredProject): StoredProject {
   return {
     ...document,
-    layers: document.layers?.map((clip) => (clip.text ? { ...clip, src: '' } : clip)),
+    layers: document.layers?.map((clip) => (clip.text || clip.focus ? { ...clip, src: '' } : clip)),
     assets: document.assets?.map((asset) =>
-      asset.scene ? { ...asset, scene: withoutTextPictures(asset.scene) as typeof asset.scene } : asset,
+      asset.scene ? { ...asset, scene: withoutDrawnPictures(asset.scene) as typeof asset.scene } : asset,
     ),
   };
 }
@@ -32,7 +32,7 @@ export async function mediaSources(
   service: Service,
   documents: readonly StoredProject[],
 ): Promise<MediaSource[]> {
-  const named = documents.map(withoutTextPictures).flatMap(sourcesOf);
+  const named = documents.map(withoutDrawnPictures).flatMap(sourcesOf);
   const paths = [...new Set(named)].filter((source) => source && !isForeignSource(source)).sort();
   return Promise.all(
     paths.map(async (path) => {

@@ -15,7 +15,10 @@ export function putStageIntoPage(): void {
   installStage();
 }
 
-/** Drags from one canvas point to others, in the order in which they are given. `release` is what ends the drag. */
+/**
+ * Drags from one canvas point to others, in the order in which they are given. `release` is what ends the drag: an event,
+ * or the key Escape.
+ */
 export async function dragOnStage(
   target: Element,
   [from, ...way]: readonly [Point, ...Point[]],
@@ -36,5 +39,10 @@ export async function dragOnStage(
     send(window, 'pointermove', at, 1);
     await new Promise(requestAnimationFrame);
   }
-  send(window, release, way.at(-1) ?? from, 0);
+  if (release === 'Escape') {
+    document.body.dispatchEvent(
+      new KeyboardEvent('keydown', { key: release, bubbles: true, cancelable: true }),
+    );
+  }
+  send(window, release === 'Escape' ? 'pointerup' : release, way.at(-1) ?? from, 0);
 }

@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { Layer, Placement } from '#core/document/types.ts';
 import { DEFAULT_LAMP } from '#core/effects/looks/lamp.ts';
 import type { Lamp, Point } from '#core/effects/types.ts';
+import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
@@ -17,6 +18,7 @@ let installed: Panels;
 
 beforeAll(() => {
   putStageIntoPage();
+  installDragKeys();
   document.body.insertAdjacentHTML('beforeend', panel + tools);
   installLampEditor();
   installed = { ...panels };
@@ -86,6 +88,9 @@ test('a dragged mark keeps its lamp under the pointer, in a scaled and turned gr
   expect(middle().x - from.x).toBeCloseTo(120, 3);
   expect(middle().y - from.y).toBeCloseTo(-70, 3);
   expect(session.history.length).toBe(steps + 1);
+  const { placement } = lamp;
+  await dragOnStage(markers()[0]!, [middle(), from], {}, 'Escape');
+  expect(lamp.placement).toEqual(placement);
   await dragOnStage(markers()[0]!, [middle(), { x: 1e6, y: 0 }]);
   expect(lamp.placement.x).toBe((1280 * 21) / 2);
 });

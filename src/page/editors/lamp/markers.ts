@@ -6,6 +6,7 @@ import type { Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { selectLamp } from '../../session/commands/live-edits.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { type StageGesture, session } from '../../session/session.ts';
@@ -96,6 +97,7 @@ function dragLamp(press: PointerEvent, lamp: Layer): StageGesture {
   return {
     pointerId: press.pointerId,
     endings: { blur: 'ignore', missedRelease: 'ignore' },
+    revert: keepClips([lamp.id]),
     move(pointer) {
       const at = toCanvasPoint(pointer);
       const way = { x: at.x - from.x, y: at.y - from.y };

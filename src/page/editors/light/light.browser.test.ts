@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { DEFAULT_LIGHT } from '#core/effects/looks/light.ts';
 import type { Effect, Point } from '#core/effects/types.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
+import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
@@ -20,6 +21,7 @@ let source: string;
 
 beforeAll(() => {
   putStageIntoPage();
+  installDragKeys();
   document.body.insertAdjacentHTML('beforeend', options);
   installLightEditor();
   installed = { ...panels };
@@ -89,6 +91,8 @@ test('a selected clip shows the sun of its light, and a drag of it is one undo s
   expect(session.history.length).toBe(steps + 1);
   await dragOnStage(sun('from'), [around(52), around(353)], { shiftKey: true });
   expect(effect.light!.angle).toBe(0);
+  await dragOnStage(sun('from'), [around(0), around(120)], {}, 'Escape');
+  expect(labels()).toEqual(['Light 0°']);
   session.frame = 100;
   draw();
   expect(document.querySelector<HTMLElement>('.suns')!.hidden).toBe(true);

@@ -8,6 +8,7 @@ import { showControl } from '../../kit/control-states.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { stageHolder } from '../../session/editors.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -27,6 +28,11 @@ interface Circle {
   readonly reach: number;
   /** The stage on which the light falls: inside a group it turns with the group. */
   readonly stage: Space;
+}
+
+interface LitClip {
+  readonly range: EffectSegment;
+  readonly clipId: string;
 }
 
 export interface Suns {
@@ -89,14 +95,20 @@ export function createSuns(showPanel: () => void): Suns {
       const side = sides.find(({ sun }) => sun === target)?.side;
       const lit = side && press.button === 0 ? litClip() : null;
       const circle = lit && circleOf(lit.range, lit.clipId);
-      return side && lit && circle ? turnSun(press, side, lit.range, circle) : null;
+      return side && lit && circle ? turnSun(press, side, lit, circle) : null;
     },
   };
 
-  function turnSun(press: PointerEvent, side: LightSide, range: EffectSegment, circle: Circle): StageGesture {
+  function turnSun(
+    press: PointerEvent,
+    side: LightSide,
+    { range, clipId }: LitClip,
+    circle: Circle,
+  ): StageGesture {
     return {
       pointerId: press.pointerId,
       endings: { blur: 'ignore' },
+      revert: keepClips([clipId]),
       move(pointer) {
         const at = toCanvasPoint(pointer);
         const way = { x: at.x - circle.centre.x, y: at.y - circle.centre.y };
@@ -132,7 +144,7 @@ function sunAt({ centre, reach, stage }: Circle, angle: number): Point {
 }
 
 /** The light whose suns show: the selected range, or else the one that the selected clip has at the playhead. */
-function litClip(): { range: EffectSegment; clipId: string } | null {
+function litClip(): LitClip | null {
   const selected = selectedSegment();
   const ownsStage = selected?.effect.preset === 'frameZoom' && selectedTab() === 'effect';
   const clip = clipById(selected?.clipId) ?? active();

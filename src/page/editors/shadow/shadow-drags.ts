@@ -5,6 +5,7 @@ import type { Point, Shadow } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import type { StageGesture, StagePointer } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -34,6 +35,7 @@ export function dragShadow(
     pointerId: press.pointerId,
     snaps: corner === null,
     endings: { blur: 'ignore' },
+    revert: keepClips([clipId]),
     move(pointer) {
       const shown = drawnClip(clipId);
       if (!shown?.clip.shadow) return;

@@ -5,6 +5,7 @@ import { CORNER_KEYS, cornerPoints, moveCorner, normalizeCorners } from '#core/e
 import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Editor } from '../../session/editors.ts';
+import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import type { StageGesture, StagePointer } from '../../session/session.ts';
 import { announceValue, createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
@@ -61,6 +62,7 @@ export function createCornerHandles(follow: () => void): CornerHandles {
         pointerId,
         snaps: true,
         endings: { blur: 'ignore' },
+        revert: keepClips([clipId]),
         move(pointer) {
           const shown = drawnClip(clipId);
           if (!shown) return;

@@ -15,7 +15,7 @@ import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { canvasOrigin, stageBox, toCanvasPoint } from '../../stage/geometry.ts';
-import { putStageIntoPage } from '../../stage/testing.ts';
+import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { fitView, setZoom } from '../../stage/view.ts';
 import { installMaskEditor } from '../mask/install.ts';
 import maskSection from '../mask/mask-section.html?raw';
@@ -247,6 +247,21 @@ test('a moved shadow clicks onto its clip, and with Shift stays on its line', as
   expect(layer('a').shadow).toMatchObject({ distance: 47, angle: 270 });
   select('b');
   expect(document.body.classList.contains('shadow-editing')).toBe(false);
+});
+
+test('Escape gives up a corner or a shadow that is dragged, and its mode stays', async () => {
+  open({ shadow: blue });
+  const steps = session.history.length;
+  const corner = find('[data-pinned-corner="tl"]');
+  const from = middleOf(corner);
+  await dragOnStage(corner, [from, { x: from.x - 30, y: from.y - 20 }], {}, 'Escape');
+  expect(layer('a').corners).toBeUndefined();
+  find('#shadowEdit').click();
+  const { shadow } = layer('a');
+  await dragOnStage(find('.placement'), [from, { x: from.x + 90, y: from.y }], {}, 'Escape');
+  expect(layer('a').shadow).toEqual(shadow);
+  expect(document.body.classList.contains('shadow-editing')).toBe(true);
+  expect(session.history.length).toBe(steps);
 });
 
 test('a shadow that follows a light falls away from it, and stores that with every edit', () => {

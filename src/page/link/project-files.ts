@@ -43,9 +43,12 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
             remove: (path) => removeFile(b, path),
           });
         } finally {
-          await syncBridgeFilesNow();
-          // Nothing was edited, but the document on the disk names files that aren't there.
-          if (hasMoved) await saveToBridgeNow();
+          try {
+            await syncBridgeFilesNow();
+          } finally {
+            // Nothing was edited, but the document on the disk names files that aren't there.
+            if (hasMoved) await saveToBridgeNow();
+          }
         }
       }),
   };

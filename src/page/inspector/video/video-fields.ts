@@ -1,5 +1,6 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
+import { clone } from '#core/base/clone.ts';
 import { changeVideo, isRetiming, type VideoPatch } from '#core/document/edits/change-video.ts';
 import { isAudioSource, playedStretch } from '#core/document/playback.ts';
 import type { Layer, VideoSettings } from '#core/document/types.ts';
@@ -10,6 +11,7 @@ import { askText } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { holdFrame } from '../../session/commands/clip-parts.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { currentEntry } from '../../session/history/history-list.ts';
 import { copyLastStep } from '../../session/press-copy.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { deselectRange } from '../../session/selection.ts';
@@ -29,7 +31,10 @@ const playedClip: Subject<PlayingClip> = {
   },
   commit: recordEdit,
   refuse(reason) {
-    // The digits on the way to a refused number were shown, but never meant.
+    // The digits on the way to a refused number were shown, but never meant. A copy made only now must not hold them.
+    const clip = videoClip();
+    const before = currentEntry()?.layers.find(({ id }) => id === clip?.id);
+    if (clip && before?.video) clip.video = clone(before.video);
     copyLastStep().restore();
     showError(reason);
   },

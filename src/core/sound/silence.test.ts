@@ -51,6 +51,8 @@ test('goes by what is heard', () => {
   // The clip outlasts its source, maybe by years.
   for (const end of [10, 1e9])
     expect(keepRanges(clip({ end: 6 }, end), loud)).toEqual([[0, frame(6.15 * 30)]]);
+  // Here rounding puts a level right before the end of the source.
+  expect(keepRanges(clip({ end: 0.21, speed: 3 }), loud)).toEqual([[0, frame(0.22 * 30)]]);
   const volumeKeys = [0, 4, 4.01, 6, 6.01].map((time) => ({
     time,
     volume: time > 4 && time < 6.005 ? 0 : 1,

@@ -47,13 +47,13 @@ export function keepRanges(
   const { values, duration } = peaks;
   const step = Math.max(0.005, Math.min(0.02, duration / values.length / video.speed / 2));
   const levels: number[] = [];
-  // A clip may outlast its source by years: one level past it stands for all that follow.
-  const last = Math.min(length, (video.end - video.start) / video.speed + step);
-  for (let time = 0; time < last; time += step) {
+  for (let time = 0; time < length; time += step) {
     const at = video.start + time * video.speed;
     const bucket = Math.min(values.length - 1, Math.floor((at / duration) * values.length));
     const sounds = at < video.end;
     levels.push(sounds ? values[bucket]! * video.volume * clipGain(video, time, length) : 0);
+    // A clip may outlast its source by years: one level past it stands for all that follow.
+    if (!sounds) break;
   }
   const loudest = levels.reduce((most, level) => Math.max(most, level), 0);
   if (!(loudest > 0)) return [];

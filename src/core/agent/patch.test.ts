@@ -402,6 +402,21 @@ describe('documents in the short form in which they are stored', () => {
     );
   });
 
+  test.each([
+    ['textStyle', { text: { content: 'Hi' } }],
+    ['shapeStyle', { shape: { type: 'rectangle' } }],
+  ])('a clip without colours of its own keeps those that a %s has led to', (preset, drawn) => {
+    const effect = { preset, shapeFillTo: '#ff0000', shapeFillOpacityTo: 0.5 };
+    const effects = [{ id: 'own', start: 1, end: 2, effect }];
+    const document = short([{ id: 'title', ...drawn, timing: { start: 0, end: 9 }, effects }]);
+    const { project: result } = applyPatch(document, {
+      op: 'set',
+      clip: 'title',
+      value: { timing: { start: 4 } },
+    });
+    expect(clip(result, 'title').effects).toMatchObject([{ start: 4, effect }]);
+  });
+
   test('a hold keeps effect ranges that count from their clip’s start', () => {
     const effect = { preset: 'fade' };
     const effects = [{ id: 'own', at: 2, duration: 2, effect }];

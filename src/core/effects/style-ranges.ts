@@ -1,6 +1,8 @@
 /** Colours, opacities and gradients of shapes and texts as style ranges change them over time. */
 import { clamp } from '../base/checks.ts';
 import type { Layer } from '../document/types.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
+import { normalizeText } from '../graphics/text/text.ts';
 import type { Paint, TextRecord } from '../graphics/types.ts';
 import { animatedColor, animatedValue, animationChannels, mixHex } from './motion/animation.ts';
 import { gradientChannels } from './motion/extended-motion.ts';
@@ -148,7 +150,9 @@ export function clipStyleAt(
   fps: number,
   preset: 'shapeStyle' | 'textStyle',
 ): Required<Style> {
-  const own: Styled = text && preset === 'textStyle' ? styleOfText(text) : (shape ?? PLAIN_STYLE);
+  // Documents that agents write may leave out the colours.
+  const drawn: Styled = shape ? normalizeShape(shape) : PLAIN_STYLE;
+  const own = text && preset === 'textStyle' ? styleOfText(normalizeText(text)) : drawn;
   const style = shapeStyleAt(own, effects, frame, Number.POSITIVE_INFINITY, fps, preset);
   const { fill, stroke, fillOpacity, strokeOpacity, strokeDashOffset = 0 } = style;
   return { fill, stroke, fillOpacity, strokeOpacity, strokeDashOffset };

@@ -45,14 +45,14 @@ export function dealEffects(
   parts: readonly ClipPart[],
   nameOf: NamePiece = () => `effect-${crypto.randomUUID()}`,
 ): void {
+  const { fps } = { ...DEFAULT_CANVAS, ...project };
   const shown = effectsForLayer(clip, project.tracks)?.filter(({ enabled }) => enabled !== false) ?? [];
   const hidden = clipRanges(project, [clip]).filter((range) => !shown.includes(range));
   const held = parts.map(
-    ({ start }) =>
-      new Map([shown, hidden].flatMap((ranges) => [...heldMotions(clip, ranges, start, project.fps)])),
+    ({ start }) => new Map([shown, hidden].flatMap((ranges) => [...heldMotions(clip, ranges, start, fps)])),
   );
-  for (const part of parts) carryAlong(project, part.clip, carriedBy(shown, part.start, project.fps));
-  const frame = 1 / project.fps;
+  for (const part of parts) carryAlong(project, part.clip, carriedBy(shown, part.start, fps));
+  const frame = 1 / fps;
   const pieces = (range: EffectSegment, part: ClipPart, index: number, others: readonly EffectSegment[]) => {
     // Documents that agents write may leave out both: then they are the clip's.
     const { start = parts[0]!.start } = range;
@@ -68,8 +68,8 @@ export function dealEffects(
     const chain = shown.includes(range) ? shown : withHidden(shown, whole);
     const isBegun = whole.start < part.start - SAME_TIME;
     const before = shown.filter((other) => other !== range);
-    const alone = isBegun ? effectAlone(clip, before, whole, project.fps) : range.effect;
-    const effect = rest ?? (isCut ? clone(effectPart(clip, chain, whole, span, project.fps)) : alone);
+    const alone = isBegun ? effectAlone(clip, before, whole, fps) : range.effect;
+    const effect = rest ?? (isCut ? clone(effectPart(clip, chain, whole, span, fps)) : alone);
     const way = clipStart(part.clip) - part.start;
     const time = isStill && !rest ? part.clip.timing! : timeRange(span.start + way, span.end + way);
     return [{ ...range, id: index ? nameOf(range, part.clip, others) : range.id, effect, ...time }];

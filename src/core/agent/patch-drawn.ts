@@ -43,6 +43,16 @@ export function takeForm(project: Project, clip: Layer, written: Written): Writt
 export function takeSheet(clip: Layer, written: unknown): void {
   if (!clip.dimensions) return;
   const known = normalizeSprite(clip.sprite);
-  const changed = known && isRecord(written) ? { ...changedSheet(known, written), ...written } : written;
-  setSprite(clip, changed as Partial<Sprite> | null);
+  const sheet = known && isRecord(written) ? wholeSheet(known, written) : written;
+  setSprite(clip, sheet as Partial<Sprite> | null);
+}
+
+/** Numbers and actions that are taken out have their defaults again. */
+function wholeSheet(known: Sprite, written: Written): Written {
+  const isGone = ([, value]: [string, unknown]) => value === null;
+  const entries = Object.entries(written);
+  const rest = normalizeSprite({ ...known, ...Object.fromEntries(entries.filter(isGone)) })!;
+  const change = Object.fromEntries(entries.filter((entry) => !isGone(entry)));
+  const { actions: _, ...numbers } = change;
+  return { ...changedSheet(rest, numbers), ...change };
 }

@@ -224,6 +224,11 @@ test('a clip shows one cell of the sheet that its picture becomes', () => {
   const halves = set(strip, { columns: 2 });
   expect(clip(halves, 's')).toMatchObject({ dimensions: { width: 200, height: 100 }, sprite: { count: 2 } });
   expect(clip(set(halves, null), 's').dimensions).toEqual({ width: 400, height: 100 });
+  const run = { id: 'run', name: 'Run', from: 0, to: 1 };
+  const acting = set(halves, { count: 1, actions: [{ ...run, to: 0 }] });
+  expect(clip(set(acting, { count: null }), 's').sprite).toMatchObject({ count: 2, actions: [{ to: 0 }] });
+  expect(clip(set(acting, { actions: null }), 's').sprite).toMatchObject({ count: 1, actions: [] });
+  expect(() => set(acting, { actions: [{ ...run, to: 5 }] })).toThrow('스프라이트 동작');
 });
 
 test('a text may be written as a string', () => {

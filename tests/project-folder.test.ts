@@ -101,7 +101,9 @@ test('a clip takes the size of its new file only where it shows all of it', asyn
   writeFileSync(join(service.root, 'media/b.png'), films.read('sheet.png'));
   await says(page, '파일 내용이 바뀌어 새로 불러왔습니다: b.png');
   // All files are read anew, also those that only stand for a shape.
-  expect((await bench.run(['refresh-media'])).result).toMatchObject({ saved: true });
+  expect((await bench.run(['refresh-media', '--project', service.root])).result).toMatchObject({
+    saved: true,
+  });
   const sizes = onDisk(service).layers!.map(({ id, dimensions }) => [id, dimensions]);
   expect(Object.fromEntries(sizes)).toEqual({
     box: { width: 40, height: 30 },

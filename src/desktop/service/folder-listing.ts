@@ -22,10 +22,7 @@ async function entriesOf(root: string, folder: string): Promise<Dirent[]> {
 
 const within = (folder: string, name: string) => (folder ? `${folder}/${name}` : name);
 
-export async function listMedia(
-  root: string,
-  { depth = 3, limit = 1000 }: Bounds = {},
-): Promise<ListedFile[]> {
+async function listMedia(root: string, { depth = 3, limit = 1000 }: Bounds = {}): Promise<ListedFile[]> {
   const files: ListedFile[] = [];
   async function walk(folder: string, level: number): Promise<void> {
     for (const entry of await entriesOf(root, folder)) {
@@ -40,6 +37,19 @@ export async function listMedia(
   }
   await walk('', 0);
   return files;
+}
+
+/** Lists the media of a folder, and tells when they have changed since somebody last looked. */
+export function createFolderLook(root: string, onChange: () => void): () => Promise<ListedFile[]> {
+  let last: string | null = null;
+  return async () => {
+    const files = await listMedia(root);
+    const now = files.map(({ path, size, modified }) => `${path}:${size}:${modified}`).join('|');
+    const isOther = last !== null && now !== last;
+    last = now;
+    if (isOther) onChange();
+    return files;
+  };
 }
 
 export async function listFolders(

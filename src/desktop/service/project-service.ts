@@ -7,7 +7,7 @@ import { readFile, realpath, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { basename, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
-import type { DeletionOutcome, ListedFile } from '#core/desktop/project-service.ts';
+import type { DeletionOutcome } from '#core/desktop/project-service.ts';
 import { mediaNames, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
 import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import { usedProject } from '#core/media/asset-usage.ts';
@@ -26,7 +26,7 @@ import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
-import { listMedia } from './folder-listing.ts';
+import { createFolderLook } from './folder-listing.ts';
 import { createEventStream } from './http/event-stream.ts';
 import { createFront } from './http/front.ts';
 import { routes } from './http/routes.ts';
@@ -224,6 +224,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       sources: (documents) => mediaSources(service, documents as StoredProject[]),
     }),
     packVectors: packer.schedule,
+    lookAtFolder: createFolderLook(root, () => events.announce('files', {})),
   };
 
   const server = createServer(
@@ -352,10 +353,7 @@ function createVectorPacker(
 
 /** Files and programs change projects without telling: only looking at them shows it. */
 function startTimers(service: Service): NodeJS.Timeout[] {
-  const { store, events, log, storage, root } = service;
-  let listed: string | null = null;
-  const signature = (files: readonly ListedFile[]) =>
-    files.map(({ path, size, modified }) => `${path}:${size}:${modified}`).join('|');
+  const { store, events, log, storage, lookAtFolder } = service;
 
   async function pollDocument(): Promise<void> {
     const diskRevision = await store.foreignChange();
@@ -363,13 +361,8 @@ function startTimers(service: Service): NodeJS.Timeout[] {
     events.announce('change', { diskRevision });
     log('change detected in project.json');
   }
-  async function pollFolder(): Promise<void> {
-    const now = signature(await listMedia(root));
-    if (listed !== null && now !== listed) events.announce('files', {});
-    listed = now;
-  }
 
-  const every = (delay: number, look: () => Promise<void>) => {
+  const every = (delay: number, look: () => Promise<unknown>) => {
     let looking = false;
     return setInterval(() => {
       if (looking) return;
@@ -383,8 +376,8 @@ function startTimers(service: Service): NodeJS.Timeout[] {
   };
   const timers = [every(DOCUMENT_POLL_MS, pollDocument), setInterval(events.ping, PING_MS)];
   if (storage === 'folder') {
-    void pollFolder().catch(() => {});
-    timers.push(every(FOLDER_POLL_MS, pollFolder));
+    void lookAtFolder().catch(() => {});
+    timers.push(every(FOLDER_POLL_MS, lookAtFolder));
   }
   return timers;
 }

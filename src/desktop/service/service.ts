@@ -1,4 +1,5 @@
 /** What the routes of one project service share, and the one way in which they change its document. */
+import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
 import type { LocalMedia } from '../media/local-media.ts';
 import { errorMessage } from '../system/request-error.ts';
@@ -42,6 +43,8 @@ export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packa
   agents: AgentSide;
   /** Writes new vectors into the single-file project after a while. */
   packVectors(): void;
+  /** The media in the project's folder. Tells the editors when they have changed since the last look. */
+  lookAtFolder(): Promise<ListedFile[]>;
   /** Resolves a project-relative path. */
   inside(relative: string): Promise<string>;
   log(line: string): void;

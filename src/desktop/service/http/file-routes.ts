@@ -5,7 +5,7 @@ import { assetUsage } from '#core/media/asset-usage.ts';
 import { hashFile } from '../../system/media-work.ts';
 import { isMissing, RequestError } from '../../system/request-error.ts';
 import { checkAssetExtension, fileNameOf, receiveUpload, storeMedium, uploadName } from '../asset-changes.ts';
-import { listFolders, listMedia } from '../folder-listing.ts';
+import { listFolders } from '../folder-listing.ts';
 import { probeMedia } from '../movie-probe.ts';
 import { contentHashOf } from '../packages/packing.ts';
 import { MARKER } from '../packages/source-marker.ts';
@@ -60,12 +60,12 @@ export function openEvents({ service, request, response }: RouteRequest): void {
 const servesFolder = (service: Service) => service.storage === 'folder';
 
 export async function listFiles({ service, response }: RouteRequest): Promise<void> {
-  sendJson(response, 200, servesFolder(service) ? await listMedia(service.root) : [], JSON_TEXT_TYPE);
+  sendJson(response, 200, servesFolder(service) ? await service.lookAtFolder() : [], JSON_TEXT_TYPE);
 }
 
 export async function listTree({ service, response }: RouteRequest): Promise<void> {
   const [files, folders] = servesFolder(service)
-    ? await Promise.all([listMedia(service.root), listFolders(service.root)])
+    ? await Promise.all([service.lookAtFolder(), listFolders(service.root)])
     : [[], []];
   sendJson(response, 200, { files, folders }, JSON_TEXT_TYPE);
 }

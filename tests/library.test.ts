@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import type { Page, Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
-import { importFiles, serveEditor } from './support/editor.ts';
+import { dockPanel, importFiles, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
@@ -157,7 +157,7 @@ test('the library in a window of its own', async () => {
   await popup.keyboard.press('Escape');
   await expect.poll(() => entry(popup, 'Sun.png').count()).toBe(1);
 
-  await Promise.all([popup.waitForEvent('close'), popup.click('.panel-window-action')]);
+  await dockPanel(popup);
   await entry(page, 'Sun.png').dblclick();
   await page.locator('#assetPreviewImage').waitFor();
   await page.click('#assetPreviewInfo');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { dockPanel, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -77,7 +77,7 @@ test('the timeline works in a window of its own, and leaves its room to the stag
   await drag(popup, '#namesDivider', 30, 0);
   expect(await names()).toBeGreaterThan(width + 36);
 
-  await Promise.all([popup.waitForEvent('close'), popup.click('.panel-window-action')]);
+  await dockPanel(popup);
   expect((await box(page, '#stage')).height).toBe(stage);
   expect(await page.locator('.workspace > .timeline-card #namesDivider').count()).toBe(1);
 });

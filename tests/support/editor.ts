@@ -38,6 +38,13 @@ export async function importFiles(page: Page, ...paths: string[]): Promise<void>
   await chooser.setFiles(paths);
 }
 
+/** Brings a panel back from its window. That may close before the press on its button is confirmed. */
+export async function dockPanel(popup: Page): Promise<void> {
+  const closed = popup.waitForEvent('close');
+  await popup.click('.panel-window-action').catch(() => {});
+  await closed;
+}
+
 export interface EditorSite {
   readonly address: string;
   /** A page with the editor started, in a browser of its own unless one is given. */

@@ -17,7 +17,7 @@ import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import type { Effect, TimeRange } from '../effects/types.ts';
-import { mapSources, mediaNames, type StoredFields } from '../formats/package.ts';
+import { liveSources, mediaNames, type StoredFields } from '../formats/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { shownSize } from '../graphics/sprite.ts';
 import { normalizeText } from '../graphics/text/text.ts';
@@ -409,7 +409,7 @@ function expandAsset(asset: AgentAsset, medium: ImportedSource, sources: Sources
     }),
     ...(poster && { poster }),
     ...(originalSrc && { originalSrc: untouched(originalSrc, sources) }),
-    ...(scene && { scene: mapSources(scene, live) }),
+    ...(scene && { scene: liveSources(scene, live) }),
   };
 }
 

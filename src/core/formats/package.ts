@@ -7,7 +7,7 @@ import type { Project } from '../document/types.ts';
 import { graphicSources, mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { MEDIA_INDEX_FILE, type MediaIndex, mediaTypeOf } from '../media/media-index.ts';
 import { type MediaItem, type MediaProject, ownItems } from '../media/media-items.ts';
-import { fileSource, mapSound } from '../media/media-store.ts';
+import { fileSource, liveSource, storedSource } from '../media/media-store.ts';
 
 /** Portable packages, and the single-file projects that the editor saves. */
 export const VIMBREL_MIME = 'application/x-vimbrel';
@@ -121,16 +121,24 @@ export function mediaNames(document: MediaProject, history?: SavedHistory | null
   return new Map(named.filter((entry): entry is [string, string] => typeof entry[0] === 'string'));
 }
 
-/** A copy of a document or history state whose media sources went through `map`. */
-export function mapSources<T extends MediaProject>(document: T, map: (source: string) => string): T {
+type SourceMap = (source: string) => string;
+
+/** A copy of a document or history state whose media sources went through `map`, as it is stored. */
+export const mapSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
+  withSources(document, (source) => storedSource(source, map));
+
+/** A copy of a stored document or history state for the running page, which `map` tells where it finds the media. */
+export const liveSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
+  withSources(document, (source) => liveSource(source, map));
+
+function withSources<T extends MediaProject>(document: T, map: SourceMap): T {
   const mapItem = <I extends MediaItem>(item: I): I => {
     const copy = mapGraphicSources(item, map);
-    if (typeof item.src === 'string') copy.src = mapFile(item.src);
-    if (typeof item.originalSrc === 'string') copy.originalSrc = mapFile(item.originalSrc);
-    if (item.scene) copy.scene = mapSources(item.scene, map);
+    if (typeof item.src === 'string') copy.src = map(item.src);
+    if (typeof item.originalSrc === 'string') copy.originalSrc = map(item.originalSrc);
+    if (item.scene) copy.scene = withSources(item.scene, map);
     return copy;
   };
-  const mapFile = (source: string) => mapSound(source, map);
   const copy = { ...document, layers: (document.layers ?? []).map(mapItem) };
   if (document.assets) copy.assets = document.assets.map(mapItem);
   if (document.fonts) copy.fonts = document.fonts.map(mapItem);

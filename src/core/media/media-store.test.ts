@@ -7,8 +7,8 @@ import {
   forgetMedia,
   isKnownMedia,
   isRemote,
+  liveSource,
   localMediaFor,
-  mapSound,
   mediaBlob,
   mediaSize,
   mediaType,
@@ -20,6 +20,7 @@ import {
   soundBase,
   soundOf,
   sourceBlob,
+  storedSource,
 } from './media-store.ts';
 import type { LocalAdapter } from './types.ts';
 
@@ -56,11 +57,12 @@ test('the sound of a video shares its bytes and follows it into saved paths and 
   expect(mediaType(sound)).toBe('audio/webm');
   expect(await mediaBlob(sound)!.text()).toBe('moving');
   expect([soundBase(sound), fileSource(sound)]).toEqual([video, video]);
-  expect(mapSound(sound, (source) => (source === video ? 'media/a.webm' : 'wrong'))).toBe(
+  expect(storedSource(sound, (source) => (source === video ? 'media/a.webm' : 'wrong'))).toBe(
     'media/a.webm#audio',
   );
-  expect(mapSound('media/a.webm#audio', (path) => (path === 'media/a.webm' ? video : 'wrong'))).toBe(sound);
-  expect(mapSound('media/b.webm#audio', (path) => `x/${path}`)).toBe('x/media/b.webm#audio');
+  expect(storedSource(sound, (source) => source)).toBe(`${video}#audio`);
+  expect(liveSource('media/a.webm#audio', (path) => (path === 'media/a.webm' ? video : 'wrong'))).toBe(sound);
+  expect(liveSource('media/b.webm#audio', (path) => `x/${path}`)).toBe('x/media/b.webm#audio');
   expect(fileSource('media/a.webm#audio')).toBe('media/a.webm');
   expect(soundOf('media/a.webm')).toBeNull();
 });

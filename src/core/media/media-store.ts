@@ -96,12 +96,18 @@ export function soundBase(source: string): string | null {
   return soundBases.get(source) ?? null;
 }
 
-/** Maps live sources to saved paths and back; the sound of a video follows its video. */
-export function mapSound<S>(source: S, map: (source: S | string) => S | string): S | string {
+/** A source as documents store it. The sound of a video stands there by the name of its video. */
+export function storedSource<S>(source: S, map: (source: S | string) => S | string): S | string {
+  const video = fileSource(source);
+  return video === source ? map(source) : `${map(video)}${SOUND}`;
+}
+
+/** A stored source as the running page plays it. The sound of a video follows its video. */
+export function liveSource<S>(source: S, map: (source: S | string) => S | string): S | string {
   const video = fileSource(source);
   if (video === source) return map(source);
-  const mapped = `${map(video)}`;
-  return soundOf(mapped) ?? mapped + SOUND;
+  const live = `${map(video)}`;
+  return soundOf(live) ?? live + SOUND;
 }
 
 /** The source whose bytes a source uses. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PNG, testClip } from '#core/document/testing.ts';
-import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
+import { forgetMedia, mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
 import { commit, markSaved, resetHistory } from '../session/history/history.ts';
 import { emptyProject } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
@@ -34,6 +34,8 @@ test('a backup brings files, sounds of films and inline pictures back, each stor
   const copies = new Map(
     Array.from(record.blobs, ([key, file]) => [key, file.slice(0, file.size, file.type)]),
   );
+  // The page that restores it has never heard of these addresses.
+  forgetMedia([]);
   const { project, history } = fromBackup({ ...record, blobs: copies } as BackupRecord);
   const [restored, sound, cat] = history!.entries[0]!.layers;
   expect(restored!.src).not.toBe(film);

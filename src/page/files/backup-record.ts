@@ -1,7 +1,7 @@
 /** The working state as the browser's backup holds it, and back. */
 import { projectEqual } from '#core/document/project-merge.ts';
 import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
-import { mapSources } from '#core/formats/package.ts';
+import { liveSources, mapSources } from '#core/formats/package.ts';
 import { backupMedia, restoreMedia } from '#core/media/media-items.ts';
 import { dirty, keepHistory } from '../session/history/history.ts';
 import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
@@ -79,7 +79,7 @@ export function fromBackup({ blobs, project, history, media }: BackupRecord): {
 } {
   const restored = restoreMedia(blobs);
   const inline = new Map(Object.entries(media ?? {}));
-  const revive = (state: Snapshot) => mapSources(state, (source) => inline.get(source) ?? restored(source));
+  const revive = (state: Snapshot) => liveSources(state, (source) => inline.get(source) ?? restored(source));
   const usable = history?.entries?.length && history.entries[history.index];
   return {
     project: revive(project),

@@ -1,7 +1,7 @@
 /** Hands the project to a chat with an AI, in the short form that those can write back. */
 import { toAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
-import { mapSound } from '#core/media/media-store.ts';
+import { storedSource } from '#core/media/media-store.ts';
 import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -17,7 +17,7 @@ export async function copyForAgent(): Promise<void> {
       toAgentProject(live, {
         name: session.projectName,
         nameOf: (source) =>
-          mapSound(source, (file) => panels.link?.project?.pathOf(file) ?? names.get(file) ?? 'media'),
+          storedSource(source, (file) => panels.link?.project?.pathOf(file) ?? names.get(file) ?? 'media'),
       }),
     );
     try {

@@ -3,8 +3,8 @@ import { isVideoSource } from '#core/document/playback.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
+  liveSources,
   localSources,
-  mapSources,
   packedMediaType,
   type SavedHistory,
   type StoredProject,
@@ -100,7 +100,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     has: (path: string) => sources.has(path),
     /** The document with its media as sources of the page. */
     bring: (document: StoredProject): StoredProject =>
-      mapSources(document, (path) => sources.get(path) ?? path),
+      liveSources(document, (path) => sources.get(path) ?? path),
   };
 }
 

@@ -6,7 +6,7 @@ import {
   HISTORY_FILE,
   isForeignSource,
   LEGACY_PROJECT_FILE,
-  mapSources,
+  liveSources,
   PROJECT_FILE,
   packedMediaType,
   type SavedHistory,
@@ -114,10 +114,10 @@ export async function readVimbrelFile(
     formatVersion: _version,
     savedAt: _savedAt,
     ...project
-  } = mapSources(sourceProject, live);
+  } = liveSources(sourceProject, live);
   if (!withHistory) return project;
   const whole = soundHistory(saved, (source) => isForeignSource(source) || media.has(source));
-  const history = whole && { ...whole, entries: whole.entries.map((state) => mapSources(state, live)) };
+  const history = whole && { ...whole, entries: whole.entries.map((state) => liveSources(state, live)) };
   return { project, history, ...(withSource && { sourceProject }) };
 }
 

@@ -6,7 +6,7 @@ import { withChoice } from '#core/document/merge-documents.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt } from '#core/document/project-merge.ts';
 import type { Project } from '#core/document/types.ts';
-import { mapSources } from '#core/formats/package.ts';
+import { liveSources } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
@@ -65,7 +65,7 @@ async function conflictPreview({ path, theirs }: StoredConflict): Promise<Confli
   if (!b) throw new Error('No project service');
   const mine = normalizeProject(snapshot());
   // The other side names media by their paths.
-  const document = mapSources(
+  const document = liveSources(
     withChoice(liveDocument(), path, theirs) as Project,
     (file) => b.media.get(file)?.media.src ?? file,
   );

@@ -4,7 +4,7 @@ import type { CommandArgs } from '#core/agent/types.ts';
 import { isFiniteNumber, roundTo } from '#core/base/checks.ts';
 import type { Asset } from '#core/document/types.ts';
 import { assetKind } from '#core/media/asset-facts.ts';
-import { mapSound } from '#core/media/media-store.ts';
+import { storedSource } from '#core/media/media-store.ts';
 import { EMBEDDING_MODEL } from '#core/search/embedding-model.ts';
 import { byScore } from '#core/search/ranking.ts';
 import { bridge } from '../link/bridge.ts';
@@ -44,7 +44,7 @@ export async function rankLibrary(
 }
 
 /** As the project's document names it: the page's own address would tell an agent nothing. */
-const storedSource = (source: string) => mapSound(source, (file) => bridge?.paths.get(file) ?? file);
+const documentSource = (source: string) => storedSource(source, (file) => bridge?.paths.get(file) ?? file);
 
 /** Until an agent gets what is known so far, in milliseconds. */
 const AGENT_PATIENCE_MS = 120_000;
@@ -79,7 +79,7 @@ export async function searchForAgent(
     results: results.map(({ id, score, ...moment }) => {
       const asset = byId.get(id)!;
       return {
-        ...{ id, name: asset.name, kind: assetKind(asset), src: storedSource(asset.src) },
+        ...{ id, name: asset.name, kind: assetKind(asset), src: documentSource(asset.src) },
         ...{ score: roundTo(score, 1000), ...moment },
       };
     }),

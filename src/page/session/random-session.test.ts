@@ -1,17 +1,20 @@
 import { expect, test } from 'vitest';
 import { clone } from '#core/base/clone.ts';
 import { edits } from '#core/document/edits/testing-edits.ts';
+import { assertScenes } from '#core/document/scenes/scene-model.ts';
 import { randomSource, savable } from '#core/document/testing.ts';
 import type { Project } from '#core/document/types.ts';
 import { finishEdit } from './commands/commands.ts';
 import { commit, stepHistory } from './history/history.ts';
-import { same, snapshot } from './history/snapshot.ts';
 import { session } from './session.ts';
 import { messages, openProject } from './testing.ts';
 
 const MAX_CLIPS = 40;
 
-/** After each step the live document can be saved and is settled; undo and redo lead exactly there and back. */
+/**
+ * The live document takes every edit that the document's own rules allow. After each it can be saved and is settled; undo and
+ * redo lead exactly there and back.
+ */
 async function workAtRandom(seed: number, steps: number): Promise<number> {
   const random = randomSource(seed);
   const names = Object.keys(edits);
@@ -20,10 +23,10 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
   for (let step = 0; step < steps; step++) {
     const name = session.state.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(names);
     const told = `seed ${seed}, step ${step}: ${name}`;
-    const before = snapshot();
     const edited = clone(session.state);
     try {
       edits[name]!(edited, random);
+      assertScenes(edited);
     } catch {
       continue;
     }
@@ -34,10 +37,7 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
       session.state = edited;
       finishEdit();
       savable(session.state);
-      if (messages.length) {
-        expect(same(snapshot(), before), messages[0]).toBe(true);
-        continue;
-      }
+      expect(messages).toEqual([]);
       const count = session.history.length;
       commit();
       expect(session.history.length, 'a second commit found something to record').toBe(count);

@@ -13,7 +13,8 @@ export function prepareTimeline(project: Project = session.state): void {
   const { fps } = project;
   project.output ??= { start: 0, end: project.durationInFrames / fps };
   const outputEnd = project.output.end;
-  let contentEnd = outputEnd;
+  // Scenes can lie behind all clips, where the next ones are to go.
+  let contentEnd = Math.max(outputEnd, ...(project.scenes ?? []).map((scene) => scene.end));
   const ends = new Map<string, number>();
   for (const clip of project.layers) {
     clip.timing ??= { start: 0, end: null };

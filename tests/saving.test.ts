@@ -176,6 +176,23 @@ test('an edit made while an outside change comes in wins, and the other value ca
   await says(page, '충돌을 처리하지 못했습니다: 이 항목은 그사이 프로젝트에서 지워졌습니다.');
 });
 
+test('undoing both an edit and the outside change that came in beside it is saved', async () => {
+  const { service, page } = await open();
+  // Nothing is saved before the test says so.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await intercept(page, service, 'GET project', async (route) => {
+    await page.click('#flipX');
+    await route.continue();
+  });
+  await patch(service, [place('a', { x: -50 })], '--no-wait');
+  await says(page, '외부 변경을 반영했습니다.');
+  await page.click('#undo');
+  await page.click('#undo');
+  await page.clock.resume();
+  await eventually(() => expect(placeOnDisk(service, 'a')!.x).toBe(-300));
+  expect(placeOnDisk(service, 'b')!.flipX).toBeFalsy();
+});
+
 test('saving goes on after a look at the disk has failed, and after a program has broken the file', async () => {
   const { service, page } = await open();
   await intercept(page, service, 'GET revision', (route) => route.abort());

@@ -26,6 +26,7 @@ import {
   recordApplied,
   resetHistory,
 } from '../session/history/history.ts';
+import { currentEntry } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { openLap, startOpenLaps } from '../session/open-laps.ts';
 import { panels } from '../session/panels.ts';
@@ -301,7 +302,8 @@ async function reload(b: Bridge): Promise<void> {
   b.behind = true;
   if (!(await mergeIntoLive(b, incoming))) return;
   takeOver(b, { document, version, incoming });
-  if (projectEqual(liveDocument(), incoming)) markSaved();
+  // With unsaved edits no step is on the disk as it is, the last saved one neither: that lacks what came.
+  markSaved(projectEqual(liveDocument(), incoming) ? currentEntry() : null);
   panels.agentActivity?.note(t('외부 변경을 반영했습니다.'));
   status(t('외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.'));
   await finish(b, { initial: false });

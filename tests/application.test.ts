@@ -73,6 +73,19 @@ test('a new project opens from the start window, saves when it closes, and is re
   expect(started.application.takeStart({ arguments: [file], folder: desk.folder })).toBe(false);
 });
 
+test('closing the start window as it appears ends the application', async () => {
+  const hasty = await createDesk({
+    opened: (window) =>
+      new Promise((closed) => {
+        window.on('closed', closed);
+        window.destroy();
+      }),
+  });
+  const { application } = await hasty.start();
+  await expect(application.ended).resolves.toEqual({ relaunch: null });
+  await hasty.close();
+});
+
 test('projects of a command line open once each, and only editors may ask for their secrets', async () => {
   const folder = projectFolder('Summer', { layers: [{ id: 'a', src: 'a.png' }] });
   writeFileSync(join(folder, 'a.png'), picture('a'));

@@ -37,9 +37,11 @@ const PATIENCE_MS = 60_000;
 export interface DeskOptions extends Pick<ApplicationOptions, 'models'> {
   /** More switches for the browser. */
   switches?: string[];
+  /** What happens to each window before the main process gets hold of it. */
+  opened?(window: HostWindow): Promise<void>;
 }
 
-export async function createDesk({ models, switches = [] }: DeskOptions = {}): Promise<Desk> {
+export async function createDesk({ models, switches = [], opened }: DeskOptions = {}): Promise<Desk> {
   const folder = mkdtempSync(join(tmpdir(), 'desk-'));
   // A copy, since somebody may build again meanwhile.
   const built = join(folder, 'built');
@@ -73,6 +75,7 @@ export async function createDesk({ models, switches = [] }: DeskOptions = {}): P
     host.openWindow = async (kind, options) => {
       const window = await openWindow(kind, options);
       windows.push({ kind, window });
+      await opened?.(window);
       return window;
     };
     const started: Omit<StartedApplication, 'application'> = {

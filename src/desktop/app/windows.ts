@@ -52,10 +52,14 @@ export function createWindows({ host, chrome, diagnostics, log, onLastClosed }: 
     });
     window.on('closed', () => {
       windows.delete(window);
-      // Whoever else hears of this may open another one.
-      setImmediate(() => {
-        if (windows.size === 0 && openingCount === 0) onLastClosed();
-      });
+      endIfNoneIsLeft();
+    });
+  }
+
+  function endIfNoneIsLeft(): void {
+    // Whoever else hears of this may open another one.
+    setImmediate(() => {
+      if (windows.size === 0 && openingCount === 0) onLastClosed();
     });
   }
 
@@ -86,6 +90,7 @@ export function createWindows({ host, chrome, diagnostics, log, onLastClosed }: 
       // It may be closing at this very moment.
       log(`${kind} window: ${errorMessage(error)}`);
       single.delete(kind);
+      endIfNoneIsLeft();
     }
   }
 

@@ -198,6 +198,25 @@ test('a window that nobody asked for closes, and its keys do nothing', async () 
   expect([await isLeftToBrowser('KeyT'), await isLeftToBrowser('KeyC')]).toEqual([false, true]);
 });
 
+test('a window that the person closes as it appears is a closed window', async () => {
+  const { session } = (await openPage()) as ChromiumWindow;
+  let delay = 0;
+  session.on(({ method, params }) => {
+    if (method !== 'Target.targetCreated' || !params.targetInfo.url.includes('/editor?')) return;
+    const { targetId } = params.targetInfo;
+    setTimeout(() => session.send('Target.closeTarget', { targetId }), delay);
+  });
+  await session.send('Target.setDiscoverTargets', { discover: true });
+  // Each time it has got further.
+  for (delay of [0, 10, 20, 40, 80, 160]) {
+    const window = await host.openWindow('editor', { title: 'Editor' });
+    const closed = new Promise((resolve) => window.on('closed', resolve));
+    await window.load('app://vimbrel/page').catch(() => {});
+    await closed;
+    expect(window.isClosed).toBe(true);
+  }
+});
+
 test('a window that was made too small grows again', async () => {
   const window = await openPage();
   const { session } = window as ChromiumWindow;

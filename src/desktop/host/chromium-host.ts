@@ -7,7 +7,7 @@ import { isIntegerIn, isRecord } from '#core/base/checks.ts';
 import { errorCode, errorMessage } from '../system/request-error.ts';
 import { type ScreenArea, USUAL_SCREEN, writePreferences } from './browser-preferences.ts';
 import { type ChromiumProcess, type Ending, startChromium } from './chromium-process.ts';
-import { type ChromiumWindow, type PageMessage, prepareWindow } from './chromium-window.ts';
+import { type ChromiumWindow, createWindow, type PageMessage } from './chromium-window.ts';
 import { createDialogs, dialogWindows } from './dialogs.ts';
 import type { Asker, Dialogs, Host, HostApplication, PageObject, WindowOptions } from './host.ts';
 import { type LoopbackServer, serveLoopback } from './loopback-server.ts';
@@ -38,6 +38,12 @@ const SCREEN =
 const START_ATTEMPTS = 20;
 const START_PAUSE_MS = 250;
 
+interface AwaitedWindow {
+  readonly hidden: boolean;
+  resolve(window: ChromiumWindow): void;
+  reject(reason: unknown): void;
+}
+
 interface PageRequest {
   id: number;
   name: string;
@@ -50,7 +56,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   const isFirstRun = !memory.isKnown;
   const windows = new Map<string, ChromiumWindow>();
   /** Windows that were asked for, by the address they open with. */
-  const awaited = new Map<string, { hidden: boolean; resolve(window: ChromiumWindow): void }>();
+  const awaited = new Map<string, AwaitedWindow>();
   /** The names of empty windows that pages are just opening. */
   const popupNames: string[] = [];
   let application: HostApplication;
@@ -92,8 +98,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       void started.ended.then(onEnded);
       devTools.on(({ method, params }) => {
         if (method === 'Target.attachedToTarget') {
-          // A window that closes while it is being prepared has nobody left to tell.
-          addWindow(started, params).catch(() => {});
+          addWindow(started, params).catch((error) => awaited.get(params.targetInfo.url)?.reject(error));
         } else if (method === 'Target.detachedFromTarget') {
           removeWindow(String(params.targetId));
         }
@@ -129,7 +134,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       return;
     }
     const script = pageScript({ origins, menu: application.menu, page: opener ? null : application.page });
-    const window = await prepareWindow({
+    const window = createWindow({
       ...{ devTools, targetId, sessionId, origins, script, onMessage },
       theme: application.theme,
       hidden: awaited.get(url)?.hidden ?? false,
@@ -143,13 +148,24 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
       else if (method === 'Page.frameNavigated' && !params.frame.parentId) void files.forget(window);
     });
     for (const end of ['gone', 'closed'] as const) window.on(end, () => void files.forget(window));
-    if (opener) {
+    await unlessClosed(window, async () => {
+      await window.prepare();
       // Its document exists already: the page that opened it may be filling it.
-      await window.session.send('Runtime.evaluate', { expression: script });
-    }
-    if (waitingForDebugger) await window.session.send('Runtime.runIfWaitingForDebugger');
+      if (opener) await window.session.send('Runtime.evaluate', { expression: script });
+      if (waitingForDebugger) await window.session.send('Runtime.runIfWaitingForDebugger');
+    });
     if (opener) opener.emit('popup', { window, name: popupNames.shift() ?? '' });
     else awaited.get(url)?.resolve(window);
+  }
+
+  /** What a window refuses because the person closes it is no failure: whoever opened it hears of its closing. */
+  async function unlessClosed(window: ChromiumWindow, work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (await window.exists()) throw error;
+      window.closed();
+    }
   }
 
   function removeWindow(targetId: string): void {
@@ -187,20 +203,21 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   async function openWindow(kind: string, { title, hidden = false }: WindowOptions): Promise<ChromiumWindow> {
     // The browser remembers places by path, so the number that tells windows apart stands behind it.
     const address = `http://localhost:${server.port}/${kind}?${new URLSearchParams({ title, window: String(++lastWindow) })}`;
-    const opened = new Promise<ChromiumWindow>((resolve) => {
-      awaited.set(address, { hidden, resolve });
+    const opened = new Promise<ChromiumWindow>((resolve, reject) => {
+      awaited.set(address, { hidden, resolve, reject });
     });
     try {
       const { openWindow: open, ended } = await running();
       const failed = ended.then(({ reason }) => Promise.reject(new Error(`The browser ${reason}`)));
-      await Promise.race([open(address), failed]);
-      const window = await Promise.race([opened, failed]);
-      memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });
-      if (isFirstRun) await window.centerOn(memory.screen);
-      const look = application.windows[kind]!;
-      const least = look.fixed ? look : look.least;
-      if (least) window.keepAtLeast(least);
-      await window.setBackground(look.background);
+      const [window] = await Promise.race([Promise.all([opened, open(address)]), failed]);
+      await unlessClosed(window, async () => {
+        memory.store({ screen: (await window.evaluate(SCREEN)) as ScreenArea });
+        if (isFirstRun) await window.centerOn(memory.screen);
+        const look = application.windows[kind]!;
+        const least = look.fixed ? look : look.least;
+        if (least) window.keepAtLeast(least);
+        await window.setBackground(look.background);
+      });
       return window;
     } finally {
       awaited.delete(address);

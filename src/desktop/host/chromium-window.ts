@@ -41,6 +41,10 @@ export interface PageMessage {
 
 export interface ChromiumWindow extends HostWindow {
   readonly session: DevToolsSession;
+  /** The browser halts the new page until this has prepared it. */
+  prepare(): Promise<void>;
+  /** Asks the browser, which may be late in telling that it has closed the window. */
+  exists(): Promise<boolean>;
   setTheme(theme: ThemeChoice): void;
   /** Says something to the page's side of the host. */
   tell(kind: string, value: unknown): void;
@@ -52,11 +56,10 @@ export interface ChromiumWindow extends HostWindow {
 
 let lastId = 0;
 
-/** The browser halts the new page until this has prepared it. */
-export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow> {
+export function createWindow(setup: WindowSetup): ChromiumWindow {
   const { devTools, targetId, sessionId } = setup;
   const session = devTools.session(sessionId);
-  const bounds = await windowBounds(devTools, targetId);
+  const bounds = windowBounds(devTools, targetId);
   const id = ++lastId;
   const listeners = new Map<string, ((value: never) => void)[]>();
   let { theme } = setup;
@@ -128,17 +131,30 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
   });
   const droppedFiles = resolveDroppedFiles(session);
 
-  if (setup.centerOn) await bounds.centerOn(setup.centerOn);
-  if (setup.hidden) {
-    await bounds.setState('minimized');
-    // The page believes it is seen: it draws frames and seeks in films as if it were.
-    await send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  async function prepare(): Promise<void> {
+    if (setup.centerOn) await bounds.centerOn(setup.centerOn);
+    if (setup.hidden) {
+      await bounds.setState('minimized');
+      // The page believes it is seen: it draws frames and seeks in films as if it were.
+      await send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    }
+    await Promise.all([
+      send('Page.enable'),
+      // Bindings reach no document without it.
+      send('Runtime.enable'),
+      send('Runtime.addBinding', { name: BINDING }),
+      send('Page.addScriptToEvaluateOnNewDocument', { source: setup.script }),
+      emulateTheme(),
+    ]);
   }
 
   const window: ChromiumWindow = {
-    id,
-    session,
-    emit,
+    ...{ id, session, prepare, emit },
+    exists: () =>
+      devTools.send('Target.getTargetInfo', { targetId }).then(
+        () => true,
+        () => false,
+      ),
     get isClosed() {
       return isClosed;
     },
@@ -150,6 +166,8 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
     },
     on(name, listener) {
       listeners.set(name, [...(listeners.get(name) ?? []), listener]);
+      // A person can close a window before whoever opened it listens.
+      if (name === 'closed' && isClosed) queueMicrotask(() => listener(undefined as never));
     },
     async load(address) {
       const ready = new Promise<void>((resolve) => {
@@ -227,6 +245,7 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
       if (isClosed) return;
       isClosed = true;
       clearInterval(heartbeat);
+      loaded?.();
       emit('closed', undefined);
     },
   };
@@ -268,14 +287,5 @@ export async function prepareWindow(setup: WindowSetup): Promise<ChromiumWindow>
     isHung = false;
   }, HEARTBEAT_MS);
   heartbeat.unref();
-
-  await Promise.all([
-    send('Page.enable'),
-    // Bindings reach no document without it.
-    send('Runtime.enable'),
-    send('Runtime.addBinding', { name: BINDING }),
-    send('Page.addScriptToEvaluateOnNewDocument', { source: setup.script }),
-    emulateTheme(),
-  ]);
   return window;
 }

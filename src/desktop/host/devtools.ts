@@ -16,7 +16,7 @@ export type DevToolsEvent = {
 }[keyof Events];
 
 export interface DevToolsSession {
-  /** Rejects with the browser's reason, also when it ends before it has answered. */
+  /** Rejects with the browser's reason, also when it ends or the page closes before it has answered. */
   send<Method extends keyof Commands>(
     method: Method,
     ...params: Commands[Method]['paramsType']
@@ -39,6 +39,7 @@ interface Message {
 }
 
 interface Waiting {
+  readonly sessionId: string | undefined;
   resolve(result: never): void;
   reject(error: Error): void;
 }
@@ -54,13 +55,23 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
     if (id === undefined) {
       const event = { method, params } as DevToolsEvent;
       for (const listener of listeners.get(sessionId) ?? []) listener(event);
-      if (event.method === 'Target.detachedFromTarget') listeners.delete(event.params.sessionId);
+      if (event.method === 'Target.detachedFromTarget') endSession(event.params.sessionId);
       return;
     }
     const asked = waiting.get(id);
     waiting.delete(id);
     if (error) asked?.reject(new Error(error.message));
     else asked?.resolve(result as never);
+  }
+
+  /** The browser answers nothing more for a page that has closed. */
+  function endSession(ended: string): void {
+    listeners.delete(ended);
+    for (const [id, { sessionId, reject }] of waiting) {
+      if (sessionId !== ended) continue;
+      waiting.delete(id);
+      reject(new Error('The page has closed'));
+    }
   }
 
   const parts: Buffer[] = [];
@@ -87,7 +98,7 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
       const id = ++lastId;
       toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
       return new Promise((resolve, reject) => {
-        waiting.set(id, { resolve, reject });
+        waiting.set(id, { sessionId, resolve, reject });
       });
     },
     on(listener) {

@@ -55,7 +55,7 @@ export interface HostWindow {
   readonly isClosed: boolean;
   readonly isFullscreen: boolean;
   readonly title: string;
-  /** Settles once the page has loaded. */
+  /** Settles once the page has loaded, or the window has closed. */
   load(address: string): Promise<void>;
   reload(): void;
   /** Brings the window before all others, whatever state it is in. */
@@ -66,6 +66,7 @@ export interface HostWindow {
   holdOpen(onLeave: (wish: 'close' | 'reload') => void): void;
   /** A window that isn't enabled takes no key and no pointer. */
   setEnabled(isEnabled: boolean): Promise<void>;
+  /** Who listens for the closing of a window that has closed already hears of it too. */
   on<Name extends keyof WindowEvents>(name: Name, listener: (value: WindowEvents[Name]) => void): void;
   /** Tells the page a notice, to which it listens through the bridge. */
   notify(name: string, value?: unknown): void;
@@ -198,6 +199,7 @@ export interface Host {
   /** The system's languages, the preferred one first. */
   languages(): string[];
   start(application: HostApplication): Promise<void>;
+  /** The person may have closed it by then. */
   openWindow(kind: string, options: WindowOptions): Promise<HostWindow>;
   setTheme(theme: ThemeChoice): void;
   gpu(): Promise<{ devices: unknown[]; features: unknown }>;

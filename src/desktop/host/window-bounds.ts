@@ -24,11 +24,17 @@ export interface WindowBounds {
   resized(): void;
 }
 
-export async function windowBounds(devTools: DevTools, targetId: string): Promise<WindowBounds> {
-  const { windowId } = await devTools.send('Browser.getWindowForTarget', { targetId });
+export function windowBounds(devTools: DevTools, targetId: string): WindowBounds {
+  const found = devTools.send('Browser.getWindowForTarget', { targetId });
+  // Whoever asks for the bounds of a window that has closed hears of it then.
+  found.catch(() => {});
   /** An answer names all of them; only a request may leave some out. */
-  const get = async () => (await devTools.send('Browser.getWindowBounds', { windowId })).bounds as Bounds;
+  async function get(): Promise<Bounds> {
+    const { windowId } = await found;
+    return (await devTools.send('Browser.getWindowBounds', { windowId })).bounds as Bounds;
+  }
   async function set(bounds: Partial<Bounds>): Promise<void> {
+    const { windowId } = await found;
     await devTools.send('Browser.setWindowBounds', { windowId, bounds });
   }
   let least: WindowSize = { width: 0, height: 0 };

@@ -86,10 +86,15 @@ export function listFolders(paths: readonly string[]): void {
 
 /** Gives a folder of the document another path, with everything in it. Throws like `listFolders`. */
 export function relocateFolder(from: string, to: string): void {
+  moveContents(from, to, withAbove([to]));
+}
+
+/** The same for a folder that the library shows only while something lies in it. */
+export function moveContents(from: string, to: string, listed: readonly string[] = []): void {
   const { state } = session;
   const follow = (path: string) => remapAssetFolder(path, from, to);
   const moved = assets().map((asset) => (asset.folder ? { ...asset, folder: follow(asset.folder) } : asset));
-  state.assetFolders = savableFolders([...(state.assetFolders ?? []).map(follow), ...withAbove([to])], moved);
+  state.assetFolders = savableFolders([...(state.assetFolders ?? []).map(follow), ...listed], moved);
   for (const asset of assets()) if (asset.folder) asset.folder = follow(asset.folder);
 }
 

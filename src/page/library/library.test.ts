@@ -178,6 +178,13 @@ test('a renamed scene takes its folder along, past one of the same name', () => 
   expect(session.state.assets[0]).toMatchObject({ name: 'Outro', scenePath: 'scene/Outro-2' });
   expect(session.state.assets[2]!.folder).toBe('scene/Outro-2/assets');
   expect(libraryFolders()).toEqual(['scene', 'scene/Outro-2', 'scene/Outro-2/assets']);
+
+  // With a longer folder name, no document could hold the path of what lies deep in it.
+  session.state.assets[2]!.folder = `scene/Outro-2/${'deep/'.repeat(15)}end`;
+  const long = 'L'.repeat(110);
+  setAssetName('Intro', long);
+  expect(session.state.assets[0]).toMatchObject({ name: long, scenePath: 'scene/Outro-2' });
+  savable(session.state);
 });
 
 describe('menus', () => {

@@ -3,12 +3,12 @@ import { freeSceneFolder, sceneAssetName } from '#core/document/scenes/scene-fol
 import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { remapAssetFolder } from '#core/media/asset-browsing.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { finishLibraryEdit } from './library-edit.ts';
+import { moveContents } from './library-folders.ts';
 
 const MAX_NAME = 150;
 
@@ -41,15 +41,14 @@ export function setAssetName(id: string, text: string): boolean {
 }
 
 function renameScene(scene: Asset, text: string, assets: readonly Asset[]): void {
-  const name = sceneAssetName(text);
-  const others = assets.filter((asset) => asset !== scene);
+  scene.name = sceneAssetName(text);
   const { scenePath: from } = scene;
-  const to = freeSceneFolder(name, others);
-  scene.name = name;
-  scene.scenePath = to;
-  if (!from) return;
-  const follow = (path: string) => remapAssetFolder(path, from, to);
-  for (const asset of assets) if (asset.folder) asset.folder = follow(asset.folder);
-  const { state } = session;
-  if (state.assetFolders) state.assetFolders = state.assetFolders.map(follow);
+  const others = assets.filter((asset) => asset !== scene);
+  const to = freeSceneFolder(scene.name, others);
+  try {
+    if (from) moveContents(from, to);
+    scene.scenePath = to;
+  } catch {
+    // Paths have a greatest length. What lies deep below the folder would pass it, so the folder keeps its name.
+  }
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/formats/package.ts';
-import { mediaType, registerMedia } from '#core/media/media-store.ts';
+import { mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
+import { RECORDED } from '#core/media/testing/recorded-card.ts';
+import { checkMedia } from '../media/decode.ts';
 import { completeSavedProject } from './complete-project.ts';
 
 test('clips in the short form get what the editor needs; a complete document stays itself', async () => {
@@ -29,3 +31,17 @@ test('clips in the short form get what the editor needs; a complete document sta
   const step = await completeSavedProject(short);
   expect(step.layers![0]!.src).toBe(completed.layers![0]!.src);
 });
+
+test.each([{}, { durationInFrames: 90 }])(
+  'a film and its sound may lie on two tracks, in %j',
+  async (more) => {
+    const [, { name }] = RECORDED[0]!;
+    const bytes = await (await fetch(`/recorded/${name}`)).arrayBuffer();
+    const film = registerMedia(new Blob([bytes], { type: 'video/mp4' }));
+    const layers = [{ id: 'film', src: film }, { src: soundOf(film) }];
+    const completed = await completeSavedProject({ layers, ...more } as unknown as StoredProject);
+    const project = normalizeProject(completed as { layers: unknown[] });
+    await checkMedia(project);
+    expect(project.layers.map(({ src }) => mediaType(src))).toEqual(['audio/mp4', 'video/mp4', 'audio/mp4']);
+  },
+);

@@ -1,6 +1,7 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { isTimedSource } from '#core/document/playback.ts';
 import type { Layer } from '#core/document/types.ts';
 import { mapSources, type StoredProject } from '#core/formats/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
@@ -28,8 +29,8 @@ export async function completeSavedProject(document: StoredProject): Promise<Sto
   return completed;
 }
 
-function isShort({ src, text, group, shape, lamp }: Partial<Layer>): boolean {
-  return !src && !!(text || group || shape || lamp);
+function isShort({ src, text, group, shape, lamp, video }: Partial<Layer>): boolean {
+  return src ? isTimedSource(src) && !video?.duration : !!(text || group || shape || lamp);
 }
 
 /** By file: a document and its undo steps play the same media, and would differ in all of them otherwise. */

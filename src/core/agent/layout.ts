@@ -2,10 +2,10 @@
 import { clipTrackId } from '../document/clips.ts';
 import type { Layer, Size } from '../document/types.ts';
 import type { StoredProject } from '../formats/package.ts';
-import { applyMatrix, identity, multiply } from '../frame/matrix.ts';
+import { applyMatrix, identity, type Matrix, multiply } from '../frame/matrix.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import { childSceneMatrix } from '../frame/scene-tree.ts';
-import type { FrameScene, Matrix, SceneLayer } from '../frame/types.ts';
+import type { FrameScene, SceneLayer } from '../frame/types.ts';
 import { openedDocument } from './stored-documents.ts';
 
 export type Box = [left: number, top: number, right: number, bottom: number];

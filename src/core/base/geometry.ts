@@ -26,3 +26,6 @@ export function union(a: Rect, b: Rect): Rect {
     height: Math.max(a.y + a.height, b.y + b.height) - y,
   };
 }
+
+/** A window of a texture in fractions of its size; it may reach past the picture. */
+export type UvWindow = [u: number, v: number, width: number, height: number];

@@ -2,8 +2,9 @@
  * The contract between a project service and its editor: what the service's routes answer, and what it tells unasked.
  * Agents' commands and their answers are in agent/types.ts.
  */
+
 import type { AgentContext } from '../agent/types.ts';
-import type { Size } from '../document/types.ts';
+import type { LocalProbe } from '../media/types.ts';
 
 /**
  * `folder`: a folder served in place. `archive`: a single-file project served from a work copy and written back on every
@@ -101,34 +102,6 @@ export interface MediaIdentity {
 export interface FileProbe {
   size: number;
   type: string;
-}
-
-/** The coded size; `rotation` says how it is turned for display. */
-export interface LocalVideoFacts extends Size {
-  codec: string;
-  /** The grid on which its pictures stand; 0 when unknown. */
-  fps: number;
-  /** Every step of the rate has a picture. */
-  steady: boolean;
-  pixelFormat: string | null;
-  /** Degrees. */
-  rotation: number;
-  squarePixels: boolean;
-  /** How much wider than high a pixel is. */
-  pixelShape: number;
-  /** The colour matrix as FFmpeg names it, null when the file doesn't say. */
-  matrix: string | null;
-  /** Made for screens that are brighter than usual. */
-  isHdr: boolean;
-}
-
-/** What FFmpeg tells about a media file. */
-export interface LocalProbe {
-  /** Seconds, 0 when unknown. */
-  duration: number;
-  video: LocalVideoFacts | null;
-  audio: { codec: string; mono: boolean } | null;
-  alpha: boolean;
 }
 
 /** A file that the editor can play. */

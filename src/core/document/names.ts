@@ -4,7 +4,8 @@ import { isNumberIn, isRecord } from '../base/checks.ts';
 import { names as texts } from '../language/catalogs/names.ts';
 import { locale } from '../language/i18n.ts';
 import type { LanguageCode } from '../language/locales.ts';
-import type { NameFields, NameOrigin, Project } from './types.ts';
+import type { NameFields, NameOrigin } from './name-types.ts';
+import type { Project } from './types.ts';
 
 /** Where a label takes its argument; none takes more than one. */
 const ARGUMENT = '{0}';

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { rememberAlpha } from '../graphics/alpha-geometry.ts';
+import { reframeProject } from './edits/resize-canvas.ts';
 import {
   layerBounds,
   lockAspect,
   normalizePlacement,
   placementTransform,
-  reframeProject,
   resizePlacement,
   selectionBounds,
   snapDragEdge,

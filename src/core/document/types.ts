@@ -1,7 +1,7 @@
 /** The records of a project document. Optional fields are left out rather than stored at their defaults. */
+
 import type { Rect, Size } from '../base/geometry.ts';
 import type {
-  BlendMode,
   BrushMask,
   ClipLight,
   Corners,
@@ -16,24 +16,10 @@ import type {
   TimeRange,
   TransitionIn,
 } from '../effects/types.ts';
-import type { AlphaSelection, ShapeRecord, Sprite, TextRecord } from '../graphics/types.ts';
+import type { AlphaSelection, BlendMode, ShapeRecord, Sprite, TextRecord } from '../graphics/types.ts';
+import type { NameFields } from './name-types.ts';
 
 export type { Rect, Size };
-
-/** Where a generated name came from, so that it follows the language. */
-export interface NameOrigin {
-  key: string;
-  args: (string | number | NameOrigin)[];
-  /** The text the origin was last rendered to. */
-  rendered?: string;
-}
-
-export interface NameFields {
-  name: string;
-  /** The name is a person's and stays as it is in every language. */
-  nameCustom?: true;
-  autoName?: NameOrigin;
-}
 
 export interface Placement {
   /** Canvas pixels from the canvas centre to the clip's centre. */

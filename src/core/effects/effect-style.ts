@@ -1,8 +1,8 @@
 /** How one effect fades and moves a picture at one frame of its range. */
 
+import { ease } from '../base/easing.ts';
 import { entrySide, zoomRange } from './effect-defaults.ts';
 import { normalizeEffect, transitionDirections } from './effects.ts';
-import { ease } from './motion/animation.ts';
 import type { Effect, EffectStyle, PresetId } from './types.ts';
 
 interface Pose {

@@ -1,15 +1,15 @@
 /** The presets, the choices their parameters offer, and the one check of an effect record. */
 import { givenFields, isId, isNumberIn, isRecord } from '../base/checks.ts';
+import { type CurveName, ease } from '../base/easing.ts';
 import { SPRITE_MODES } from '../graphics/sprite.ts';
 import { isColor } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
 import { FX_LIMITS, FX_TYPES } from '../sound/audio-fx.ts';
 import { normalizeLightEffect, wholeTurn } from './looks/light.ts';
-import { ease, MAX_KEY_TIME, MAX_VIEW_KEYS, normalizeAnimation } from './motion/animation.ts';
+import { MAX_KEY_TIME, MAX_VIEW_KEYS, normalizeAnimation } from './motion/animation.ts';
 import { normalizeExtended } from './motion/extended-motion.ts';
 import type {
   AudioPresetId,
-  CurveName,
   Effect,
   EntryAnimation,
   EntryMotion,

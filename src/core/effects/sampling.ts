@@ -2,6 +2,8 @@
  * One clip at one frame of the project: whether it shows, and how. A pure function of the document and the
  * frame, so that playing, seeking and exporting in any order give the same picture.
  */
+
+import { ease } from '../base/easing.ts';
 import { clipTrackId } from '../document/clips.ts';
 import { playedStretch } from '../document/playback.ts';
 import { indexed, trackById } from '../document/project-index.ts';
@@ -12,7 +14,7 @@ import { rangeStyleOf, styleOf } from './effect-style.ts';
 import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './looks/chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './looks/color-grade.ts';
 import { lightFrame } from './looks/light.ts';
-import { animatedValue, ease } from './motion/animation.ts';
+import { animatedValue } from './motion/animation.ts';
 import { viewStateAt } from './motion/frame-zoom.ts';
 import {
   momentOf,

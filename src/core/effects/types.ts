@@ -1,6 +1,7 @@
 /** The records of what moves, lights, masks and colours a clip, and of a clip's sample at one frame. */
+import type { CurveName } from '../base/easing.ts';
 import type { Point } from '../base/geometry.ts';
-import type { NameFields } from '../document/types.ts';
+import type { NameFields } from '../document/name-types.ts';
 import type { SpriteMode } from '../graphics/types.ts';
 import type {
   ChromaKey,
@@ -61,8 +62,6 @@ export type PresetId =
   | 'light'
   | 'none';
 
-/** How a value travels from one point in time to the next. */
-export type CurveName = 'linear' | 'smooth' | 'easeIn' | 'easeOut';
 export type EntryMotion = 'none' | 'slide' | 'pop';
 export type EntryAnimation = EntryMotion | 'fade';
 export type SlideDirection =
@@ -434,3 +433,6 @@ export interface LayerSample {
   light: LightSample | null;
   lights: readonly LightSample[];
 }
+
+/** The settings of a focus clip: always a blur effect in focus mode. */
+export type FocusEffect = Effect & { preset: 'blur'; blurMode: 'focus' };

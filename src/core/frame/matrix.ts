@@ -1,6 +1,8 @@
 /** Affine matrices between boxes and stages, y downwards. */
-import type { Point } from '../effects/types.ts';
-import type { Matrix } from './types.ts';
+import type { Point } from '../base/geometry.ts';
+
+/** [a, b, c, d, e, f] maps (x, y) to (a·x + c·y + e, b·x + d·y + f). */
+export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
 
 export function identity(): Matrix {
   return [1, 0, 0, 1, 0, 0];

@@ -8,9 +8,9 @@ import { shadowStyle } from '../effects/looks/shadow.ts';
 import type { LightSample, Point } from '../effects/types.ts';
 import { cachedContour } from '../graphics/alpha-geometry.ts';
 import type { Paint, ShapeRecord } from '../graphics/types.ts';
-import { applyMatrix, identity, inverseAffine, multiply } from './matrix.ts';
+import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from './matrix.ts';
 import { type CanvasNode, childSceneMatrix, sceneLayerAt } from './scene-tree.ts';
-import type { ContourOutline, FrameScene, Matrix, SceneLayer } from './types.ts';
+import type { ContourOutline, FrameScene, SceneLayer } from './types.ts';
 
 /** Completes a scene in place. */
 export function finishScene(scene: FrameScene, project: Project): FrameScene {

@@ -1,6 +1,7 @@
 /** Finding one's way in a frame's tree of nodes. */
-import { identity, multiply } from './matrix.ts';
-import type { FrameScene, Matrix, SceneLayer } from './types.ts';
+
+import { identity, type Matrix, multiply } from './matrix.ts';
+import type { FrameScene, SceneLayer } from './types.ts';
 
 /** Every node, each followed by those inside it. */
 export function sceneLayers(scene: FrameScene): SceneLayer[] {

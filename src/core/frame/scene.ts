@@ -2,6 +2,8 @@
  * Turns a project and one of its frames into the tree of nodes that the compositor draws. The preview, exports,
  * thumbnails and the stage's tools all read the same tree, so what one shows the others do.
  */
+
+import type { UvWindow } from '../base/geometry.ts';
 import { frameWindow, groupFrame } from '../document/groups/group-frame.ts';
 import { groupParent } from '../document/groups/group-model.ts';
 import { layerBounds, normalizePlacement, placementTransform } from '../document/placement.ts';
@@ -24,18 +26,10 @@ import { type DeformedMesh, pinMeshAt } from '../effects/warp/pin-deform.ts';
 import { surfaceBounds } from '../effects/warp/surface-warp.ts';
 import { spriteWindow } from '../graphics/sprite.ts';
 import { countValue, revealWords } from '../graphics/text/text-reveal.ts';
-import { identity, multiply, parseTransform, translate } from './matrix.ts';
+import { identity, type Matrix, multiply, parseTransform, translate } from './matrix.ts';
 import { finishScene } from './scene-finish.ts';
-import { trailNodes } from './trails.ts';
-import type {
-  FrameScene,
-  Matrix,
-  SceneGrade,
-  SceneLayer,
-  SceneWarp,
-  UvWindow,
-  ViewOverride,
-} from './types.ts';
+import { type PastStages, trailNodes } from './trails.ts';
+import type { FrameScene, SceneGrade, SceneLayer, SceneWarp, ViewOverride } from './types.ts';
 
 /**
  * Camera windows that an editor shows in place of the sampled ones, by clip. Set only while the stage's own scene is built:
@@ -55,12 +49,9 @@ export function sceneFrame(project: Project, frame: number, parent?: string): Fr
   });
 }
 
-export interface SceneBuilder {
-  project: Project;
+interface SceneBuilder extends PastStages {
   /** One stage at a frame; past copies of clips are added only with `trails`. */
   level(frame: number, parent: string | undefined, trails: boolean): FrameScene;
-  /** A stage as it was, finished and without past copies of its own. Built once for all who ask. */
-  past(frame: number, parent: string | undefined): FrameScene;
 }
 
 function createBuilder(project: Project): SceneBuilder {

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { cornerHomography } from '../effects/warp/corner-pin.ts';
+import type { Matrix } from './matrix.ts';
 import { shapeExtent, shapeLooks } from './shape-pixels.ts';
-import type { Matrix, SceneLayer } from './types.ts';
+import type { SceneLayer } from './types.ts';
 
 const shape = { width: 100, height: 50 };
 const content = { x: 0, y: 0, width: 100, height: 50 };

@@ -7,7 +7,8 @@ import type { Rect, Size } from '../document/types.ts';
 import type { LightStyle, ShadowStyle } from '../effects/types.ts';
 import { cornerPoints, project } from '../effects/warp/corner-pin.ts';
 import type { PathPoint } from '../graphics/types.ts';
-import type { Matrix, SceneBlur, SceneLayer } from './types.ts';
+import type { Matrix } from './matrix.ts';
+import type { SceneBlur, SceneLayer } from './types.ts';
 
 /** Shape pixels for each stage pixel of the node's content, across and down. */
 export function shapeScale({ content }: Pick<SceneLayer, 'content'>, shape: Size): PathPoint {

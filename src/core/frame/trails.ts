@@ -1,20 +1,27 @@
 /** Echoes: copies of a clip as it was some frames ago, each fainter than the one after it. */
+import type { Project } from '../document/types.ts';
 import { animatedValue } from '../effects/motion/animation.ts';
 import { rangeFrames } from '../effects/time-range.ts';
 import type { EffectSegment } from '../effects/types.ts';
-import type { SceneBuilder } from './scene.ts';
 import { findNode } from './scene-tree.ts';
-import type { SceneLayer } from './types.ts';
+import type { FrameScene, SceneLayer } from './types.ts';
+
+/** A project whose earlier frames can be asked for. */
+export interface PastStages {
+  project: Project;
+  /** A stage as it was, finished and without past copies of its own. Built once for all who ask. */
+  past(frame: number, parent: string | undefined): FrameScene;
+}
 
 /** The copies of one clip, the oldest first. */
 export function trailNodes(
-  builder: SceneBuilder,
+  { project, past: pastStage }: PastStages,
   clipId: string,
   effects: readonly EffectSegment[],
   frame: number,
   parent: string | undefined,
 ): SceneLayer[] {
-  const { durationInFrames, fps } = builder.project;
+  const { durationInFrames, fps } = project;
   const nodes: SceneLayer[] = [];
   for (const range of effects) {
     const { effect } = range;
@@ -27,7 +34,7 @@ export function trailNodes(
     const step = Math.max(1, Math.round(trailGap * fps));
     for (let copy = trailCount; copy >= 1; copy--) {
       const past = frame - step * copy;
-      const node = past >= start && findNode(builder.past(past, parent), clipId);
+      const node = past >= start && findNode(pastStage(past, parent), clipId);
       if (!node) continue;
       const opacity = node.opacity * strength * trailDecay ** (copy - 1);
       nodes.push({ ...trailNode(node, `#trail-${range.id}-${copy}`), opacity });

@@ -1,7 +1,9 @@
 /** One frame as a tree of things to draw, every look resolved to plain numbers. */
+
+import type { UvWindow } from '../base/geometry.ts';
 import type { Rect, Size } from '../document/types.ts';
+import type { SceneLut } from '../effects/looks/lut.ts';
 import type {
-  BlendMode,
   BlurMode,
   BrushMask,
   ChromaKey,
@@ -10,7 +12,6 @@ import type {
   LampStyle,
   LightSample,
   LightStyle,
-  LutTable,
   Mask,
   Rgb,
   Shadow,
@@ -18,13 +19,8 @@ import type {
   WarpField,
 } from '../effects/types.ts';
 import type { DeformedMesh } from '../effects/warp/pin-deform.ts';
-import type { ShapeRecord, TextRecord } from '../graphics/types.ts';
-
-/** [a, b, c, d, e, f] maps (x, y) to (a·x + c·y + e, b·x + d·y + f). */
-export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
-
-/** A window of a texture in fractions of its size; it may reach past the picture. */
-export type UvWindow = [u: number, v: number, width: number, height: number];
+import type { BlendMode, ShapeRecord, TextRecord } from '../graphics/types.ts';
+import type { Matrix } from './matrix.ts';
 
 export interface SceneWarp {
   /** Box pixels of displacement over a channel's full range. */
@@ -49,22 +45,8 @@ export interface SceneBlur {
   renderPadding?: number;
 }
 
-/** A colour table ready to upload. As JSON it is only its id and size, so that cache keys stay short. */
-export interface SceneLut extends LutTable {
-  id: string;
-}
-
 export interface SceneGrade extends Partial<GradeValues> {
   lut?: SceneLut;
-}
-
-/** The triangles a pinned picture is drawn with. */
-export interface MeshGeometry {
-  /** Box pixels. */
-  positions: [x: number, y: number][];
-  /** Fractions of the whole picture. */
-  uv: [u: number, v: number][];
-  triangles: [number, number, number][];
 }
 
 export interface TintedBand {

@@ -1,6 +1,7 @@
 /** The records of texts, shapes, paints and sprites. Colours are "#rrggbb" and keep the case they came in. */
-import type { Size } from '../document/types.ts';
-import type { BlendMode, CurveName, Point } from '../effects/types.ts';
+
+import type { CurveName } from '../base/easing.ts';
+import type { Point, Size } from '../base/geometry.ts';
 
 export type { Point };
 
@@ -21,6 +22,20 @@ export interface Gradient {
 
 export type TextureName =
   'none' | 'halftone' | 'stripes' | 'grain' | 'crosshatch' | 'gloss' | 'chrome' | 'grid';
+
+export type BlendMode =
+  | 'multiply'
+  | 'screen'
+  | 'overlay'
+  | 'darken'
+  | 'lighten'
+  | 'colorDodge'
+  | 'colorBurn'
+  | 'hardLight'
+  | 'softLight'
+  | 'difference'
+  | 'exclusion'
+  | 'add';
 
 export type FillBlendMode = 'normal' | BlendMode;
 

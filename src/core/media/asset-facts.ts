@@ -1,8 +1,7 @@
 /** What the library tells about its assets. */
 
 import { isAudioSource } from '../document/playback.ts';
-import { isSceneAsset } from '../document/scenes/scene-library.ts';
-import type { Asset, Scene } from '../document/types.ts';
+import type { Asset, Project, Scene } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
 import { assetFile } from './asset-names.ts';
 import { fileSource, mediaSize } from './media-store.ts';
@@ -82,4 +81,10 @@ export function assetMeta(asset: Asset, uses?: number): string {
     uses === undefined ? '' : useText(uses),
   ];
   return parts.filter(Boolean).join(' · ');
+}
+
+export type SceneAsset = Asset & { scene: Project };
+
+export function isSceneAsset(asset: Asset | null | undefined): asset is SceneAsset {
+  return Boolean(asset?.scene);
 }

@@ -4,6 +4,7 @@
  */
 
 import { clone, definedOnly } from '../base/clone.ts';
+import { newId } from '../base/ids.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId, trackKind } from '../document/clips.ts';
 import { countBelow, occupiedTime, overlapEnd } from '../document/edits/occupied-time.ts';
@@ -37,10 +38,6 @@ export interface PlacementOptions {
 
 /** The range that an asset would get at a time in seconds, on a track or, without one, on a new track. */
 export type PlacementPreview = (asset: Asset, time: number, trackId?: string | null) => TimeRange;
-
-export function newId(kind: string): string {
-  return `${kind}-${crypto.randomUUID()}`;
-}
 
 /** Reads the document once, and then answers as fast as a drag asks. */
 export function createAssetPlacementPreview(project: Project): PlacementPreview {

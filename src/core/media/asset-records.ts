@@ -1,12 +1,12 @@
 /** Making the library's records: of imported files, of a film's sound, and of clips whose media it doesn't list. */
 import { clone, definedOnly } from '../base/clone.ts';
+import { newId } from '../base/ids.ts';
 import { automaticName, nameFields } from '../document/names.ts';
 import { isAudioSource, normalizeVideo } from '../document/playback.ts';
 import { normalizeProject } from '../document/project.ts';
 import type { Asset, Layer, Size, VideoSettings } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
 import { mediaExtension } from './asset-names.ts';
-import { newId } from './asset-placement.ts';
 import { showsMedia } from './asset-usage.ts';
 import { fileEnding } from './import-kinds.ts';
 import { fileSource, mediaType, soundOf } from './media-store.ts';

@@ -1,4 +1,4 @@
-import type { LocalVideoFacts } from '../desktop/project-service.ts';
+import type { LocalVideoFacts } from './types.ts';
 
 /** Width and height of a film as it is shown. */
 export function displaySize({

@@ -1,7 +1,8 @@
 /** What FFmpeg in the page says about an opened file. */
-import type { LocalVideoFacts } from '../desktop/project-service.ts';
+
 import { displaySize } from './display-size.ts';
 import { parseMediaProbe } from './media-probe.ts';
+import type { LocalVideoFacts } from './types.ts';
 
 export interface WasmProbe {
   /** Seconds; NaN when FFmpeg can't tell. */

@@ -3,13 +3,14 @@
  * in front of what shows then.
  */
 
+import { newId } from '../base/ids.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipsByTrack, trackKind } from '../document/clips.ts';
 import { isGroup } from '../document/groups/group-model.ts';
 import { nameFields } from '../document/names.ts';
 import { clipSpan, inFrames, projectSeconds } from '../document/time-span.ts';
 import type { Layer, Project } from '../document/types.ts';
-import { newId, outOfTime, type PlacementPlan } from './asset-placement.ts';
+import { outOfTime, type PlacementPlan } from './asset-placement.ts';
 
 export interface GeneratedPlan extends PlacementPlan {
   /** No track had room. */

@@ -1,6 +1,7 @@
 /** What FFmpeg's banner tells about a media file. Page and desktop read it here. */
-import type { LocalProbe, LocalVideoFacts } from '../desktop/project-service.ts';
+
 import { exactFrameRate } from './frame-rate.ts';
+import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
 const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
 /** Rates above this are those of a clock, not of pictures. */

@@ -2,11 +2,12 @@
  * How FFmpeg brings the pictures of any file into the form that the editor draws: upright, with square pixels, at a steady
  * rate, in the colours of an ordinary screen. Copies, single frames and streams of frames all go through here.
  */
-import type { LocalProbe, LocalVideoFacts } from '../desktop/project-service.ts';
+
 import type { Size } from '../document/types.ts';
 import { decimal } from '../sound/sound-filters.ts';
 import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';
+import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
 type Source = Pick<
   LocalVideoFacts,

@@ -1,4 +1,5 @@
 /** The desktop's access to one streamed media file, and the pictures, peaks and copies it hands out. */
+import type { Size } from '../base/geometry.ts';
 
 export interface FrameRequest {
   /** Seconds of the file. */
@@ -58,4 +59,32 @@ export interface LocalAdapter {
   /** The address of a copy with its pitch moved by so many semitones. */
   pitched(semitones: number): string;
   scrub?(): Promise<ScrubCopy>;
+}
+
+/** The coded size; `rotation` says how it is turned for display. */
+export interface LocalVideoFacts extends Size {
+  codec: string;
+  /** The grid on which its pictures stand; 0 when unknown. */
+  fps: number;
+  /** Every step of the rate has a picture. */
+  steady: boolean;
+  pixelFormat: string | null;
+  /** Degrees. */
+  rotation: number;
+  squarePixels: boolean;
+  /** How much wider than high a pixel is. */
+  pixelShape: number;
+  /** The colour matrix as FFmpeg names it, null when the file doesn't say. */
+  matrix: string | null;
+  /** Made for screens that are brighter than usual. */
+  isHdr: boolean;
+}
+
+/** What FFmpeg tells about a media file. */
+export interface LocalProbe {
+  /** Seconds, 0 when unknown. */
+  duration: number;
+  video: LocalVideoFacts | null;
+  audio: { codec: string; mono: boolean } | null;
+  alpha: boolean;
 }

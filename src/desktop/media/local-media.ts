@@ -7,19 +7,14 @@ import { copyFile, mkdir, open, readFile, rename, rm, stat, writeFile } from 'no
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
-import type {
-  LocalProbe,
-  LocalScrubCopy,
-  MediaIdentity,
-  PreparedMedia,
-} from '#core/desktop/project-service.ts';
+import type { LocalScrubCopy, MediaIdentity, PreparedMedia } from '#core/desktop/project-service.ts';
 import { hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.ts';
 import { extensionOf } from '#core/formats/package.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
 import { alphaDecoder, copyFilters, framesFrom, scrubArgs, scrubSize } from '#core/media/picture-filters.ts';
-import type { FrameRequest, FrameStreamRequest } from '#core/media/types.ts';
+import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
 import { AFTER_PADDING, decimal } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../system/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';

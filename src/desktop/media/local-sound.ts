@@ -1,8 +1,7 @@
 /** Sound out of a project's files: peaks, ranges of samples with speed and pitch applied, and pitched copies. */
 import { open, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { LocalProbe } from '#core/desktop/project-service.ts';
-import type { SoundRequest, WaveformPeaks } from '#core/media/types.ts';
+import type { LocalProbe, SoundRequest, WaveformPeaks } from '#core/media/types.ts';
 import { atSourceEnd } from '#core/sound/decoded-sound.ts';
 import { decimal, FROM_START, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';

@@ -1,8 +1,8 @@
 /** Light sources: a glow in the clip's box and the rings of a lens flare, added onto what is below. */
 import type { Rect } from '#core/document/types.ts';
 import type { LampStyle, Point, Rgb } from '#core/effects/types.ts';
-import { applyMatrix, identity, multiply } from '#core/frame/matrix.ts';
-import type { Matrix, SceneLayer } from '#core/frame/types.ts';
+import { applyMatrix, identity, type Matrix, multiply } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { clipMatrix, type Device, quad, WHOLE } from './device.ts';
 import type { Output } from './picture.ts';
 import { createProgram } from './program.ts';

@@ -1,5 +1,5 @@
 /** Colour tables on the GPU: the last few that were used, and one that stands for none. */
-import type { SceneLut } from '#core/frame/types.ts';
+import type { SceneLut } from '#core/effects/looks/lut.ts';
 import type { Device } from './device.ts';
 import type { Texture } from './program.ts';
 

@@ -2,7 +2,9 @@
  * What the compositor asks of the pictures it draws itself: texts, shapes and painted masks.
  * `createRasters(maxSize)` in `rasters.ts` makes them; each compositor has its own.
  */
-import type { Matrix, SceneLayer } from '#core/frame/types.ts';
+
+import type { Matrix } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import type { RasterCanvas } from '../draw/canvas.ts';
 
 export type { RasterCanvas };

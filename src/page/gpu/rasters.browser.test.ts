@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { identity } from '#core/frame/matrix.ts';
-import type { Matrix, SceneLayer } from '#core/frame/types.ts';
+import { identity, type Matrix } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { createRasters } from './rasters.ts';

@@ -3,7 +3,8 @@
 import { union } from '#core/base/geometry.ts';
 import type { Rect, Size } from '#core/document/types.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
-import type { Matrix, SceneLayer } from '#core/frame/types.ts';
+import type { Matrix } from '#core/frame/matrix.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import { hasArrow, isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
 import type { ShapeRecord } from '#core/graphics/types.ts';
 import { drawCanvasBrushMask } from '../draw/brush-mask.ts';

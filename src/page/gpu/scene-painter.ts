@@ -6,8 +6,8 @@
 import type { Rect, Size } from '#core/document/types.ts';
 import { blendIndex } from '#core/effects/looks/blend-mode.ts';
 import type { LampStyle } from '#core/effects/types.ts';
-import { multiply } from '#core/frame/matrix.ts';
-import type { FrameScene, Matrix, SceneLayer } from '#core/frame/types.ts';
+import { type Matrix, multiply } from '#core/frame/matrix.ts';
+import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { textFontsReady } from '../draw/fonts.ts';
 import { createAlphaBlur } from './alpha-blur.ts';
 import { createBeamPass } from './beams.ts';

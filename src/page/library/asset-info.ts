@@ -1,9 +1,9 @@
 /** The dialog with everything about one asset, in which it can be renamed. It opens in the window that asked for it. */
-import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
+
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/media/asset-browsing.ts';
-import { assetInfoText, assetKind, assetSize, formatBytes } from '#core/media/asset-facts.ts';
+import { assetInfoText, assetKind, assetSize, formatBytes, isSceneAsset } from '#core/media/asset-facts.ts';
 import { isDerivedAudioAsset } from '#core/media/asset-names.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { control } from '../kit/elements.ts';

@@ -1,6 +1,6 @@
 /** Shows one asset by itself: in place of the stage, or in a window of its own. */
 import { normalizeProject } from '#core/document/project.ts';
-import { isSceneAsset, resolveSceneProject } from '#core/document/scenes/scene-library.ts';
+import { resolveSceneProject } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import {
@@ -9,6 +9,7 @@ import {
   assetMeta,
   assetSize,
   formatBytes,
+  isSceneAsset,
   useText,
 } from '#core/media/asset-facts.ts';
 import { registerFonts } from '../draw/fonts.ts';

@@ -1,8 +1,9 @@
 /** Taking assets out of the library. Clips on the timeline keep their media. */
-import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
+
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { filesBeside } from '#core/media/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { askConsent } from '../kit/ask-choice.ts';

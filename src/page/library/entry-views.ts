@@ -1,5 +1,5 @@
 /** How folders and assets look in the library, as icons and as rows of a list. What a press on them does is in entry-input.ts. */
-import { isSceneAsset, sceneDisplayName } from '#core/document/scenes/scene-library.ts';
+import { sceneDisplayName } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { locale, t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, folderName } from '#core/media/asset-browsing.ts';
@@ -9,6 +9,7 @@ import {
   assetMeta,
   assetSize,
   formatBytes,
+  isSceneAsset,
   kindName,
   useText,
 } from '#core/media/asset-facts.ts';

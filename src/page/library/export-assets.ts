@@ -1,8 +1,9 @@
 /** The command that exports assets of the library. Saved scenes leave as packages of their own. */
-import { isSceneAsset, resolveSceneProject } from '#core/document/scenes/scene-library.ts';
+import { resolveSceneProject } from '#core/document/scenes/scene-library.ts';
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { folderName } from '#core/media/asset-browsing.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { safeFileName } from '#core/media/asset-names.ts';
 import { openSink } from '../export/file-sink.ts';
 import { download } from '../files/save.ts';

@@ -4,10 +4,11 @@
  */
 import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { importSceneAsset, isSceneAsset } from '#core/document/scenes/scene-library.ts';
+import { importSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Asset, Project } from '#core/document/types.ts';
 import { isVimbrelFile } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { assetFolderForPath } from '#core/media/asset-names.ts';
 import { importedAssets, joinLibrary } from '#core/media/asset-records.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';

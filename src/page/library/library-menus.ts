@@ -1,8 +1,9 @@
 /** The library's context menus and the menu that manages it. Like every menu they are worked out when they open. */
-import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
+
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey } from '#core/media/asset-browsing.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { missingProjectMedia } from '#core/media/asset-usage.ts';
 import { connectScenes } from '../files/scene-package.ts';
 import { control, isElement } from '../kit/elements.ts';

@@ -1,8 +1,9 @@
 /** Moving assets and folders between the library's folders. */
-import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
+
 import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { folderMoveTarget, folderName } from '#core/media/asset-browsing.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';

@@ -1,9 +1,10 @@
 /** Puts assets of the library onto the timeline. */
-import { isSceneAsset } from '#core/document/scenes/scene-library.ts';
+
 import { placeSceneAsset } from '#core/document/scenes/scene-place.ts';
 import type { Asset, Layer } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/media/asset-placement.ts';
 import { isStaticPng } from '#core/media/clip-kinds.ts';
 import { setPlaying } from '../session/clock.ts';

@@ -10,7 +10,6 @@ import type {
   DeletionRequest,
   FileProbe,
   ListedFile,
-  LocalProbe,
   LocalScrubCopy,
   MediaIdentity,
   PreparedMedia,
@@ -19,7 +18,13 @@ import type {
 } from '#core/desktop/project-service.ts';
 import type { SavedHistory } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import type { FrameRequest, FrameStreamRequest, SoundRequest, WaveformPeaks } from '#core/media/types.ts';
+import type {
+  FrameRequest,
+  FrameStreamRequest,
+  LocalProbe,
+  SoundRequest,
+  WaveformPeaks,
+} from '#core/media/types.ts';
 import { addToFolder } from './add-media.ts';
 import { type WatchHandlers, watchEvents } from './event-stream.ts';
 import { reasonForPeople } from './refusals.ts';

@@ -3,14 +3,14 @@
  * makes playable copies where needed; pictures, fonts and the rest are read whole.
  */
 import type { ImportedSource } from '#core/agent/clip-media.ts';
-import type { LocalProbe, PreparedMedia } from '#core/desktop/project-service.ts';
+import type { PreparedMedia } from '#core/desktop/project-service.ts';
 import type { Size, VideoSettings } from '#core/document/types.ts';
 import { isStillGif } from '#core/formats/gif.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
-import type { LocalAdapter } from '#core/media/types.ts';
+import type { LocalAdapter, LocalProbe } from '#core/media/types.ts';
 import { decode } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
 import { session } from '../session/session.ts';

@@ -10,9 +10,10 @@ import { dealEffects, partsInPlace } from '#core/document/edits/deal-effects.ts'
 import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { createGroup } from '#core/document/groups/group-edit.ts';
 import { isGroup, pruneEmptyGroups } from '#core/document/groups/group-model.ts';
+import type { NameFields } from '#core/document/name-types.ts';
 import { automaticName, nameFields } from '#core/document/names.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/document/time-span.ts';
-import type { Layer, NameFields, Project, Track } from '#core/document/types.ts';
+import type { Layer, Project, Track } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { bindEffectTracks, legacyTransitionSegments, MAX_LANES } from '#core/effects/effect-tracks.ts';
 import { normalizeEffect, presets } from '#core/effects/effects.ts';

@@ -4,9 +4,9 @@
  */
 import type { Rect, Size } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';
-import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
+import { applyMatrix, inverseAffine, type Matrix } from '#core/frame/matrix.ts';
 import { sceneLayerAt } from '#core/frame/scene-tree.ts';
-import type { FrameScene, Matrix } from '#core/frame/types.ts';
+import type { FrameScene } from '#core/frame/types.ts';
 import { shownScene } from './preview.ts';
 
 export interface Space {

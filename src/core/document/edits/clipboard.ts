@@ -19,6 +19,7 @@ import {
   withDescendants,
 } from '../groups/group-model.ts';
 import { normalizeFonts } from '../library.ts';
+import type { NameFields } from '../name-types.ts';
 import { derivedName, nameFields, withName } from '../names.ts';
 import { withinReach } from '../placement.ts';
 import { trackById, withProjectIndex } from '../project-index.ts';
@@ -33,7 +34,7 @@ import {
   type Span,
   timeRange,
 } from '../time-span.ts';
-import type { Layer, NameFields, Project, ProjectFont, Track } from '../types.ts';
+import type { Layer, Project, ProjectFont, Track } from '../types.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { transact } from './transaction.ts';

@@ -8,10 +8,11 @@ import { type ClosedRange, MAX_SEGMENTS } from '../../effects/time-range.ts';
 import type { Effect, EffectSegment, EffectTrack } from '../../effects/types.ts';
 import { t } from '../../language/i18n.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips.ts';
+import type { NameFields } from '../name-types.ts';
 import { automaticName, nameFields } from '../names.ts';
 import { indexed } from '../project-index.ts';
 import { projectSeconds, SAME_TIME } from '../time-span.ts';
-import type { Layer, NameFields, Project, Track } from '../types.ts';
+import type { Layer, Project, Track } from '../types.ts';
 
 export interface PlacedEffect {
   lane: EffectTrack;

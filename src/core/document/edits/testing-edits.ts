@@ -7,6 +7,7 @@ import { presets } from '../../effects/effects.ts';
 import { TRANSITIONS } from '../../effects/transition.ts';
 import { clearTransition, setTransition } from '../../effects/transition-edit.ts';
 import type { PresetId } from '../../effects/types.ts';
+import { isSceneAsset } from '../../media/asset-facts.ts';
 import {
   clipEnd,
   clipStart,
@@ -24,7 +25,6 @@ import { createGroupTrack, groupDescendants, isGroup } from '../groups/group-mod
 import { retimeGroups, setGroupSpeed } from '../groups/group-timing.ts';
 import { addMarker, removeMarker } from '../markers.ts';
 import { setCustomName } from '../names.ts';
-import { reframeProject as changeCanvas } from '../placement.ts';
 import { registerSceneArea, transformScene } from '../scenes/scene-area.ts';
 import {
   addScene,
@@ -34,7 +34,7 @@ import {
   sceneLimits,
   setSceneMembership,
 } from '../scenes/scene-edit.ts';
-import { extractScene, importSceneAsset, isSceneAsset } from '../scenes/scene-library.ts';
+import { extractScene, importSceneAsset } from '../scenes/scene-library.ts';
 import { moveSceneWithOverflow } from '../scenes/scene-move.ts';
 import { placeSceneAsset } from '../scenes/scene-place.ts';
 import { flipGroup, moveGroup, rotateGroup, scaleGroup } from '../selection-geometry.ts';
@@ -46,6 +46,7 @@ import { followSplit, sliceClip, splitVideoClip, trimVideoClip } from './clip-cu
 import { copyClips, moveClipToTrack, pasteClips } from './clipboard.ts';
 import { clipEffects, copyEffect, pasteEffect, placeEffect } from './effect-placement.ts';
 import { reframeProject } from './reframe.ts';
+import { reframeProject as changeCanvas } from './resize-canvas.ts';
 import { applyShifts, gapShifts, insertHold, rippleShifts } from './ripple.ts';
 
 /** Changes the project, or throws the reason why it can't. */

@@ -1,7 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { cornerPoints } from '../../effects/warp/corner-pin.ts';
-import { applyMatrix, multiply, translate } from '../../frame/matrix.ts';
-import type { Matrix } from '../../frame/types.ts';
+import { applyMatrix, type Matrix, multiply, translate } from '../../frame/matrix.ts';
 import { axisScales, layerBounds, turn } from '../placement.ts';
 import { savable, testClip, testProject, WAV } from '../testing.ts';
 import type { Layer, Placement, Project } from '../types.ts';

@@ -3,8 +3,7 @@
 import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import type { CornerKey, Corners, EffectSegment } from '../../effects/types.ts';
 import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
-import { inverseAffine, multiply, translate } from '../../frame/matrix.ts';
-import type { Matrix } from '../../frame/types.ts';
+import { inverseAffine, type Matrix, multiply, translate } from '../../frame/matrix.ts';
 import { clipTrackId } from '../clips.ts';
 import { trimVideoClip } from '../edits/clip-cuts.ts';
 import { dealEffects } from '../edits/deal-effects.ts';

@@ -1,6 +1,7 @@
 /** Scenes in the media library: saved from the timeline or imported from a package, as projects of their own. */
 
 import { clone } from '../../base/clone.ts';
+import { isSceneAsset } from '../../media/asset-facts.ts';
 import { showsMedia, usedProject } from '../../media/asset-usage.ts';
 import { clipTrackId } from '../clips.ts';
 import { shiftClips } from '../edits/clip-shift.ts';
@@ -11,12 +12,6 @@ import type { Asset, Layer, Project, Rect } from '../types.ts';
 import { sceneBounds } from './scene-area.ts';
 import { freeSceneFolder, sceneAssetName } from './scene-folder.ts';
 import { sceneMembers } from './scene-model.ts';
-
-export type SceneAsset = Asset & { scene: Project };
-
-export function isSceneAsset(asset: Asset | null | undefined): asset is SceneAsset {
-  return Boolean(asset?.scene);
-}
 
 export function sceneDisplayName(asset: Pick<Asset, 'name'>): string {
   return `${asset.name.replace(/\.scene$/i, '')}.scene`;

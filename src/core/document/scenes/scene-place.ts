@@ -72,10 +72,6 @@ export function placeSceneAsset(
   });
 }
 
-function newId(kind: string): string {
-  return `${kind}-${crypto.randomUUID()}`;
-}
-
 /** Fits the area of a scene into the canvas and returns where it lies there. */
 function fitOntoCanvas(nested: Project, asset: Asset, { width, height }: Project): Rect {
   const from = asset.bounds ?? sceneBounds(nested);

@@ -1,6 +1,7 @@
 /** How a clip's pixels combine with those beneath it. */
+
+import type { BlendMode } from '../../graphics/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { BlendMode } from './look-types.ts';
 
 /** A mode's place in this list plus 1 is its number for the compositor; 0 is normal. */
 export const BLEND_MODES: readonly BlendMode[] = [

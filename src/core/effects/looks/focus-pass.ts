@@ -1,6 +1,8 @@
 /** The blur that a focus clip lays over everything below it at one frame. */
+
+import { ease } from '../../base/easing.ts';
 import type { Layer, Project } from '../../document/types.ts';
-import { animatedValue, ease } from '../motion/animation.ts';
+import { animatedValue } from '../motion/animation.ts';
 import { phase } from '../motion/extended-motion.ts';
 import { moveStateAt, zoomStateAt } from '../motion/motion.ts';
 import { effectsForLayer } from '../time-range.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { ease } from '../motion/animation.ts';
+import { ease } from '../../base/easing.ts';
 import type { Effect, LightSettings } from '../types.ts';
 import {
   DEFAULT_LIGHT,

@@ -1,11 +1,11 @@
 /** Directional light on a clip: the light itself, and how a light range moves it over time. */
 import { givenFields, isFiniteNumber, isId, isNumberIn, isRecord } from '../../base/checks.ts';
+import type { CurveName } from '../../base/easing.ts';
 import { isColor, isOneOf } from '../../graphics/value-forms.ts';
 import { localized, t } from '../../language/i18n.ts';
 import { mixHex } from '../motion/animation.ts';
 import type {
   ClipLight,
-  CurveName,
   Effect,
   LightBlend,
   LightFrame,

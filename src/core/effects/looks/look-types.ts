@@ -1,5 +1,6 @@
 /** The records of a clip's looks: masks, focus, light, lamps, shadow, colour, blending and pins. */
-import type { CurveName, Effect } from '../types.ts';
+
+import type { CurveName } from '../../base/easing.ts';
 
 /** A point of a picture as fractions of its width and height from the top-left corner. */
 export type PicturePoint = [u: number, v: number];
@@ -38,9 +39,6 @@ export interface BrushMask {
   base: 'full' | 'empty';
   strokes: BrushStroke[];
 }
-
-/** The settings of a focus clip: always a blur effect in focus mode. */
-export type FocusEffect = Effect & { preset: 'blur'; blurMode: 'focus' };
 
 /** The blur that a focus clip puts on everything below it, in stage pixels. */
 export interface FocusPass {
@@ -221,20 +219,6 @@ export interface LutTable {
   /** Red varies fastest, then green, then blue. */
   data: Uint8Array;
 }
-
-export type BlendMode =
-  | 'multiply'
-  | 'screen'
-  | 'overlay'
-  | 'darken'
-  | 'lighten'
-  | 'colorDodge'
-  | 'colorBurn'
-  | 'hardLight'
-  | 'softLight'
-  | 'difference'
-  | 'exclusion'
-  | 'add';
 
 /** Where a pin has been pulled to at one position inside its range. */
 export interface PinPose {

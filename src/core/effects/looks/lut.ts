@@ -2,7 +2,7 @@
 import { isIntegerIn, isRecord } from '../../base/checks.ts';
 import type { Project } from '../../document/types.ts';
 import { decodeBase64, encodeBase64 } from '../../formats/base64.ts';
-import type { SceneLut } from '../../frame/types.ts';
+
 import { t } from '../../language/i18n.ts';
 import type { LutEntry, LutTable, Rgb } from './look-types.ts';
 
@@ -16,6 +16,11 @@ export const MAX_LUT_BYTES = 4 * 1024 * 1024;
 export const LUT_ID = /^lut-[a-z0-9-]{1,60}$/;
 
 const MAX_NAME = 120;
+
+/** A colour table ready to upload. As JSON it is only its id and size, so that cache keys stay short. */
+export interface SceneLut extends LutTable {
+  id: string;
+}
 
 export interface ParsedLut extends LutTable {
   /** Empty when the file names none. */

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
+import { ease } from '../../base/easing.ts';
 import { normalizeEffect } from '../effects.ts';
 import type { Effect, Keyframe, Repeat } from '../types.ts';
 import {
   animatedColor,
   animatedValue,
-  ease,
   keyframeTime,
   mixHex,
   normalizeAnimation,

@@ -1,5 +1,7 @@
 /** Keyframes: which values of an effect they drive, how they are read at a moment, and how editors set them. */
+
 import { isNumberIn, isRecord } from '../../base/checks.ts';
+import { CURVE_NAMES, ease } from '../../base/easing.ts';
 import { isColor, isOneOf } from '../../graphics/value-forms.ts';
 import { KEY_LIMITS } from '../looks/chroma-key.ts';
 import { GRADE_LIMITS } from '../looks/color-grade.ts';
@@ -7,7 +9,6 @@ import type {
   Animation,
   AnimationChannel,
   ColorChannel,
-  CurveName,
   Effect,
   Keyframe,
   NumberChannel,
@@ -20,7 +21,6 @@ export const MAX_KEYS = 256;
 export const MAX_VIEW_KEYS = 64;
 /** Key times and their reference length end here, in seconds. */
 export const MAX_KEY_TIME = 86400;
-const CURVE_NAMES: readonly CurveName[] = ['linear', 'smooth', 'easeIn', 'easeOut'];
 
 /** What each channel's keys may hold. The keys of a colour channel hold colours; its limits are nominal. */
 export const animationChannels: Readonly<Record<AnimationChannel, Limits>> = {
@@ -63,21 +63,6 @@ export const channelForPreset: { readonly [Preset in PresetId]?: NumberChannel }
 };
 
 export const colorChannels: readonly ColorChannel[] = ['shapeFillColor', 'shapeStrokeColor'];
-
-/** Shapes a progress, clamped to 0 to 1, by a timing curve. */
-export function ease(t: number, curve?: string): number {
-  const x = Math.min(1, Math.max(0, t));
-  switch (curve) {
-    case 'smooth':
-      return x < 0.5 ? 4 * x ** 3 : 1 - (2 - 2 * x) ** 3 / 2;
-    case 'easeIn':
-      return x ** 3;
-    case 'easeOut':
-      return 1 - (1 - x) ** 3;
-    default:
-      return x;
-  }
-}
 
 /** Blends two "#rrggbb" colours, each channel by itself. */
 export function mixHex(a: string, b: string, t: number): string {

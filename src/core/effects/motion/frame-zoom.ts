@@ -1,8 +1,8 @@
 /** A camera window that moves over a clip's own picture while the clip keeps its frame. */
 
 import { clamp } from '../../base/checks.ts';
+import { ease } from '../../base/easing.ts';
 import type { Effect, EffectSegment, FrameZoomView, ViewKey } from '../types.ts';
-import { ease } from './animation.ts';
 import { chainAt, momentOf } from './motion.ts';
 
 export function clampView({ zoom, x, y }: FrameZoomView): FrameZoomView {

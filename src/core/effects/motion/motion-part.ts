@@ -1,6 +1,7 @@
 /** What a piece of an effect range needs to go on as the whole range did. */
 
 import { clamp } from '../../base/checks.ts';
+import { type CurveName, ease } from '../../base/easing.ts';
 import { SAME_TIME, type Span } from '../../document/time-span.ts';
 import type { Layer } from '../../document/types.ts';
 import { normalizeEffect } from '../effects.ts';
@@ -10,7 +11,6 @@ import { rangeFrames } from '../time-range.ts';
 import type {
   Animation,
   AnimationChannel,
-  CurveName,
   Effect,
   EffectSegment,
   Keyframe,
@@ -21,7 +21,6 @@ import {
   animatedValue,
   animationChannels,
   colorChannels,
-  ease,
   MAX_KEYS,
   MAX_VIEW_KEYS,
 } from './animation.ts';

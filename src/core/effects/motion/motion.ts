@@ -2,6 +2,8 @@
  * Zooms, rotations and moves that follow one another: each range starts from the state that the earlier ones
  * of its preset left behind.
  */
+
+import { ease } from '../../base/easing.ts';
 import { axisScales, turn } from '../../document/placement.ts';
 import type { Placement, Size } from '../../document/types.ts';
 import { zoomRange } from '../effect-defaults.ts';
@@ -18,7 +20,7 @@ import type {
   ZoomAnchor,
   ZoomState,
 } from '../types.ts';
-import { animatedValue, ease } from './animation.ts';
+import { animatedValue } from './animation.ts';
 import { phase } from './extended-motion.ts';
 import { moveHeading, movePoint } from './move-path.ts';
 

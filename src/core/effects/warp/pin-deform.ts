@@ -1,9 +1,10 @@
 /** Puppet pins: pulls that bend a still picture like a rubber sheet, and how they move over time. */
 import { givenFields, isId, isNumberIn, isRecord } from '../../base/checks.ts';
+import { ease } from '../../base/easing.ts';
+import type { UvWindow } from '../../base/geometry.ts';
 import type { Layer, Rect } from '../../document/types.ts';
-import type { MeshGeometry, UvWindow } from '../../frame/types.ts';
 import { cachedContour } from '../../graphics/alpha-geometry.ts';
-import { animatedValue, ease } from '../motion/animation.ts';
+import { animatedValue } from '../motion/animation.ts';
 import { phase } from '../motion/extended-motion.ts';
 import type { Effect, EffectSegment, PicturePoint, Pin, PinPose, PinSettings } from '../types.ts';
 import {
@@ -11,6 +12,7 @@ import {
   boxPoint,
   type Contour,
   contourMesh,
+  type MeshGeometry,
   meshRenderGeometry,
   type PulledMesh,
   throughGrid,

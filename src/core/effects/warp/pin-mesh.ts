@@ -1,6 +1,7 @@
 /** The elastic sheet under a pinned picture: a grid of cells over its opaque part, and how it is drawn. */
+
+import type { UvWindow } from '../../base/geometry.ts';
 import type { Rect } from '../../document/types.ts';
-import type { MeshGeometry, UvWindow } from '../../frame/types.ts';
 import type { AlphaAnalysis } from '../../graphics/alpha-geometry.ts';
 import type { PicturePoint } from '../looks/look-types.ts';
 
@@ -9,6 +10,15 @@ type Triangle = [number, number, number];
 
 /** The outline of a picture, with the picture's size. */
 export type Contour = AlphaAnalysis & { width: number; height: number };
+
+/** The triangles a pinned picture is drawn with. */
+export interface MeshGeometry {
+  /** Box pixels. */
+  positions: [x: number, y: number][];
+  /** Fractions of the whole picture. */
+  uv: [u: number, v: number][];
+  triangles: [number, number, number][];
+}
 
 export interface PinMesh {
   /** Cells across and down the window. */

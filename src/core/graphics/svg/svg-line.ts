@@ -1,8 +1,7 @@
 /** Reads a drawing that is one stroked line as an open path with its stroke. */
 
 import type { XmlElement } from '../../formats/xml.ts';
-import { applyMatrix, multiply } from '../../frame/matrix.ts';
-import type { Matrix } from '../../frame/types.ts';
+import { applyMatrix, type Matrix, multiply } from '../../frame/matrix.ts';
 import type { PathPoint } from '../types.ts';
 import { pairs } from './svg-elements.ts';
 import { parseSvgPath } from './svg-path.ts';

@@ -1,8 +1,7 @@
 /** Reads every area that an SVG document draws, whatever its colour, as loops of one shape. */
 
 import type { XmlElement } from '../../formats/xml.ts';
-import { applyMatrix, identity, multiply, translate } from '../../frame/matrix.ts';
-import type { Matrix } from '../../frame/types.ts';
+import { applyMatrix, identity, type Matrix, multiply, translate } from '../../frame/matrix.ts';
 import { t } from '../../language/i18n.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
 import type { PathPoint, ShapeRecord } from '../types.ts';

@@ -1,8 +1,7 @@
 /** SVG path data as loops of points, its curves cut into straight pieces. */
 
 import { createTokenReader } from '../../formats/token-reader.ts';
-import { applyMatrix, identity } from '../../frame/matrix.ts';
-import type { Matrix } from '../../frame/types.ts';
+import { applyMatrix, identity, type Matrix } from '../../frame/matrix.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
 import type { PathPoint } from '../types.ts';
 import { arc, cubic, quadratic } from './svg-curves.ts';

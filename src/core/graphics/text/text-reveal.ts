@@ -1,6 +1,6 @@
 /** What a text shows at a moment of its clip: how many words or characters, and how far its number has counted. */
 
-import { ease } from '../../effects/motion/animation.ts';
+import { ease } from '../../base/easing.ts';
 import type { TextCounter, TextRecord } from '../types.ts';
 import { graphemes } from './graphemes.ts';
 

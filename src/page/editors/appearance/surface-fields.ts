@@ -1,6 +1,5 @@
 /** The relief of texts and shapes: a bevel or embossing, and up to four shadows inside their edge. */
-import type { BlendMode } from '#core/effects/types.ts';
-import type { InnerShadow, Surface } from '#core/graphics/types.ts';
+import type { BlendMode, InnerShadow, Surface } from '#core/graphics/types.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

@@ -7,10 +7,9 @@ import { groupAncestors, groupParent } from '#core/document/groups/group-model.t
 import { layerBounds, selectionBounds } from '#core/document/placement.ts';
 import type { Layer, Project, Size } from '#core/document/types.ts';
 import type { EffectSegment, Point } from '#core/effects/types.ts';
-import { applyMatrix } from '#core/frame/matrix.ts';
+import { applyMatrix, type Matrix } from '#core/frame/matrix.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
-import type { Matrix } from '#core/frame/types.ts';
 
 /** What stands in the place of an effect range; nothing takes it away. */
 export type RangeEdit = (range: EffectSegment) => EffectSegment | null;

@@ -1,7 +1,9 @@
 /** The keys of a channel as a table, for typing their times and values and choosing the curves between them. */
+
+import type { CurveName } from '#core/base/easing.ts';
 import { curves } from '#core/effects/effects.ts';
 import { animationChannels, keyframeTime } from '#core/effects/motion/animation.ts';
-import type { AnimationChannel, CurveName, Keyframe } from '#core/effects/types.ts';
+import type { AnimationChannel, Keyframe } from '#core/effects/types.ts';
 import { locale, t } from '#core/language/i18n.ts';
 import { showControl, showOptions } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';

@@ -1,7 +1,9 @@
 /** An effect range as its keys are measured and read. */
+
+import { ease } from '#core/base/easing.ts';
 import type { Layer } from '#core/document/types.ts';
 import { zoomRange } from '#core/effects/effect-defaults.ts';
-import { animatedColor, animatedValue, ease, mixHex } from '#core/effects/motion/animation.ts';
+import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
 import { gradientLine } from '#core/effects/style-ranges.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';

@@ -2,8 +2,9 @@
 import { clone } from '#core/base/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { findScene } from '#core/document/scenes/scene-edit.ts';
-import { extractScene, importSceneAsset, isSceneAsset } from '#core/document/scenes/scene-library.ts';
+import { extractScene, importSceneAsset } from '#core/document/scenes/scene-library.ts';
 import type { Project } from '#core/document/types.ts';
+import { isSceneAsset } from '#core/media/asset-facts.ts';
 import { exportSceneDocument, type SceneDocumentKind } from '../../files/scene-package.ts';
 import { renderLibrary } from '../../library/render.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

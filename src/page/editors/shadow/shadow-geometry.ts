@@ -2,8 +2,7 @@
 import { roundTo } from '#core/base/checks.ts';
 import { resolveShadow, SHADOW_RANGES, shadowOffset } from '#core/effects/looks/shadow.ts';
 import type { Point, Shadow } from '#core/effects/types.ts';
-import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
-import type { Matrix } from '#core/frame/types.ts';
+import { applyMatrix, inverseAffine, type Matrix } from '#core/frame/matrix.ts';
 import { cornersOnCanvas, type ShownClip } from '../transform/shown-clip.ts';
 
 export interface ShadowGeometry {

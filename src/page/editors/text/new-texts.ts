@@ -1,7 +1,8 @@
 /** How text clips come into the project: a text box to type into, and whatever else is made of words. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
+import type { NameFields } from '#core/document/name-types.ts';
 import { automaticName } from '#core/document/names.ts';
-import type { Layer, NameFields, Placement, Track } from '#core/document/types.ts';
+import type { Layer, Placement, Track } from '#core/document/types.ts';
 import { normalizeEffect } from '#core/effects/effects.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';

@@ -1,6 +1,8 @@
 /** The pickers of easing curves. Their icons are drawn with the easing that the renderer uses. */
+
+import type { CurveName } from '#core/base/easing.ts';
 import { applyCurve, curves } from '#core/effects/effects.ts';
-import type { CurveName, Effect } from '#core/effects/types.ts';
+import type { Effect } from '#core/effects/types.ts';
 import { onLocaleChange } from '#core/language/i18n.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

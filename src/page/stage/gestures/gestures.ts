@@ -2,8 +2,10 @@
  * The gestures on clips, on the canvas and on the view. Each takes what it needs at the press; every move then changes
  * the live document to what the pointer asks for. The maths is in clip-drags.ts.
  */
+
+import { reframeProject } from '#core/document/edits/resize-canvas.ts';
 import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
-import { type Box, type ResizeHandle, reframeProject, visualBounds } from '#core/document/placement.ts';
+import { type Box, type ResizeHandle, visualBounds } from '#core/document/placement.ts';
 import { groupBounds, scaleGroup } from '#core/document/selection-geometry.ts';
 import type { Layer, Placement } from '#core/document/types.ts';
 import type { Point } from '#core/effects/types.ts';

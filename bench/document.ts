@@ -1,9 +1,10 @@
 /** Editing, checking and merging whole documents of many clips with effects. */
-import { copyClips, pasteClips } from '#core/document/edits/clipboard.ts';
-import { transact } from '#core/document/edits/transaction.ts';
+
 import { normalizeProject } from '#core/document/project.ts';
 import { mergeProject } from '#core/document/project-merge.ts';
-import type { Project } from '#core/document/types.ts';
+import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
+import { transact } from '#core/edits/transaction.ts';
+import type { Project } from '#core/records/project.ts';
 import { measure, ratio } from './measure.ts';
 
 const CLIPS_PER_TRACK = 10;

@@ -3,8 +3,8 @@
  * is set against a redraw with nothing selected, which the GPU picture is left out of too.
  */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { Project } from '#core/records/project.ts';
 import { installFocusEditor } from '#page/editors/focus/install.ts';
 import { askEditors } from '#page/session/editors.ts';
 import { apply } from '#page/session/history/apply.ts';

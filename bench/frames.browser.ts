@@ -1,8 +1,8 @@
 /** What a frame costs at 720p, how much of that is building its scene, and whether the GPU's memory stays level. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { Project } from '#core/records/project.ts';
 import { createCompositor } from '#page/gpu/compositor.ts';
 
 const STAGE = { width: 1280, height: 720 };

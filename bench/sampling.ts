@@ -1,9 +1,9 @@
 /** Sampling every clip of one frame, as each redraw and each exported frame does. */
 
+import { withProjectIndex } from '#core/clips/project-index.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import type { Project } from '#core/document/types.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
+import type { Project } from '#core/records/project.ts';
 import { measure, ratio } from './measure.ts';
 
 const PNG = 'data:image/png;base64,AAAA';

@@ -1,6 +1,6 @@
 /** Mixing sound for an export. Decoding is left out: FFmpeg does it. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import { mixAudioChunks } from '#page/sound/export-mix.ts';
 
 const WAV = 'data:audio/wav;base64,AAAA';

@@ -1,7 +1,7 @@
 /** The script time of one redraw of the stage, and of one step of a drag on it, without the GPU picture. */
 
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { normalizeProject } from '#core/document/project.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { apply } from '#page/session/history/apply.ts';
 import { commit, resetHistory } from '#page/session/history/history.ts';
 import { draw, rebuild } from '#page/session/refresh.ts';

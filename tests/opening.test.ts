@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
-import { HISTORY_FILE, PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { HISTORY_FILE, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { picture, type Served } from '#desktop/service/testing/served-project.ts';
 import { listenOnLoopback } from '#desktop/system/listen-on-loopback.ts';
 import { importFiles, says } from './support/editor.ts';

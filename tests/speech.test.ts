@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Layer } from '#core/document/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { Editor } from '#desktop/app/project-windows.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { createDesk, type Desk } from './support/application.ts';

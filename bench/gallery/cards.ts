@@ -1,20 +1,20 @@
 /** What the gallery shows: for each look a small project of two seconds. */
 
 import { normalizeProject } from '#core/document/project.ts';
-import type { Layer, Project, Size } from '#core/document/types.ts';
 import { type EffectId, presetEffect } from '#core/effects/effect-defaults.ts';
 import { AUDIO_PRESETS, presets, transitionDirections } from '#core/effects/effects.ts';
-import { BLEND_MODES } from '#core/effects/looks/blend-mode.ts';
 import { LAMP_PRESETS } from '#core/effects/looks/lamp.ts';
 import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
 import { SHADOW_PRESETS } from '#core/effects/looks/shadow.ts';
 import { TRANSITIONS } from '#core/effects/transition.ts';
-import type { Effect, PresetId } from '#core/effects/types.ts';
+import { BLEND_MODES } from '#core/graphics/blend-mode.ts';
 import { GRAPHIC_LOOKS, graphicLook } from '#core/graphics/graphic-looks.ts';
 import { normalizeShape, SHAPE_PRESETS, shapePreset } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
-import type { ShapeRecord, TextRecord } from '#core/graphics/types.ts';
+import type { Effect, PresetId } from '#core/records/effects.ts';
+import type { ShapeRecord, TextRecord } from '#core/records/graphics.ts';
+import type { Layer, Project, Size } from '#core/records/project.ts';
 
 export const STAGE: Size = { width: 640, height: 360 };
 const SECONDS = 2;

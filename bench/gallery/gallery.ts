@@ -3,8 +3,8 @@
  * `npm run gallery` serves it; `?only=Lamps` shows one section.
  */
 import '#page/draw/fonts.css';
+import { alphaChannel, alphaGeometry, rememberContour } from '#core/clips/alpha-geometry.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
-import { alphaChannel, alphaGeometry, rememberContour } from '#core/graphics/alpha-geometry.ts';
 import { loadTextFonts } from '#page/draw/fonts.ts';
 import { drawTextCanvas } from '#page/draw/text-canvas.ts';
 import { createCompositor } from '#page/gpu/compositor.ts';

@@ -1,8 +1,8 @@
 /** A project with much on the stage, for measuring what a person drags there. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { PresetId } from '#core/effects/types.ts';
+import type { PresetId } from '#core/records/effects.ts';
+import type { Project } from '#core/records/project.ts';
 import { apply } from '#page/session/history/apply.ts';
 import { commit, resetHistory } from '#page/session/history/history.ts';
 import { session } from '#page/session/session.ts';

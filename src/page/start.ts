@@ -1,8 +1,8 @@
 /** What the page begins with: the start modes of its address, and the sample pictures of the browser's editor. */
-import { automaticName } from '#core/document/names.ts';
-import type { Size } from '#core/document/types.ts';
+import { automaticName } from '#core/clips/names.ts';
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Size } from '#core/records/project.ts';
 import { showOpenPrompt } from './files/open-prompt.ts';
 import { desktop } from './kit/desktop.ts';
 import { configureDiagnostics, installRuntimeDiagnostics } from './kit/diagnostics/runtime-diagnostics.ts';

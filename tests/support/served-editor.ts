@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
+import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import type { Served } from '#desktop/service/testing/served-project.ts';
 import type { EditorSite } from './editor.ts';
 

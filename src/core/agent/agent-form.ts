@@ -4,12 +4,12 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
-import type { Asset, Layer, Project, VideoSettings } from '../document/types.ts';
 import type { EffectId } from '../effects/effect-defaults.ts';
-import type { Effect, TimeRange } from '../effects/types.ts';
 import { graphicSources } from '../graphics/graphic-paint.ts';
 import { t } from '../language/i18n.ts';
 import { fileSource } from '../media/media-store.ts';
+import type { Effect, TimeRange } from '../records/effects.ts';
+import type { Asset, Layer, Project, VideoSettings } from '../records/project.ts';
 
 /** An effect range: in seconds of the timeline, or from its clip's start with `at` and `duration`. */
 export interface AgentRange {

@@ -4,27 +4,27 @@
  */
 
 import { isId, isRecord } from '../base/checks.ts';
-import { canvasConfig } from '../document/canvas.ts';
-import { GROUP_SOURCE } from '../document/groups/group-model.ts';
-import { automaticName } from '../document/names.ts';
-import { projectError } from '../document/project-diagnostics.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { automaticName } from '../clips/names.ts';
+import { GROUP_SOURCE } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { Project, Size, Track } from '../document/types.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
-import type { Effect, TimeRange } from '../effects/types.ts';
-import { liveSources, mediaNames, type StoredFields } from '../formats/package.ts';
+import type { MediaProject } from '../files/media-items.ts';
+import { liveSources, mediaNames, type StoredFields } from '../files/package.ts';
 import { mapGraphicSources } from '../graphics/graphic-paint.ts';
 import { shownSize } from '../graphics/sprite.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import { placementForText, redrawnPlacement } from '../graphics/text/text-placement.ts';
 import { t } from '../language/i18n.ts';
-import type { MediaProject } from '../media/media-items.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
+import { projectError } from '../records/diagnostics.ts';
+import type { Effect, TimeRange } from '../records/effects.ts';
+import type { Project, Size, Track } from '../records/project.ts';
 import {
   type AgentAsset,
   type AgentClip,

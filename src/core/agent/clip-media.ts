@@ -1,11 +1,11 @@
 /** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
 import { roundTo } from '../base/checks.ts';
-import { automaticName } from '../document/names.ts';
-import { isAudioSource } from '../document/playback.ts';
-import type { Layer, Project, Size, VideoSettings } from '../document/types.ts';
-import type { TimeRange } from '../effects/types.ts';
-import type { StoredProject } from '../formats/package.ts';
+import { automaticName } from '../clips/names.ts';
+import { isAudioSource } from '../clips/playback.ts';
+import type { StoredProject } from '../files/package.ts';
 import { SOUND, soundOf } from '../media/media-store.ts';
+import type { TimeRange } from '../records/effects.ts';
+import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
 import { type AgentClip, mediaFileName } from './agent-form.ts';
 
 /** What importing one file gave. */

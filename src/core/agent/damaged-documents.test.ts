@@ -1,7 +1,7 @@
 /** Agents make mistakes of every kind. Each must be answered with what is wrong, never with an error of JavaScript's own. */
 import { expect, test } from 'vitest';
 import { normalizeProject } from '../document/project.ts';
-import type { StoredProject } from '../formats/package.ts';
+import type { StoredProject } from '../files/package.ts';
 import { registerMedia } from '../media/media-store.ts';
 import { mediaRequests } from './agent-form.ts';
 import { expandAgentProject } from './agent-project.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { StoredProject } from '../formats/package.ts';
+import type { StoredProject } from '../files/package.ts';
 import { layoutAt } from './layout.ts';
 
 const square = { src: 'media/a.png', dimensions: { width: 100, height: 100 } };

@@ -1,11 +1,12 @@
 /** Where each clip is drawn at one moment, in canvas pixels, so that agents can place clips by numbers. */
-import { clipTrackId } from '../document/clips.ts';
-import type { Layer, Size } from '../document/types.ts';
-import type { StoredProject } from '../formats/package.ts';
-import { applyMatrix, identity, type Matrix, multiply } from '../frame/matrix.ts';
+
+import { applyMatrix, identity, type Matrix, multiply } from '../base/matrix.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import type { StoredProject } from '../files/package.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import { childSceneMatrix } from '../frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '../frame/types.ts';
+import type { Layer, Size } from '../records/project.ts';
 import { openedDocument } from './stored-documents.ts';
 
 export type Box = [left: number, top: number, right: number, bottom: number];

@@ -2,17 +2,11 @@
 
 import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { canvasConfig } from '../document/canvas.ts';
-import { clipTrackId } from '../document/clips.ts';
-import {
-  BLANK_PNG,
-  outsideRects,
-  type ReframeRequest,
-  rectClip,
-  reframeProject,
-} from '../document/edits/reframe.ts';
-import type { Layer, Project, Rect, Track } from '../document/types.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { BLANK_PNG, outsideRects, type ReframeRequest, rectClip, reframeProject } from '../edits/reframe.ts';
 import { contourBox, contourSize } from '../graphics/contour-frame.ts';
+import type { Layer, Project, Rect, Track } from '../records/project.ts';
 import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
 import { soundOnly } from './stored-documents.ts';
 

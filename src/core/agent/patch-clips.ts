@@ -2,16 +2,16 @@
 
 import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { canvasConfig } from '../document/canvas.ts';
-import { clipStart, clipTrackId } from '../document/clips.ts';
-import { clipRanges } from '../document/edits/clip-shift.ts';
-import { dealEffects, partsInPlace } from '../document/edits/deal-effects.ts';
-import { rectClip } from '../document/edits/reframe.ts';
-import { applyShifts, rippleShifts, shiftClip } from '../document/edits/ripple.ts';
-import { groupDescendants, isGroup } from '../document/groups/group-model.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../document/time-span.ts';
-import type { Layer, Project, Track } from '../document/types.ts';
-import type { EffectSegment, TimeRange } from '../effects/types.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { clipRanges } from '../edits/clip-shift.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { rectClip } from '../edits/reframe.ts';
+import { applyShifts, rippleShifts, shiftClip } from '../edits/ripple.ts';
+import type { EffectSegment, TimeRange } from '../records/effects.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { takeForm, takeSheet, wholeText } from './patch-drawn.ts';
 import {
   assertUnused,

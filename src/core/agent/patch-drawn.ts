@@ -1,14 +1,14 @@
 /** What a change of a text, a shape or a sprite sheet means for the rest of its record and its clip, of which agents need not know. */
 
 import { isRecord } from '../base/checks.ts';
-import { canvasConfig } from '../document/canvas.ts';
-import { reshaped } from '../document/edits/reshape-clip.ts';
-import { changedSheet, setSprite } from '../document/edits/sprite-sheet.ts';
-import type { Layer, Project } from '../document/types.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { reshaped } from '../edits/reshape-clip.ts';
+import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
 import { normalizeSprite } from '../graphics/sprite.ts';
 import { editTextContent } from '../graphics/text/text-edit.ts';
-import type { ShapeRecord, Sprite } from '../graphics/types.ts';
+import type { ShapeRecord, Sprite } from '../records/graphics.ts';
+import type { Layer, Project } from '../records/project.ts';
 
 type Written = Readonly<Record<string, unknown>>;
 

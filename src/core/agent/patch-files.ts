@@ -1,9 +1,9 @@
 /** A clip that is new, or shows another file, takes over what is known of its file. */
 import { isRecord } from '../base/checks.ts';
-import { automaticName } from '../document/names.ts';
-import type { Layer, Project } from '../document/types.ts';
-import { mediaKindOf } from '../media/media-index.ts';
+import { automaticName } from '../clips/names.ts';
+import { mediaKindOf } from '../files/media-index.ts';
 import { SOUND } from '../media/media-store.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { type ImportedSource, writeOutPlayback } from './clip-media.ts';
 import { takeFromLibrary } from './patch-records.ts';
 import { soundFor } from './patch-sounds.ts';

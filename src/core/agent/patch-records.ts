@@ -2,10 +2,10 @@
 import { isRecord, roundTo } from '../base/checks.ts';
 import { clone, setOwn } from '../base/clone.ts';
 import { ID_FORM } from '../base/limits.ts';
-import { clipTrackId } from '../document/clips.ts';
-import type { Layer, Project, Track } from '../document/types.ts';
-import type { EffectSegment, EffectTrack } from '../effects/types.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { shownSize } from '../graphics/sprite.ts';
+import type { EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { AgentFailure } from './failure.ts';
 
 /** One edit of a patch as an agent wrote it: each of its fields needs a check before it is used. */

@@ -1,11 +1,11 @@
 /** Markers and scenes. */
 import { isFiniteNumber, isRecord } from '../base/checks.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
-import { registerSceneArea, transformScene } from '../document/scenes/scene-area.ts';
-import { addScene, editScene, removeScene } from '../document/scenes/scene-edit.ts';
-import { extractScene, importSceneAsset } from '../document/scenes/scene-library.ts';
-import { placeSceneAsset } from '../document/scenes/scene-place.ts';
-import type { Project, Rect, Scene } from '../document/types.ts';
+import { registerSceneArea, transformScene } from '../edits/scenes/scene-area.ts';
+import { addScene, editScene, removeScene } from '../edits/scenes/scene-edit.ts';
+import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
+import { placeSceneAsset } from '../edits/scenes/scene-place.ts';
+import type { Project, Rect, Scene } from '../records/project.ts';
 import { shapeSize } from './agent-project.ts';
 import { type Edit, fail, type Operation } from './patch-records.ts';
 import { onWholeProject } from './stored-documents.ts';

@@ -3,12 +3,12 @@
  * where the sound goes.
  */
 import { isRecord } from '../base/checks.ts';
-import { clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '../document/clips.ts';
-import { shiftClip } from '../document/edits/ripple.ts';
-import { SAME_TIME } from '../document/time-span.ts';
-import type { Layer, Project, Track } from '../document/types.ts';
-import type { StoredProject } from '../formats/package.ts';
+import { clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
+import { shiftClip } from '../edits/ripple.ts';
+import type { StoredProject } from '../files/package.ts';
 import { SOUND } from '../media/media-store.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { moveToTrack } from './patch-clips.ts';
 import { findTrack, freshId, insertTrack, shown } from './patch-records.ts';
 

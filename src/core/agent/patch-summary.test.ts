@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { StoredProject } from '../formats/package.ts';
+import type { StoredProject } from '../files/package.ts';
 import { describeChanges } from './patch-summary.ts';
 import { frameZoomNotes, idleEffects, inactiveEffects } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';

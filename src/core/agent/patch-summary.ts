@@ -1,11 +1,11 @@
 /** What a patch changed, in short lines, and whether any of it can alter a frame. */
 import { isFiniteNumber, isRecord } from '../base/checks.ts';
-import { clipTrackId } from '../document/clips.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { Layer, Track } from '../document/types.ts';
-import type { Effect, EffectSegment } from '../effects/types.ts';
-import type { StoredProject } from '../formats/package.ts';
+import type { StoredProject } from '../files/package.ts';
+import type { Effect, EffectSegment } from '../records/effects.ts';
+import type { Layer, Track } from '../records/project.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {

@@ -1,8 +1,8 @@
 /** Transitions, frame holds and gaps. */
 import { isFiniteNumber } from '../base/checks.ts';
-import { applyShifts, gapShifts, insertHold } from '../document/edits/ripple.ts';
-import { assertScenes } from '../document/scenes/scene-model.ts';
-import { clearTransition, type NewTransition, setTransition } from '../effects/transition-edit.ts';
+import { assertScenes } from '../document/scene-model.ts';
+import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
+import { clearTransition, type NewTransition, setTransition } from '../edits/transition-edit.ts';
 import { soundId } from './clip-media.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
 import { soundFor } from './patch-sounds.ts';

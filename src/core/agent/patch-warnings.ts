@@ -1,12 +1,12 @@
 /** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
 import { roundTo } from '../base/checks.ts';
-import { clipStart, clipTrackId } from '../document/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { sameJson } from '../document/edit-history.ts';
-import type { Layer } from '../document/types.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
-import type { EffectSegment, EffectTrack, FrameZoomView } from '../effects/types.ts';
-import type { StoredProject } from '../formats/package.ts';
+import type { StoredProject } from '../files/package.ts';
+import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effects.ts';
+import type { Layer } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import type { WrittenRange } from './patch-records.ts';
 import { effectRanges, presetOf } from './patch-summary.ts';

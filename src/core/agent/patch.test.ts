@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
-import type { Project } from '../document/types.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
+import type { Project } from '../records/project.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
 import { partedSounds } from './patch-sounds.ts';

@@ -5,9 +5,9 @@
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { kindProblems } from '../document/document-kinds.ts';
-import { assertScenes } from '../document/scenes/scene-model.ts';
-import type { Project } from '../document/types.ts';
-import type { StoredProject } from '../formats/package.ts';
+import { assertScenes } from '../document/scene-model.ts';
+import type { StoredProject } from '../files/package.ts';
+import type { Project } from '../records/project.ts';
 import { type ImportedSource, libraryMedia } from './clip-media.ts';
 import { AgentFailure } from './failure.ts';
 import { contour, reframe, shift } from './patch-canvas.ts';

@@ -5,14 +5,14 @@
 
 import { isFiniteNumber } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { canvasConfig } from '../document/canvas.ts';
-import { GROUP_SOURCE } from '../document/groups/group-model.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { GROUP_SOURCE } from '../document/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { Layer, Project } from '../document/types.ts';
-import { isForeignSource, type StoredProject, sourcesOf } from '../formats/package.ts';
-import { mediaKindOf, mediaTypeOf } from '../media/media-index.ts';
+import { mediaKindOf, mediaTypeOf } from '../files/media-index.ts';
+import { isForeignSource, type StoredProject, sourcesOf } from '../files/package.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { expandAgentProject } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';

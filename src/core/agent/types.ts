@@ -2,9 +2,10 @@
  * What the command-line tool, the project service and the editor say to each other. The tool posts a command to the
  * service, the service relays it to the one connected editor, and the editor's reply travels back.
  */
-import type { Output, PitchKey, Placement, Scene, Size, VolumeKey } from '../document/types.ts';
-import type { Corners, Shadow } from '../effects/types.ts';
+
 import type { ExportFormat } from '../formats/export-formats.ts';
+import type { Corners, Shadow } from '../records/effects.ts';
+import type { Output, PitchKey, Placement, Scene, Size, VolumeKey } from '../records/project.ts';
 
 /** The commands that travel this way, in the order in which they are documented. */
 export const COMMANDS = [

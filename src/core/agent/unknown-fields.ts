@@ -1,11 +1,11 @@
 /** Warnings about fields that an agent guessed: the editor takes them and does nothing with them. */
 import { isRecord } from '../base/checks.ts';
-import type { Layer, Placement, Project, Track, VideoSettings } from '../document/types.ts';
 import { normalizeEffect } from '../effects/effects.ts';
-import type { TimeRange } from '../effects/types.ts';
-import type { StoredProject } from '../formats/package.ts';
+import type { StoredProject } from '../files/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
+import type { TimeRange } from '../records/effects.ts';
+import type { Layer, Placement, Project, Track, VideoSettings } from '../records/project.ts';
 import type { AgentRange } from './agent-form.ts';
 import { soundId } from './clip-media.ts';
 import { effectSchema } from './schema/effect-schema.ts';

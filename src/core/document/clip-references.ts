@@ -1,6 +1,6 @@
 /** How clips name one another: whom they take over from, whose outline they follow, which lamp lights them. */
-import type { Effect } from '../effects/types.ts';
-import type { Layer } from './types.ts';
+import type { Effect } from '../records/effects.ts';
+import type { Layer } from '../records/project.ts';
 
 /** Points what a copied clip names at the copies; clips that weren't copied stay named. Changes the clip. */
 export function followCopies(clip: Layer, copies: ReadonlyMap<string, string>): void {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import type { Project } from '../records/project.ts';
 import { historyLabel } from './edit-history.ts';
 import { PNG, savable, testClip, testProject } from './testing.ts';
-import type { Project } from './types.ts';
 
 const range = (start: number) => ({
   id: `r${start}`,

@@ -2,7 +2,7 @@
 
 import { isRecord } from '../base/checks.ts';
 import { t } from '../language/i18n.ts';
-import type { Project } from './types.ts';
+import type { Project } from '../records/project.ts';
 
 /** Whether two values have the same JSON text, the order of keys included. Stops at the first difference. */
 export function sameJson(a: unknown, b: unknown): boolean {

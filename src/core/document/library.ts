@@ -6,9 +6,9 @@ import { isBase64Url } from '../base/data-url.ts';
 import { USER_FONT, withoutFonts } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
 import { isKnownMedia } from '../media/media-store.ts';
+import type { Asset, Layer, Project, ProjectFont } from '../records/project.ts';
 import type { Fields } from './layer-record.ts';
-import { isRectangle } from './scenes/scene-model.ts';
-import type { Asset, Layer, Project, ProjectFont } from './types.ts';
+import { isRectangle } from './scene-model.ts';
 
 export const MAX_ASSET_FOLDERS = 256;
 export const MAX_FONTS = 32;

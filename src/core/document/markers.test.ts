@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { Marker, Project } from '../records/project.ts';
 import { addMarker, editMarker, neighborMarker, normalizeMarkers, removeMarker } from './markers.ts';
-import type { Marker, Project } from './types.ts';
 
 const withMarkers = (...markers: Marker[]) => ({ markers }) as Project;
 

@@ -1,8 +1,8 @@
 /** Points in time that a person or an agent notes on the ruler. They never show in a frame. */
 import { isId, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { idText } from './project-diagnostics.ts';
-import type { Marker, Project } from './types.ts';
+import { idText } from '../records/diagnostics.ts';
+import type { Marker, Project } from '../records/project.ts';
 
 export const MAX_MARKERS = 500;
 export const MAX_MARKER_NAME = 200;

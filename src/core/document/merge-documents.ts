@@ -5,11 +5,11 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import type { EffectSegment, EffectTrack } from '../effects/types.ts';
+import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
-import { TIMES, timesOf } from './clip-times.ts';
+import type { EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { Conflict, Layer, ProjectFont, Track } from '../records/project.ts';
 import { type Entity, entities, mergeProject, projectEqual, withValueAt } from './project-merge.ts';
-import type { Conflict, Layer, ProjectFont, Track } from './types.ts';
 
 /** What is looked at here of a document that nobody may have checked. */
 interface Film {

@@ -5,8 +5,8 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { clone, setOwn } from '../base/clone.ts';
-import { type ClipTimes, setTimes, TIMES, timesOf } from './clip-times.ts';
-import type { Conflict } from './types.ts';
+import { type ClipTimes, setTimes, TIMES, timesOf } from '../clips/clip-times.ts';
+import type { Conflict } from '../records/project.ts';
 
 /** The last step of a path that names the order of a list instead of one of its records. */
 export const ORDER = '$order';

@@ -9,13 +9,13 @@ import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import { USER_FONT } from '../graphics/text/text-fonts.ts';
 import { SOUND } from '../media/media-store.ts';
+import { idText } from '../records/diagnostics.ts';
+import type { Diagnostic, Layer, Project, ValidationResult } from '../records/project.ts';
 import { kindProblems } from './document-kinds.ts';
-import { groupProblems } from './groups/group-model.ts';
+import { groupProblems } from './group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { folderPath, MAX_ASSET_FOLDERS } from './library.ts';
-import { idText } from './project-diagnostics.ts';
-import { sceneProblems } from './scenes/scene-model.ts';
-import type { Diagnostic, Layer, Project, ValidationResult } from './types.ts';
+import { sceneProblems } from './scene-model.ts';
 
 /** What is known about a media file. `hasAudio` counts before `audio`. */
 export interface MediaFacts {

@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { setLocale } from '../language/i18n.ts';
+import { errorDiagnostic, type ProjectError } from '../records/diagnostics.ts';
 import { normalizeProject } from './project.ts';
-import { errorDiagnostic, type ProjectError } from './project-diagnostics.ts';
 import { MP4, PNG, savable, testClip, testProject, WAV } from './testing.ts';
 
 afterEach(() => setLocale('ko'));

@@ -3,19 +3,19 @@
 import { isFiniteNumber, isId, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
 import { clone, definedOnly } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
+import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
+import { nameFields } from '../clips/names.ts';
 import { bindEffectTracks, normalizeEffectTracks } from '../effects/effect-tracks.ts';
 import { normalizeLuts } from '../effects/looks/lut.ts';
 import { t } from '../language/i18n.ts';
+import { errorDiagnostic, projectError } from '../records/diagnostics.ts';
+import type { Layer, Master, Output, Project, Scene, Track, TrackRole } from '../records/project.ts';
 import { TRACK_GAIN_MAX, TRACK_GAIN_MIN, TRACK_ROLES } from '../sound/audio-dsp.ts';
-import { type CanvasConfig, canvasConfig } from './canvas.ts';
-import { groupProblems, syncGroupTracks } from './groups/group-model.ts';
+import { groupProblems, syncGroupTracks } from './group-model.ts';
 import { type Fields, type MediaFields, mediaFields, mediaSource, normalizeLayer } from './layer-record.ts';
 import { assetFolders, libraryAssets, listedFolders, normalizeFonts } from './library.ts';
 import { normalizeMarkers } from './markers.ts';
-import { nameFields } from './names.ts';
-import { errorDiagnostic, projectError } from './project-diagnostics.ts';
-import { assertScenes } from './scenes/scene-model.ts';
-import type { Layer, Master, Output, Project, Scene, Track, TrackRole } from './types.ts';
+import { assertScenes } from './scene-model.ts';
 
 /** The oldest form of a document: one picture, video or sound with its effect. */
 export interface SingleMediaProject extends CanvasConfig, MediaFields {

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { Layer, Placement } from '../records/project.ts';
 import {
   flipGroup,
   groupBounds,
@@ -7,7 +8,6 @@ import {
   rotateGroup,
   scaleGroup,
 } from './selection-geometry.ts';
-import type { Layer, Placement } from './types.ts';
 
 const canvas = { width: 1280, height: 720 };
 const middle = { x: 640, y: 360 };

@@ -4,8 +4,14 @@
  */
 import { clamp, roundTo } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../base/limits.ts';
-import { type Box, normalizePlacement, type PlacedLayer, placementReach, visualBounds } from './placement.ts';
-import type { Layer, Placement, Size } from './types.ts';
+import {
+  type Box,
+  normalizePlacement,
+  type PlacedLayer,
+  placementReach,
+  visualBounds,
+} from '../clips/placement.ts';
+import type { Layer, Placement, Size } from '../records/project.ts';
 
 export type Placements = ReadonlyMap<string, Placement>;
 

@@ -3,8 +3,9 @@
  * be a document that can be saved, read again and saved with the same bytes. `testProject` and `testClip`
  * make small documents, `randomSource` repeatable random ones.
  */
+
+import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { normalizeProject } from './project.ts';
-import type { Layer, Project, VideoSettings } from './types.ts';
 
 export const PNG = 'data:image/png;base64,AAAA';
 export const MP4 = 'data:video/mp4;base64,AAAA';

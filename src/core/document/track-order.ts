@@ -1,7 +1,7 @@
 /** The stacking order of tracks. Documents list them back to front, people see them front to back. */
-import { clipsByTrack, clipTrackId } from './clips.ts';
-import { nameFields } from './names.ts';
-import type { Layer, Track } from './types.ts';
+import { clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { nameFields } from '../clips/names.ts';
+import type { Layer, Track } from '../records/project.ts';
 
 export interface TrackView extends Track {
   /** The track's clips, the frontmost first. */

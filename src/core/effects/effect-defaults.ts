@@ -1,12 +1,12 @@
 /** What a new effect starts with, and how the older forms of a stored effect are read. */
 import { clone } from '../base/clone.ts';
 import type { CurveName } from '../base/easing.ts';
+import type { Effect, EntryAnimation, EntryMotion, LightLook, PresetId } from '../records/effects.ts';
 import { FX_DEFAULTS } from '../sound/audio-fx.ts';
 import { isPreset, normalizeEffect, presets } from './effects.ts';
 import { KEY_DEFAULTS } from './looks/chroma-key.ts';
 import { GRADE_DEFAULTS } from './looks/color-grade.ts';
 import { LIGHT_LOOKS } from './looks/light.ts';
-import type { Effect, EntryAnimation, EntryMotion, LightLook, PresetId } from './types.ts';
 
 /** A preset, or `light:` and the key of a ready-made light look. Only editors know the second form. */
 export type EffectId = PresetId | `light:${string}`;

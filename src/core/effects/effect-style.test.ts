@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { Effect } from '../records/effects.ts';
 import { effectStyle, motionNoise } from './effect-style.ts';
-import type { Effect } from './types.ts';
 
 /** The opacity and the numbers of the transform: x, y, rotation, scale x, scale y. */
 function look(frame: number, duration: number, effect: Partial<Effect>): number[] {

@@ -1,9 +1,9 @@
 /** How one effect fades and moves a picture at one frame of its range. */
 
 import { ease } from '../base/easing.ts';
+import type { Effect, EffectStyle, PresetId } from '../records/effects.ts';
 import { entrySide, zoomRange } from './effect-defaults.ts';
 import { normalizeEffect, transitionDirections } from './effects.ts';
-import type { Effect, EffectStyle, PresetId } from './types.ts';
 
 interface Pose {
   opacity: number;

@@ -1,11 +1,12 @@
 /** Effect lanes: their check, the binding of their ranges to clips, and the separation of overlapping ranges. */
 import { isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { clipTrackId } from '../document/clips.ts';
-import { automaticName, nameFields } from '../document/names.ts';
-import { clipSpan } from '../document/time-span.ts';
-import type { Layer, Track } from '../document/types.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { automaticName, nameFields } from '../clips/names.ts';
+import { clipSpan } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
+import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
+import type { Layer, Track } from '../records/project.ts';
 import { entrySide } from './effect-defaults.ts';
 import { anchorTransitionRange, overlaps } from './lane-room.ts';
 import {
@@ -15,7 +16,6 @@ import {
   MAX_SEGMENTS,
   normalizeEffectSegments,
 } from './time-range.ts';
-import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from './types.ts';
 
 export const MAX_LANES = 16;
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { setLocale, t } from '../language/i18n.ts';
+import type { Effect } from '../records/effects.ts';
 import {
   basePresetEffect,
   editableEffect,
@@ -9,7 +10,6 @@ import {
   zoomRange,
 } from './effect-defaults.ts';
 import { AUDIO_PRESETS, normalizeEffect, presets } from './effects.ts';
-import type { Effect } from './types.ts';
 
 const DEFAULTS = { preset: 'none', strength: 1, speed: 1, fade: 0.35 };
 

@@ -4,10 +4,6 @@ import { type CurveName, ease } from '../base/easing.ts';
 import { SPRITE_MODES } from '../graphics/sprite.ts';
 import { isColor } from '../graphics/value-forms.ts';
 import { localized, t } from '../language/i18n.ts';
-import { FX_LIMITS, FX_TYPES } from '../sound/audio-fx.ts';
-import { normalizeLightEffect, wholeTurn } from './looks/light.ts';
-import { MAX_KEY_TIME, MAX_VIEW_KEYS, normalizeAnimation } from './motion/animation.ts';
-import { normalizeExtended } from './motion/extended-motion.ts';
 import type {
   AudioPresetId,
   Effect,
@@ -18,7 +14,11 @@ import type {
   PresetId,
   SlideDirection,
   ViewKey,
-} from './types.ts';
+} from '../records/effects.ts';
+import { FX_LIMITS, FX_TYPES } from '../sound/audio-fx.ts';
+import { normalizeLightEffect, wholeTurn } from './looks/light.ts';
+import { MAX_KEY_TIME, MAX_VIEW_KEYS, normalizeAnimation } from './motion/animation.ts';
+import { normalizeExtended } from './motion/extended-motion.ts';
 import { normalizePins } from './warp/pin-deform.ts';
 
 export { ease as applyCurve };

@@ -1,8 +1,8 @@
 /** Room on an effect lane: where a new, dropped or dragged range may lie. Places are compared in whole frames. */
-import { clipSpan, type Span } from '../document/time-span.ts';
-import type { Layer } from '../document/types.ts';
+import { clipSpan, type Span } from '../clips/time-span.ts';
+import type { EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
+import type { Layer } from '../records/project.ts';
 import { type ClosedRange, closedRange, type DragEdge } from './time-range.ts';
-import type { EffectTrack, PresetId, TimeRange } from './types.ts';
 
 type Lane = Pick<EffectTrack, 'effects'>;
 type Clip = Pick<Layer, 'timing'>;

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { withProjectIndex } from '../document/project-index.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
 import { testClip, testProject } from '../document/testing.ts';
-import type { Layer, Project } from '../document/types.ts';
+import type { Effect, LayerSample } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { sampleLayerEffects } from './sampling.ts';
-import type { Effect, LayerSample } from './types.ts';
 
 type RangeFields = { start?: number; end?: number; enabled?: boolean } & Partial<Effect>;
 

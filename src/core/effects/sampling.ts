@@ -4,12 +4,26 @@
  */
 
 import { ease } from '../base/easing.ts';
-import { clipTrackId } from '../document/clips.ts';
-import { playedStretch } from '../document/playback.ts';
-import { indexed, trackById } from '../document/project-index.ts';
-import type { Layer, Track } from '../document/types.ts';
-import { alphaPivotEffect } from '../graphics/alpha-geometry.ts';
+import { alphaPivotEffect } from '../clips/alpha-geometry.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { playedStretch } from '../clips/playback.ts';
+import { indexed, trackById } from '../clips/project-index.ts';
 import { spriteFrameAt } from '../graphics/sprite.ts';
+import type {
+  BlurPass,
+  ChromaKey,
+  Effect,
+  EffectSegment,
+  FrameRange,
+  Grade,
+  LayerSample,
+  LayerStyle,
+  LightSample,
+  NumberChannel,
+  PresetId,
+  SurfaceWarp,
+} from '../records/effects.ts';
+import type { Layer, Track } from '../records/project.ts';
 import { rangeStyleOf, styleOf } from './effect-style.ts';
 import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './looks/chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './looks/color-grade.ts';
@@ -28,20 +42,6 @@ import {
 } from './motion/motion.ts';
 import { PLAIN_STYLE, shapeStyleAt } from './style-ranges.ts';
 import { effectsForLayer, rangeFrames } from './time-range.ts';
-import type {
-  BlurPass,
-  ChromaKey,
-  Effect,
-  EffectSegment,
-  FrameRange,
-  Grade,
-  LayerSample,
-  LayerStyle,
-  LightSample,
-  NumberChannel,
-  PresetId,
-  SurfaceWarp,
-} from './types.ts';
 import { warpOf } from './warp/surface-warp.ts';
 
 /** How many lights shine on a clip at once. */

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { normalizeText } from '../graphics/text/text.ts';
-import type { Paint } from '../graphics/types.ts';
+import type { Effect, EffectSegment } from '../records/effects.ts';
+import type { Paint } from '../records/graphics.ts';
 import { normalizeEffect } from './effects.ts';
 import { shapeStyleAt, textStyleAt } from './style-ranges.ts';
-import type { Effect, EffectSegment } from './types.ts';
 
 const paint = {
   gradientFrom: null,

@@ -1,13 +1,20 @@
 /** Colours, opacities and gradients of shapes and texts as style ranges change them over time. */
 import { clamp } from '../base/checks.ts';
-import type { Layer } from '../document/types.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
-import type { Paint, TextRecord } from '../graphics/types.ts';
+import type {
+  ColorChannel,
+  Effect,
+  EffectSegment,
+  GradientChannel,
+  NumberChannel,
+  Point,
+} from '../records/effects.ts';
+import type { Paint, TextRecord } from '../records/graphics.ts';
+import type { Layer } from '../records/project.ts';
 import { animatedColor, animatedValue, animationChannels, mixHex } from './motion/animation.ts';
 import { gradientChannels } from './motion/extended-motion.ts';
 import { chainAt, type Moment, momentOf } from './motion/motion.ts';
-import type { ColorChannel, Effect, EffectSegment, GradientChannel, NumberChannel, Point } from './types.ts';
 
 interface Style {
   fill: string;

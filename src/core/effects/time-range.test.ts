@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { withProjectIndex } from '../document/project-index.ts';
-import type { Track } from '../document/types.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Track } from '../records/project.ts';
 import { normalizeEffect } from './effects.ts';
 import {
   constrainEffectRange,
@@ -13,7 +14,6 @@ import {
   rangeFrames,
   snapTimeDelta,
 } from './time-range.ts';
-import type { EffectSegment } from './types.ts';
 
 it('reads ranges, and a start before zero only where it is allowed', () => {
   expect(normalizeTimeRange()).toEqual({ start: 0, end: null });

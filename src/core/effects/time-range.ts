@@ -1,13 +1,13 @@
 /** Stretches of time on the main timeline, the effect ranges that lie in them, and how a drag changes them. */
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { clipTrackId } from '../document/clips.ts';
-import { indexed, trackById } from '../document/project-index.ts';
-import { clipSpan, inFrames, timeRange } from '../document/time-span.ts';
-import type { Layer, Track } from '../document/types.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { indexed, trackById } from '../clips/project-index.ts';
+import { clipSpan, inFrames, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
+import type { EffectSegment, FrameRange, TimeRange } from '../records/effects.ts';
+import type { Layer, Track } from '../records/project.ts';
 import { normalizeEffect } from './effects.ts';
-import type { EffectSegment, FrameRange, TimeRange } from './types.ts';
 
 /** How many effect ranges a clip's own list or a lane may hold. */
 export const MAX_SEGMENTS = 16;

@@ -1,6 +1,6 @@
 /** What people call the transitions between two clips. */
 import { localized, t } from '../language/i18n.ts';
-import type { TransitionType } from './types.ts';
+import type { TransitionType } from '../records/effects.ts';
 
 export const transitionLabels: Readonly<Record<TransitionType, string>> = localized(() => ({
   dissolve: t('디졸브'),

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import { withProjectIndex } from '../document/project-index.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
-import type { Layer, Project } from '../document/types.ts';
+import { clearTransition, setTransition } from '../edits/transition-edit.ts';
+import type { TransitionType } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { sampleLayer } from './sampling.ts';
 import { normalizeTransition, transitionAt } from './transition.ts';
-import { clearTransition, setTransition } from './transition-edit.ts';
-import type { TransitionType } from './types.ts';
 
 const from = (id: string, type: TransitionType) => ({ transitionIn: { from: id, type } });
 const lasting = (start: number, end: number | null) => ({ timing: { start, end } });

@@ -1,10 +1,10 @@
 /** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
 import { clamp, isId, isRecord } from '../base/checks.ts';
-import { firstById, indexed } from '../document/project-index.ts';
-import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../document/time-span.ts';
-import type { Layer, Project, Size } from '../document/types.ts';
+import { firstById, indexed } from '../clips/project-index.ts';
+import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
-import type { Point, TransitionIn, TransitionOffset, TransitionType } from './types.ts';
+import type { Point, TransitionIn, TransitionOffset, TransitionType } from '../records/effects.ts';
+import type { Layer, Project, Size } from '../records/project.ts';
 
 export const TRANSITIONS: readonly TransitionType[] = [
   'dissolve',

@@ -1,5 +1,5 @@
 /** How many bits a second an MP4 film gets, and how large it will be. */
-import type { Project } from '../document/types.ts';
+import type { Project } from '../records/project.ts';
 
 export type Mp4Quality = 'standard' | 'high' | 'maximum';
 

@@ -3,11 +3,11 @@
  * which point a place in the box shows.
  */
 import { clamp } from '../base/checks.ts';
-import type { Rect } from '../document/types.ts';
-import type { Point, WarpField } from '../effects/types.ts';
 import { project } from '../effects/warp/corner-pin.ts';
 import type { DisplacementPixels } from '../effects/warp/displacement-map.ts';
 import { warpFieldPixels } from '../effects/warp/surface-warp.ts';
+import type { Point, WarpField } from '../records/effects.ts';
+import type { Rect } from '../records/project.ts';
 import type { SceneLayer } from './types.ts';
 
 export type BentBox = Pick<SceneLayer, 'warps' | 'region' | 'fieldRegion' | 'homography'>;

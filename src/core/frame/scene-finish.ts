@@ -1,14 +1,14 @@
 /** What needs the whole scene at once: shapes that follow another clip's outline, and lights that follow lamps. */
 
-import { firstById, indexed } from '../document/project-index.ts';
-import type { Layer, Project } from '../document/types.ts';
+import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '../base/matrix.ts';
+import { cachedContour } from '../clips/alpha-geometry.ts';
+import { firstById, indexed } from '../clips/project-index.ts';
 import { hexToRgb } from '../effects/looks/color-grade.ts';
 import { lightStyle } from '../effects/looks/light.ts';
 import { shadowStyle } from '../effects/looks/shadow.ts';
-import type { LightSample, Point } from '../effects/types.ts';
-import { cachedContour } from '../graphics/alpha-geometry.ts';
-import type { Paint, ShapeRecord } from '../graphics/types.ts';
-import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from './matrix.ts';
+import type { LightSample, Point } from '../records/effects.ts';
+import type { Paint, ShapeRecord } from '../records/graphics.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { type CanvasNode, childSceneMatrix, sceneLayerAt } from './scene-tree.ts';
 import type { ContourOutline, FrameScene, SceneLayer } from './types.ts';
 

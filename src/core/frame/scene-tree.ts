@@ -1,6 +1,6 @@
 /** Finding one's way in a frame's tree of nodes. */
 
-import { identity, type Matrix, multiply } from './matrix.ts';
+import { identity, type Matrix, multiply } from '../base/matrix.ts';
 import type { FrameScene, SceneLayer } from './types.ts';
 
 /** Every node, each followed by those inside it. */

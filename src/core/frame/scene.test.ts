@@ -1,13 +1,13 @@
 import { afterEach, describe, expect, test } from 'vitest';
+import { applyMatrix, identity, parseTransform } from '../base/matrix.ts';
+import { rememberContour } from '../clips/alpha-geometry.ts';
 import { testClip, testProject, WAV } from '../document/testing.ts';
-import type { Layer, Project, Track } from '../document/types.ts';
 import { DEFAULT_LAMP } from '../effects/looks/lamp.ts';
 import { DEFAULT_LIGHT } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW } from '../effects/looks/shadow.ts';
-import type { Effect, EffectSegment } from '../effects/types.ts';
-import { rememberContour } from '../graphics/alpha-geometry.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
-import { applyMatrix, identity, parseTransform } from './matrix.ts';
+import type { Effect, EffectSegment } from '../records/effects.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { sceneFrame, viewOverride } from './scene.ts';
 import { omitSceneLayer, sceneLayerAt, sceneLayers } from './scene-tree.ts';
 import type { FrameScene } from './types.ts';

@@ -4,12 +4,12 @@
  */
 
 import type { UvWindow } from '../base/geometry.ts';
-import { frameWindow, groupFrame } from '../document/groups/group-frame.ts';
-import { groupParent } from '../document/groups/group-model.ts';
-import { layerBounds, normalizePlacement, placementTransform } from '../document/placement.ts';
-import { isAudioSource, videoPreviewTime } from '../document/playback.ts';
-import { withProjectIndex } from '../document/project-index.ts';
-import type { Layer, Project, Rect } from '../document/types.ts';
+import { identity, type Matrix, multiply, parseTransform, translate } from '../base/matrix.ts';
+import { frameWindow, groupFrame } from '../clips/group-frame.ts';
+import { layerBounds, normalizePlacement, placementTransform } from '../clips/placement.ts';
+import { isAudioSource, videoPreviewTime } from '../clips/playback.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
+import { groupParent } from '../document/group-model.ts';
 import { gradeIsIdentity } from '../effects/looks/color-grade.ts';
 import { focusPass } from '../effects/looks/focus-pass.ts';
 import { lampStyle } from '../effects/looks/lamp.ts';
@@ -20,13 +20,13 @@ import { sampleLayerEffects } from '../effects/sampling.ts';
 import { shapeStyleAt, textStyleAt } from '../effects/style-ranges.ts';
 import { effectsForLayer } from '../effects/time-range.ts';
 import { transitionAt } from '../effects/transition.ts';
-import type { EffectSegment, FrameZoomView, Grade, LayerSample } from '../effects/types.ts';
 import { cornerHomography, isNoCorners } from '../effects/warp/corner-pin.ts';
 import { type DeformedMesh, pinMeshAt } from '../effects/warp/pin-deform.ts';
 import { surfaceBounds } from '../effects/warp/surface-warp.ts';
 import { spriteWindow } from '../graphics/sprite.ts';
 import { countValue, revealWords } from '../graphics/text/text-reveal.ts';
-import { identity, type Matrix, multiply, parseTransform, translate } from './matrix.ts';
+import type { EffectSegment, FrameZoomView, Grade, LayerSample } from '../records/effects.ts';
+import type { Layer, Project, Rect } from '../records/project.ts';
 import { finishScene } from './scene-finish.ts';
 import { type PastStages, trailNodes } from './trails.ts';
 import type { FrameScene, SceneGrade, SceneLayer, SceneWarp, ViewOverride } from './types.ts';

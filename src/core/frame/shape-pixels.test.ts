@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import type { Matrix } from '../base/matrix.ts';
 import { cornerHomography } from '../effects/warp/corner-pin.ts';
-import type { Matrix } from './matrix.ts';
 import { shapeExtent, shapeLooks } from './shape-pixels.ts';
 import type { SceneLayer } from './types.ts';
 

@@ -3,11 +3,11 @@
  * and how it is turned and enlarged.
  */
 
-import type { Rect, Size } from '../document/types.ts';
-import type { LightStyle, ShadowStyle } from '../effects/types.ts';
+import type { Matrix } from '../base/matrix.ts';
 import { cornerPoints, project } from '../effects/warp/corner-pin.ts';
-import type { PathPoint } from '../graphics/types.ts';
-import type { Matrix } from './matrix.ts';
+import type { LightStyle, ShadowStyle } from '../records/effects.ts';
+import type { PathPoint } from '../records/graphics.ts';
+import type { Rect, Size } from '../records/project.ts';
 import type { SceneBlur, SceneLayer } from './types.ts';
 
 /** Shape pixels for each stage pixel of the node's content, across and down. */

@@ -1,8 +1,9 @@
 /** Echoes: copies of a clip as it was some frames ago, each fainter than the one after it. */
-import type { Project } from '../document/types.ts';
+
 import { animatedValue } from '../effects/motion/animation.ts';
 import { rangeFrames } from '../effects/time-range.ts';
-import type { EffectSegment } from '../effects/types.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Project } from '../records/project.ts';
 import { findNode } from './scene-tree.ts';
 import type { FrameScene, SceneLayer } from './types.ts';
 

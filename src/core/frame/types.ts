@@ -1,8 +1,9 @@
 /** One frame as a tree of things to draw, every look resolved to plain numbers. */
 
 import type { UvWindow } from '../base/geometry.ts';
-import type { Rect, Size } from '../document/types.ts';
+import type { Matrix } from '../base/matrix.ts';
 import type { SceneLut } from '../effects/looks/lut.ts';
+import type { DeformedMesh } from '../effects/warp/pin-deform.ts';
 import type {
   BlurMode,
   BrushMask,
@@ -17,10 +18,9 @@ import type {
   Shadow,
   ShadowStyle,
   WarpField,
-} from '../effects/types.ts';
-import type { DeformedMesh } from '../effects/warp/pin-deform.ts';
-import type { BlendMode, ShapeRecord, TextRecord } from '../graphics/types.ts';
-import type { Matrix } from './matrix.ts';
+} from '../records/effects.ts';
+import type { BlendMode, ShapeRecord, TextRecord } from '../records/graphics.ts';
+import type { Rect, Size } from '../records/project.ts';
 
 export interface SceneWarp {
   /** Box pixels of displacement over a channel's full range. */

@@ -1,6 +1,7 @@
 /** The frame of a shape that follows a clip's outline: its size, and a box that stands in for the outline itself. */
-import type { Size } from '../document/types.ts';
-import type { ShapeRecord } from './types.ts';
+
+import type { ShapeRecord } from '../records/graphics.ts';
+import type { Size } from '../records/project.ts';
 
 /** The longest side that a contour shape may have. */
 export const MAX_CONTOUR_SIDE = 4096;

@@ -1,9 +1,9 @@
 /** Ready-made materials for shapes and texts. */
 
 import { clone } from '../base/clone.ts';
+import type { Outline, Paint, ShapeRecord, StrokeStyle, Surface, TextRecord } from '../records/graphics.ts';
 import { normalizeGraphicPaint } from './graphic-paint.ts';
 import { normalizeSurfaceStyle } from './surface-style.ts';
-import type { Outline, Paint, ShapeRecord, StrokeStyle, Surface, TextRecord } from './types.ts';
 
 export interface GraphicLook {
   id: string;

@@ -4,8 +4,6 @@
  */
 
 import { isId, isNumberIn, isRecord } from '../base/checks.ts';
-import type { Layer } from '../document/types.ts';
-import { BLEND_MODES, normalizeBlend } from '../effects/looks/blend-mode.ts';
 import { t } from '../language/i18n.ts';
 import type {
   ColorFill,
@@ -21,7 +19,9 @@ import type {
   Paint,
   Point,
   TextureName,
-} from './types.ts';
+} from '../records/graphics.ts';
+import type { Layer } from '../records/project.ts';
+import { BLEND_MODES, normalizeBlend } from './blend-mode.ts';
 import { isColor, isOneOf } from './value-forms.ts';
 
 export const PAINT_DEFAULTS: Readonly<Paint> = {

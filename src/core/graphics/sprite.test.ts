@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import type { SpriteMode } from '../records/graphics.ts';
 import { normalizeSprite, spriteFrameAt, spriteGrid, spriteWindow } from './sprite.ts';
-import type { SpriteMode } from './types.ts';
 
 const sheet = normalizeSprite({
   columns: 4,

@@ -1,9 +1,9 @@
 /** Sprite sheets: a still picture cut into cells that play as frames. Which cell shows depends on time alone. */
 
 import { isId, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
-import type { Size } from '../document/types.ts';
 import { t } from '../language/i18n.ts';
-import type { Sprite, SpriteAction, SpriteMode } from './types.ts';
+import type { Sprite, SpriteAction, SpriteMode } from '../records/graphics.ts';
+import type { Size } from '../records/project.ts';
 
 export const SPRITE_MODES: readonly SpriteMode[] = ['loop', 'pingpong', 'once'];
 

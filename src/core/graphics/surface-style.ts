@@ -1,9 +1,9 @@
 /** Surface relief: bevels, embossing and inner shadows, and the shadow record that texts and shapes share. */
 
 import { isNumberIn, isRecord } from '../base/checks.ts';
-import { normalizeBlend } from '../effects/looks/blend-mode.ts';
 import { t } from '../language/i18n.ts';
-import type { FillBlendMode, InnerShadow, StyleShadow, Surface } from './types.ts';
+import type { FillBlendMode, InnerShadow, StyleShadow, Surface } from '../records/graphics.ts';
+import { normalizeBlend } from './blend-mode.ts';
 import { isColor } from './value-forms.ts';
 
 export const SURFACE_DEFAULTS: Readonly<Surface> = {

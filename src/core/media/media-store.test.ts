@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Layer } from '../document/types.ts';
-import { backupMedia, restoreMedia } from './media-items.ts';
+import { backupMedia, restoreMedia } from '../files/media-items.ts';
+import type { Layer } from '../records/project.ts';
 import {
   configureLocalMediaResolver,
   fileSource,

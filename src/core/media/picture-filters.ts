@@ -3,7 +3,7 @@
  * rate, in the colours of an ordinary screen. Copies, single frames and streams of frames all go through here.
  */
 
-import type { Size } from '../document/types.ts';
+import type { Size } from '../records/project.ts';
 import { decimal } from '../sound/sound-filters.ts';
 import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { MP4, testClip, testProject, WAV } from '../document/testing.ts';
-import type { Layer, VideoSettings } from '../document/types.ts';
+import type { Layer, VideoSettings } from '../records/project.ts';
 import { audioOccurrences, audioSampleWindows, audioTimelineRegions } from './audio-windows.ts';
 
 const sound = (video: Partial<VideoSettings>, fields: Partial<Layer> = {}) =>

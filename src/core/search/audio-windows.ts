@@ -3,10 +3,10 @@
  * the same file share them.
  */
 import { roundTo } from '../base/checks.ts';
-import { withProjectIndex } from '../document/project-index.ts';
-import type { Span } from '../document/time-span.ts';
-import type { Layer, Project } from '../document/types.ts';
-import { audibleClips, clipPlacement } from '../sound/clip-sound.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
+import type { Span } from '../clips/time-span.ts';
+import { audibleClips, clipPlacement } from '../mix/clip-sound.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { MAX_PASSES } from './occurrences.ts';
 import { withinGroups } from './targets.ts';
 

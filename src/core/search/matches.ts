@@ -1,9 +1,9 @@
 /** The hits of a timeline search, as people and agents get them. */
 import { microseconds, roundTo } from '../base/checks.ts';
-import { groupAncestors } from '../document/groups/group-model.ts';
-import { sceneOwner } from '../document/scenes/scene-model.ts';
-import type { Span } from '../document/time-span.ts';
-import type { Project } from '../document/types.ts';
+import type { Span } from '../clips/time-span.ts';
+import { groupAncestors } from '../document/group-model.ts';
+import { sceneOwner } from '../document/scene-model.ts';
+import type { Project } from '../records/project.ts';
 import type { TargetKind, TimelineTarget } from './targets.ts';
 
 export type Evidence = 'asset' | 'composite' | 'audio' | 'seek';

@@ -1,7 +1,7 @@
 /** Where on the timeline a still of a clip's source is seen. */
 import { clamp, microseconds, roundTo } from '../base/checks.ts';
-import { normalizeVideo, videoSample } from '../document/playback.ts';
-import type { Layer, Project } from '../document/types.ts';
+import { normalizeVideo, videoSample } from '../clips/playback.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { videoStillTimes } from './stills.ts';
 import { visibleInterval } from './targets.ts';
 

@@ -1,8 +1,8 @@
 /** The moments at which a scene or a group is looked at. */
 import { isFiniteNumber, microseconds } from '../base/checks.ts';
-import { clipEnd } from '../document/clips.ts';
-import { projectSeconds } from '../document/time-span.ts';
-import type { Project } from '../document/types.ts';
+import { clipEnd } from '../clips/clips.ts';
+import { projectSeconds } from '../clips/time-span.ts';
+import type { Project } from '../records/project.ts';
 import { isSound, type TimelineTarget } from './targets.ts';
 
 /** However short a target is, it has so many samples if it has as many frames. */

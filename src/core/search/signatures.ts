@@ -3,11 +3,11 @@
  * names, sound, scenes, and where on the timeline the whole of it lies.
  */
 import { isFiniteNumber, isRecord, microseconds } from '../base/checks.ts';
-import { clipTrackId } from '../document/clips.ts';
-import { groupAncestors } from '../document/groups/group-model.ts';
-import { trackById } from '../document/project-index.ts';
-import type { Layer, Project, Track } from '../document/types.ts';
-import type { EffectSegment } from '../effects/types.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { trackById } from '../clips/project-index.ts';
+import { groupAncestors } from '../document/group-model.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { frameWindow, isSound, type TimelineTarget } from './targets.ts';
 
 /** From a media source to what identifies its bytes; a source without an entry stands for itself. */

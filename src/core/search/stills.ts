@@ -1,6 +1,6 @@
 /** Which moments of a film stand for it in a search. */
 import { roundTo } from '../base/checks.ts';
-import type { Size } from '../document/types.ts';
+import type { Size } from '../records/project.ts';
 
 const MIN_STILLS = 4;
 /** Up to this many seconds a film has a still for each. */

@@ -1,13 +1,13 @@
 /** What the timeline search looks for: scenes, groups and clips, each with the time in which it can be seen or heard. */
-import { clipKind, clipTrackId } from '../document/clips.ts';
-import { groupAncestors, groupDescendants, isGroup } from '../document/groups/group-model.ts';
-import { layerBounds } from '../document/placement.ts';
-import { trackById, withProjectIndex } from '../document/project-index.ts';
-import { sceneMembers } from '../document/scenes/scene-model.ts';
-import type { Span } from '../document/time-span.ts';
-import type { Layer, Project, Rect, Scene } from '../document/types.ts';
+import { clipKind, clipTrackId } from '../clips/clips.ts';
+import { layerBounds } from '../clips/placement.ts';
+import { trackById, withProjectIndex } from '../clips/project-index.ts';
+import type { Span } from '../clips/time-span.ts';
+import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
+import { sceneMembers } from '../document/scene-model.ts';
 import { rangeFrames } from '../effects/time-range.ts';
-import type { TimeRange } from '../effects/types.ts';
+import type { TimeRange } from '../records/effects.ts';
+import type { Layer, Project, Rect, Scene } from '../records/project.ts';
 
 export type TargetKind = 'scene' | 'group' | 'clip';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { completeTracks } from '../document/groups/group-model.ts';
+import { completeTracks } from '../document/group-model.ts';
 import { testClip, testProject, WAV } from '../document/testing.ts';
-import type { Layer, Project } from '../document/types.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { mergeTimelineMatches, timelineResult } from './matches.ts';
 import { clipSourceTimes, sourceOccurrences } from './occurrences.ts';
 import { timelineSampleTimes } from './samples.ts';

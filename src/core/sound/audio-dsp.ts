@@ -4,7 +4,7 @@
  * too: it imports nothing but types.
  */
 import { clamp } from '../base/checks.ts';
-import type { CurveShape, Duck, PitchKey, TrackRole, VideoSettings, VolumeKey } from '../document/types.ts';
+import type { CurveShape, Duck, PitchKey, TrackRole, VideoSettings, VolumeKey } from '../records/project.ts';
 
 /** How a curve moves from one key to the next; stored on the key that the segment starts from. */
 export const CURVES: readonly CurveShape[] = ['linear', 'smooth'];

@@ -1,6 +1,7 @@
 /** Cutting a clip by deleting lines of what is said in it. */
-import type { VideoSettings } from '../document/types.ts';
-import type { KeptPart } from '../sound/silence.ts';
+
+import type { KeptPart } from '../edits/silence.ts';
+import type { VideoSettings } from '../records/project.ts';
 import { type LoudnessEnvelope, quietest } from './loudness-envelope.ts';
 import type { TranscriptLine } from './transcript-lines.ts';
 

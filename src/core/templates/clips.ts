@@ -1,10 +1,10 @@
 /** The clips that templates are made of, in the short form of a project. */
 import type { AgentClip, AgentRange } from '../agent/agent-form.ts';
 import { roundTo } from '../base/checks.ts';
-import type { Size, Track } from '../document/types.ts';
 import { LIGHT_LOOKS } from '../effects/looks/light.ts';
-import type { ClipLight, Effect, Lamp, LightLook, Shadow, TransitionMotion } from '../effects/types.ts';
-import type { ShapeRecord, TextRecord } from '../graphics/types.ts';
+import type { ClipLight, Effect, Lamp, LightLook, Shadow, TransitionMotion } from '../records/effects.ts';
+import type { ShapeRecord, TextRecord } from '../records/graphics.ts';
+import type { Size, Track } from '../records/project.ts';
 
 /** Records that leave out what stays at its default. */
 interface ShortRecords {

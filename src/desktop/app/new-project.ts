@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { NewProject, TemplateEntry } from '#core/desktop/bridge.ts';
-import { PROJECT_FILE } from '#core/formats/package.ts';
+import { PROJECT_FILE } from '#core/files/package.ts';
 import { translate } from '#core/language/i18n.ts';
 import type { LanguageCode } from '#core/language/locales.ts';
 import { ASSETS } from '#core/templates/clips.ts';

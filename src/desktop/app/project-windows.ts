@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { UnsavedWork } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
 import type { AgentAnswer } from '../service/agent/agent-side.ts';

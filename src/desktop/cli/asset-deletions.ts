@@ -2,7 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { DeletionRequest } from '#core/desktop/project-service.ts';
-import type { AssetRequest } from './assets-command.ts';
+import type { AssetRequest } from './asset-request.ts';
 import type { OpenProject } from './open-projects.ts';
 import { callService, readJson, readRevision } from './service-client.ts';
 

@@ -7,19 +7,14 @@ import { basename, dirname, extname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { storedKind } from '#core/agent/stored-documents.ts';
-import type { Asset } from '#core/document/types.ts';
-import { extensionOf, isPackable } from '#core/formats/package.ts';
+import { extensionOf, isPackable } from '#core/files/package.ts';
+import type { Asset } from '#core/records/project.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
+import type { AssetRequest } from './asset-request.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
-import { type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { callService, readJson, readRevision, sendCommand } from './service-client.ts';
-import type { Command, Surroundings } from './surroundings.ts';
-
-export interface AssetRequest {
-  options: Options;
-  project: OpenProject;
-  around: Surroundings;
-}
+import type { Command } from './surroundings.ts';
 
 type Operation = (request: AssetRequest, ...words: string[]) => Promise<object>;
 

@@ -1,9 +1,9 @@
 /** The sizes at which clips are drawn, which saved documents leave out: without them clips can't be placed. */
 import type { ClipState } from '#core/agent/types.ts';
-import { canvasConfig } from '#core/document/canvas.ts';
-import type { Size } from '#core/document/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import { canvasConfig } from '#core/clips/canvas.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { redrawnPlacement } from '#core/graphics/text/text-placement.ts';
+import type { Size } from '#core/records/project.ts';
 import type { OpenProject } from './open-projects.ts';
 import { sendCommand } from './service-client.ts';
 

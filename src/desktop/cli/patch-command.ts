@@ -12,10 +12,10 @@ import { frameZoomNotes, idleEffects, inactiveEffects } from '#core/agent/patch-
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import { unknownFields } from '#core/agent/unknown-fields.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { BLANK_PNG } from '#core/document/edits/reframe.ts';
-import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
-import type { Project } from '#core/document/types.ts';
-import { mapSources, sourcesOf } from '#core/formats/package.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { BLANK_PNG } from '#core/edits/reframe.ts';
+import { mapSources, sourcesOf } from '#core/files/package.ts';
+import type { Project } from '#core/records/project.ts';
 import { ask, isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';

@@ -1,9 +1,9 @@
 /** How the project's videos and sounds play, where the document only names them: patches cut, join and move them. */
 import { type ImportedSource, libraryMedia, playingFile } from '#core/agent/clip-media.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { isForeignSource, type StoredProject } from '#core/formats/package.ts';
+import { mediaKindOf } from '#core/files/media-index.ts';
+import { isForeignSource, type StoredProject } from '#core/files/package.ts';
 import { displaySize } from '#core/media/display-size.ts';
-import { mediaKindOf } from '#core/media/media-index.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { LocalProbe } from '#core/media/types.ts';
 import type { OpenProject } from './open-projects.ts';

@@ -2,10 +2,10 @@
 import { resolve } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isFiniteNumber, roundTo } from '#core/base/checks.ts';
-import { clipStart, clipTrackId } from '#core/document/clips.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import { clipStart, clipTrackId } from '#core/clips/clips.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { controlRequest } from '../system/control-socket.ts';
 import { chosenProject } from './open-projects.ts';
 import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';

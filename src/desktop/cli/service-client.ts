@@ -3,9 +3,9 @@ import type { IncomingMessage } from 'node:http';
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentContext, AgentOp, CommandArgs } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { refusalText } from '#core/document/project-diagnostics.ts';
-import type { Diagnostic } from '#core/document/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { refusalText } from '#core/records/diagnostics.ts';
+import type { Diagnostic } from '#core/records/project.ts';
 import { ask, type Call, isSuccess, readText } from '../system/http-client.ts';
 import type { OpenProject } from './open-projects.ts';
 

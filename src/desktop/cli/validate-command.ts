@@ -4,7 +4,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { unknownDocumentFields } from '#core/agent/unknown-fields.ts';
-import { isVimbrelFile, PROJECT_FILE } from '#core/formats/package.ts';
+import { isVimbrelFile, PROJECT_FILE } from '#core/files/package.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
 import { projectFileIn, resolveTarget } from '../service/targets.ts';
 import { validateProjectFile } from '../service/validate-project.ts';

@@ -2,7 +2,6 @@
 import { access, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { randomHex } from '../system/digest.ts';
-import type { JobContext } from './media-jobs.ts';
 
 /** FFmpeg reads only local files, and only of these kinds, whatever a file names inside. */
 export function mediaInputArgs(file: string): string[] {
@@ -21,7 +20,7 @@ export const exists = (file: string) =>
 
 /** A job's result: the file of an earlier run, or what `make` writes. Nothing half done gets its name. */
 export async function resultFile(
-  { folder }: Pick<JobContext, 'folder'>,
+  { folder }: { folder: string },
   name: string,
   make: (temporary: string) => Promise<void>,
   isSound: (file: string) => Promise<boolean> = exists,

@@ -1,5 +1,5 @@
 /** Makes a picture, film or sound that takes the place of one that is lost, as large and as long as that was. */
-import type { Size } from '#core/document/types.ts';
+import type { Size } from '#core/records/project.ts';
 import { mediaExec } from './run-ffmpeg.ts';
 
 export interface LostMedium {

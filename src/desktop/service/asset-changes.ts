@@ -4,10 +4,8 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
-import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
-import { importSceneAsset } from '#core/document/scenes/scene-library.ts';
-import type { Asset, Layer, Project, VideoSettings } from '#core/document/types.ts';
-import { decodeBase64 } from '#core/formats/base64.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import {
   extensionOf,
   isForeignSource,
@@ -16,9 +14,11 @@ import {
   mapSources,
   PROJECT_FILE,
   type StoredProject,
-} from '#core/formats/package.ts';
-import { assetUsage } from '#core/media/asset-usage.ts';
+} from '#core/files/package.ts';
+import { decodeBase64 } from '#core/formats/base64.ts';
+import { assetUsage } from '#core/library/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { sha } from '../system/digest.ts';
 import { fingerprintFile, rememberFingerprint } from '../system/media-tasks.ts';
 import { RequestError } from '../system/request-error.ts';

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { DeletionRequest, DeletionStatus } from '#core/desktop/project-service.ts';
-import type { Asset } from '#core/document/types.ts';
+import type { Asset } from '#core/records/project.ts';
 import { RequestError } from '../system/request-error.ts';
 import { readJson, writeAtomic } from '../system/stored-file.ts';
 import { deletionsFile } from './project-records.ts';

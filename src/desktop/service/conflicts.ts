@@ -1,7 +1,7 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
-import type { Conflict } from '#core/document/types.ts';
+import type { Conflict } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
 
 const RESOLUTIONS_KEPT = 50;

@@ -3,17 +3,17 @@ import { constants } from 'node:fs';
 import { copyFile, link, mkdir, open } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mediaFileName } from '#core/agent/agent-form.ts';
-import type { Asset, Layer } from '#core/document/types.ts';
-import { HEAD_BYTES, mediumExtension } from '#core/formats/medium-extension.ts';
 import {
   extensionOf,
   isForeignSource,
   mapSources,
   type SavedHistory,
   type StoredProject,
-} from '#core/formats/package.ts';
+} from '#core/files/package.ts';
+import { HEAD_BYTES, mediumExtension } from '#core/formats/medium-extension.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from '../system/media-tasks.ts';
 import { errorCode, RequestError } from '../system/request-error.ts';
 import { libraryEntry } from './packages/packing.ts';

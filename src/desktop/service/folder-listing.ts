@@ -3,7 +3,7 @@ import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ListedFile } from '#core/desktop/project-service.ts';
-import { extensionOf, isAssetExtension } from '#core/formats/package.ts';
+import { extensionOf, isAssetExtension } from '#core/files/package.ts';
 
 interface Bounds {
   depth?: number;

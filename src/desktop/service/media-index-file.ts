@@ -1,15 +1,15 @@
 /** Writes the list of a project's media beside its document. */
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
 import {
   buildMediaIndex,
   MEDIA_INDEX_FILE,
   type MediaIndex,
   mediaIndexSources,
   type StoredFile,
-} from '#core/media/media-index.ts';
+} from '#core/files/media-index.ts';
+import type { SavedHistory, StoredProject } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { writeAtomic } from '../system/stored-file.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { readHistory } from './saved-history.ts';

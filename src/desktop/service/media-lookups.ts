@@ -1,6 +1,6 @@
 /** Which media, by content, documents name. */
 import type { MediaSource } from '#core/agent/types.ts';
-import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/formats/package.ts';
+import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { mapMedia } from '../system/media-tasks.ts';
 import { parseDocument, type Service, savedHistory } from './service.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { valueAt } from '#core/document/project-merge.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { mergeSave } from './merge-save.ts';
 
 test('a clip that can’t move under a new effect keeps all its times', async () => {

@@ -3,12 +3,12 @@
  * each other together, such as an effect on a clip that is gone: the result must still be a project that opens.
  */
 
-import { TIME_PARTS, TIMES } from '#core/document/clip-times.ts';
+import { TIME_PARTS, TIMES } from '#core/clips/clip-times.ts';
 import { mergeDocuments } from '#core/document/merge-documents.ts';
 import { type Difference, differences } from '#core/document/project-differences.ts';
 import { valueAt, withValueAt } from '#core/document/project-merge.ts';
-import type { Conflict } from '#core/document/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import type { Conflict } from '#core/records/project.ts';
 
 interface Merged {
   project: StoredProject;

@@ -4,7 +4,7 @@
  */
 import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';

@@ -1,6 +1,6 @@
 /** The undo history beside a document. One that can't be used counts as none: the document opens without it. */
 import { join } from 'node:path';
-import { HISTORY_FILE, type SavedHistory, soundHistory } from '#core/formats/package.ts';
+import { HISTORY_FILE, type SavedHistory, soundHistory } from '#core/files/package.ts';
 import { readIfThere } from '../system/stored-file.ts';
 
 export function parseHistory(bytes: Buffer | null): SavedHistory | null {

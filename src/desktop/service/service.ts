@@ -1,6 +1,6 @@
 /** What the routes of one project service share, and the one way in which they change its document. */
 import type { ListedFile } from '#core/desktop/project-service.ts';
-import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
+import type { SavedHistory, StoredProject } from '#core/files/package.ts';
 import type { LocalMedia } from '../media/local-media.ts';
 import { errorMessage } from '../system/request-error.ts';
 import type { AgentLog } from './agent/agent-log.ts';

@@ -1,9 +1,9 @@
 /** What a path that somebody opens stands for: a project folder, or a package. */
 import { open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { HISTORY_FILE, isPackageName, LEGACY_PROJECT_FILE, PROJECT_FILE } from '#core/formats/package.ts';
+import { MEDIA_INDEX_FILE } from '#core/files/media-index.ts';
+import { HISTORY_FILE, isPackageName, LEGACY_PROJECT_FILE, PROJECT_FILE } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { MEDIA_INDEX_FILE } from '#core/media/media-index.ts';
 import { ifThere } from '../system/stored-file.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { SEARCH_FILES } from './search/search-files.ts';

@@ -5,12 +5,12 @@ import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { refusedValue } from '#core/agent/schema/refused-values.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { errorDiagnostic } from '#core/document/project-diagnostics.ts';
 import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';
-import type { Diagnostic, Size, ValidationResult } from '#core/document/types.ts';
-import { isForeignSource, type StoredProject, sourcesOf } from '#core/formats/package.ts';
+import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { inLanguage } from '#core/language/i18n.ts';
 import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
+import { errorDiagnostic } from '#core/records/diagnostics.ts';
+import type { Diagnostic, Size, ValidationResult } from '#core/records/project.ts';
 import { createLocalMedia, type LocalMedia } from '../media/local-media.ts';
 import { mapMedia } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';

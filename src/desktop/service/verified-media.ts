@@ -7,7 +7,7 @@ import {
   mediaNames,
   PROJECT_FILE,
   type StoredProject,
-} from '#core/formats/package.ts';
+} from '#core/files/package.ts';
 import { sha } from '../system/digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from '../system/media-tasks.ts';
 import { readIfThere, readJson, writeAtomic } from '../system/stored-file.ts';

@@ -2,7 +2,7 @@
 import type { MediaRequest } from '#core/agent/agent-form.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { t } from '#core/language/i18n.ts';
-import { mediaExtension } from '#core/media/asset-names.ts';
+import { mediaExtension } from '#core/library/asset-names.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { control } from '../kit/elements.ts';
 import { importMedia } from '../media/import-media.ts';

@@ -1,10 +1,10 @@
 /** The clips that are heard, each with its waveform and volume, and where in time their sound lies. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { normalizeVideo } from '#core/document/playback.ts';
-import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { heardSeconds, soundingClips } from '#core/mix/clip-sound.ts';
+import type { Peaks } from '#core/mix/ducking.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';
-import { heardSeconds, soundingClips } from '#core/sound/clip-sound.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
 import type { RasterContext } from '../draw/canvas.ts';
 import { outputRange } from '../session/output-range.ts';
 import { session } from '../session/session.ts';

@@ -1,8 +1,8 @@
 /** The saved project beside a proposal, at the same moments and sizes: an agent sees what its change would do. */
 
 import { isFiniteNumber } from '#core/base/checks.ts';
-import type { Output, Project, Size } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Output, Project, Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../draw/canvas.ts';
 import type { MediaUrl } from '../export/clip-sources.ts';
 import { renderFrames } from '../export/frame-renderer.ts';

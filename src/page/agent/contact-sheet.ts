@@ -1,6 +1,6 @@
 /** Several frames of the project on one picture. */
 import { clamp } from '#core/base/checks.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { session } from '../session/session.ts';

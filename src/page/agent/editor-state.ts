@@ -1,12 +1,12 @@
 /** Tells an agent in plain records what the editor shows: the document, the playhead and the selection. */
 import type { AgentState, ClipState, RangeState, TrackState } from '#core/agent/types.ts';
 import { clone } from '#core/base/clone.ts';
-import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import { sceneOwner } from '#core/document/scenes/scene-model.ts';
-import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { sceneOwner } from '#core/document/scene-model.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { bridge } from '../link/bridge.ts';
 import { bridgeRevisions } from '../link/disk-changes.ts';
 import { selectedClipIds } from '../session/commands/commands.ts';

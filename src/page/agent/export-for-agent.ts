@@ -1,8 +1,8 @@
 /** Renders an export as the editor's own dialog does, and streams it to the project service. */
 import type { ExportSettings, RevisionReport } from '#core/agent/types.ts';
-import type { Project } from '#core/document/types.ts';
 import { type ExportFormat, isExportFormat } from '#core/formats/export-formats.ts';
-import { audibleClips } from '#core/sound/clip-sound.ts';
+import { audibleClips } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import type { MediaUrl } from '../export/clip-sources.ts';
 import { type ExportProgress, exporterAddress, exportProject } from '../export/exporter.ts';
 import type { Bytes, Sink, SinkResult } from '../export/file-sink.ts';

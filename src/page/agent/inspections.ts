@@ -1,8 +1,8 @@
 /** The commands with which an agent looks at the project. None of them moves the person's playhead or selection. */
 import type { AgentReply, CommandArgs } from '#core/agent/types.ts';
-import type { Project } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { masterSettings } from '#core/sound/clip-sound.ts';
+import { masterSettings } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { comparisonCandidate, releaseTemporary, type Temporary } from '../link/comparison-candidate.ts';
 import { mediaUrl } from '../media/media-url.ts';

@@ -1,7 +1,8 @@
 /** Measures for an agent how loud the film is, and each of its clips by itself. */
-import type { Project } from '#core/document/types.ts';
+
+import { masterSettings } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { gainToDb } from '#core/sound/audio-dsp.ts';
-import { masterSettings } from '#core/sound/clip-sound.ts';
 import { measureClipLoudness, measureMixLoudness } from '../sound/export-mix.ts';
 import { measuring } from '../sound/measuring.ts';
 import { numberOr } from './command-values.ts';

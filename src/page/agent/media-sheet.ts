@@ -1,9 +1,9 @@
 /** The media library on one picture: what each asset shows, and how its sound runs. */
 import { clamp } from '#core/base/checks.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Asset, Size } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
+import type { Peaks } from '#core/mix/ducking.ts';
+import type { Asset, Size } from '#core/records/project.ts';
 import type { RasterContext } from '../draw/canvas.ts';
 import { bridge } from '../link/bridge.ts';
 import { decodedImage } from '../media/decoded-image.ts';

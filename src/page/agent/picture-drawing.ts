@@ -3,8 +3,8 @@
  * pixels, and they show transparency over a dark checkerboard.
  */
 import { clamp } from '#core/base/checks.ts';
-import type { Size } from '#core/document/types.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
+import type { Peaks } from '#core/mix/ducking.ts';
+import type { Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob, contextOf, type RasterContext } from '../draw/canvas.ts';
 import { numberOr } from './command-values.ts';
 import { type WaveformLayout, waveformPeak, waveHeight } from './waveforms.ts';

@@ -1,7 +1,7 @@
 /** Brings editor and disk in step before a command of an agent looks at the project. */
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';

@@ -1,6 +1,6 @@
 /** Which frames an agent means, and how pictures of them lie on a sheet. */
 import { clamp, isFiniteNumber } from '#core/base/checks.ts';
-import type { Project, Size } from '#core/document/types.ts';
+import type { Project, Size } from '#core/records/project.ts';
 import { numberOr } from './command-values.ts';
 
 const MAX_SHEET_FRAMES = 60;

@@ -1,6 +1,7 @@
 /** The peaks of a source for the sheets of agents. */
-import type { Layer } from '#core/document/types.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
+
+import type { Peaks } from '#core/mix/ducking.ts';
+import type { Layer } from '#core/records/project.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { waveformPeaks } from '../sound/waveform.ts';
 

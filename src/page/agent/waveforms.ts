@@ -1,7 +1,7 @@
 /** The sound of clips in numbers and heights, as agents read it: when it begins and ends, and how loud it is. */
 import { clamp, isFiniteNumber } from '#core/base/checks.ts';
-import type { Output, VideoSettings } from '#core/document/types.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
+import type { Peaks } from '#core/mix/ducking.ts';
+import type { Output, VideoSettings } from '#core/records/project.ts';
 
 /** Softer than this nothing counts as sound. */
 export const SILENCE = 0.01;

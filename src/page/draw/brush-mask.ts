@@ -1,6 +1,6 @@
 /** A painted mask: strokes that reveal or erase, as alpha in white. */
 
-import type { BrushMask } from '#core/effects/types.ts';
+import type { BrushMask } from '#core/records/effects.ts';
 import { contextOf, type RasterCanvas, type RasterContext } from './canvas.ts';
 
 type BrushStroke = BrushMask['strokes'][number];

@@ -1,7 +1,7 @@
 /** The browser's own gradient for a gradient of a paint. */
 
 import { graphicGradient } from '#core/graphics/graphic-paint.ts';
-import type { Gradient, Paint } from '#core/graphics/types.ts';
+import type { Gradient, Paint } from '#core/records/graphics.ts';
 import type { RasterContext } from './canvas.ts';
 
 /** `originX` and `originY` are where the coordinates of the drawing begin, in those of the gradient. */

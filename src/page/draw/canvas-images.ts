@@ -3,8 +3,8 @@
  * a version counts what came and went, for those who keep drawn texts and shapes.
  */
 
-import type { Size } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Size } from '#core/records/project.ts';
 
 interface Entry {
   url: string;

@@ -2,7 +2,7 @@
 
 import { gradientReach } from '#core/graphics/graphic-paint.ts';
 import { canvasBlend } from '#core/graphics/surface-style.ts';
-import type { Fill, Gradient, GradientType, Paint, Point } from '#core/graphics/types.ts';
+import type { Fill, Gradient, GradientType, Paint, Point } from '#core/records/graphics.ts';
 import {
   borrowCanvas,
   borrowCopy,

@@ -1,7 +1,7 @@
 /** Runs of text on a canvas: measuring them and drawing them turned, scaled and slanted around their anchor. */
 
-import type { Gradient } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Gradient } from '#core/records/graphics.ts';
 import { blankCanvas, contextOf, type RasterContext, withState } from './canvas.ts';
 import { canvasGradient } from './canvas-gradient.ts';
 

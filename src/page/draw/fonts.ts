@@ -3,10 +3,10 @@
  * doesn't load fonts by itself. A version counts what was installed or removed, for those who keep drawn texts.
  */
 
-import type { ProjectFont } from '#core/document/types.ts';
 import { fontCss, fontsOf } from '#core/graphics/text/text-fonts.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
+import type { ProjectFont } from '#core/records/project.ts';
 
 /** File name extensions and their media types. */
 export const FONT_TYPES: ReadonlyMap<string, string> = new Map([

@@ -1,7 +1,7 @@
 /** A picture as one layer of a paint: fitted into the painted box, or repeated over it. */
 
-import type { Size } from '#core/document/types.ts';
-import type { ImageFill } from '#core/graphics/types.ts';
+import type { ImageFill } from '#core/records/graphics.ts';
+import type { Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf, type RasterContext } from './canvas.ts';
 import { canvasImage } from './canvas-images.ts';
 

@@ -1,7 +1,8 @@
 /** The still picture of a lamp, for the timeline, the library and wherever no compositor draws. */
-import type { Size } from '#core/document/types.ts';
+
 import { LAMP_SIZE, lampPixels, normalizeLamp } from '#core/effects/looks/lamp.ts';
-import type { Lamp } from '#core/effects/types.ts';
+import type { Lamp } from '#core/records/effects.ts';
+import type { Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from './canvas.ts';
 
 export interface LampPicture {

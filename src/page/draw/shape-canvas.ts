@@ -1,6 +1,5 @@
 /** Draws shapes into canvases: their fill, border, outlines and relief, and open lines with arrowheads. */
 
-import type { Rect, Size } from '#core/document/types.ts';
 import { canvasArrowVector, type OpenLines } from '#core/graphics/shape/arrows.ts';
 import {
   type ShapeGeometry,
@@ -18,8 +17,9 @@ import {
 } from '#core/graphics/shape/shape-stroke.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { surfaceInnerShadows } from '#core/graphics/surface-style.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import {
   blankCanvas,
   borrowCanvas,

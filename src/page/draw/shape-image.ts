@@ -1,5 +1,5 @@
 /** The picture of a shape clip at the size at which it is shown. */
-import type { Layer, Size } from '#core/document/types.ts';
+import type { Layer, Size } from '#core/records/project.ts';
 import { blankCanvas } from './canvas.ts';
 import { drawShapeCanvas, shapeRasterSize } from './shape-canvas.ts';
 

@@ -1,6 +1,5 @@
 /** Draws a text into a canvas: its background, shadows, extrusion, outlines and fill, at one pixel for one pixel. */
 
-import type { Size } from '#core/document/types.ts';
 import { graphicGradient } from '#core/graphics/graphic-paint.ts';
 import { type ShadowSpec, styleShadow, surfaceInnerShadows } from '#core/graphics/surface-style.ts';
 import { drawWeight, fontCss } from '#core/graphics/text/text-fonts.ts';
@@ -14,7 +13,8 @@ import {
   textRenderItems,
 } from '#core/graphics/text/text-layout.ts';
 import { countedText } from '#core/graphics/text/text-reveal.ts';
-import type { Gradient, RunStyle, TextRecord } from '#core/graphics/types.ts';
+import type { Gradient, RunStyle, TextRecord } from '#core/records/graphics.ts';
+import type { Size } from '#core/records/project.ts';
 import {
   borrowCanvas,
   contextOf,

@@ -1,7 +1,7 @@
 /** Shares one rendering between equal captions, wherever they stand and in whichever undo step. */
 
-import type { Layer } from '#core/document/types.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import type { Layer } from '#core/records/project.ts';
 
 type TextLayer = Pick<Layer, 'text'>;
 

@@ -1,6 +1,6 @@
 /** The tiles of the repeating textures: always the same pixels, so previews and exports agree. */
 
-import type { TextureName } from '#core/graphics/types.ts';
+import type { TextureName } from '#core/records/graphics.ts';
 import { blankCanvas, contextOf, type RasterCanvas } from './canvas.ts';
 
 const SIZE = 128;

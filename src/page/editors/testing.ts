@@ -1,8 +1,8 @@
 /** Clips with effects on a small canvas, and the frames exported of them: tests hold what editors draw against those. */
 import { expect } from 'vitest';
-import type { Layer, Placement, Size } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, Point, PresetId } from '#core/effects/types.ts';
+import type { Effect, Point, PresetId } from '#core/records/effects.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 import { type RenderFramesOptions, renderFrames } from '../export/frame-renderer.ts';
 import type { Panels } from '../session/panels.ts';
 import { selectRange } from '../session/selection.ts';

@@ -1,8 +1,9 @@
 /** The sound of a project's output range as a file of its own. */
-import type { Project } from '#core/document/types.ts';
+
 import { wavHeader } from '#core/formats/wav.ts';
 import { t } from '#core/language/i18n.ts';
-import { audibleClips } from '#core/sound/clip-sound.ts';
+import { audibleClips } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { loadProresEngine, runWithFiles } from '../media/engine.ts';
 import { bytesOf, type ExportOptions, mixedSound, sampleCount, unlessCanceled } from './export-job.ts';

@@ -1,14 +1,15 @@
 /** The pictures that an export or an off-screen renderer draws its clips from, loaded before the first frame. */
-import { groupAncestors } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { trackById } from '#core/document/project-index.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+
+import { isAudioSource } from '#core/clips/playback.ts';
+import { trackById } from '#core/clips/project-index.ts';
+import { groupAncestors } from '#core/document/group-model.ts';
 import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
 import { pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { blankCanvas } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';

@@ -1,8 +1,8 @@
 /** The dialog in which a person chooses what to export, and the exports that it starts. */
-import { contentEnd } from '#core/document/groups/group-model.ts';
+import { contentEnd } from '#core/document/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
-import { audibleClips } from '#core/sound/clip-sound.ts';
+import { audibleClips } from '#core/mix/clip-sound.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
 import { isEngineCached } from '../media/engine-files.ts';

@@ -1,8 +1,9 @@
 /** What the formats of an export share: its options, its frames and its sound. */
-import type { Project } from '#core/document/types.ts';
+
 import type { ExportFormat } from '#core/formats/export-formats.ts';
 import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
 import { mixAudioChunks } from '../sound/export-mix.ts';

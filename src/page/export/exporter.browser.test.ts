@@ -1,10 +1,10 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { savable } from '#core/document/testing.ts';
-import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
 import { boxes } from '#core/formats/mp4-reader.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '../media/testing/numbered-film.ts';
 import { byteSource, createVideoSequence } from '../media/video-sequence.ts';

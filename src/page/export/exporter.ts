@@ -1,9 +1,10 @@
 /** Renders a project's output range into a file, inside the page, and keeps a record of the last export. */
-import type { Project } from '#core/document/types.ts';
+
 import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
-import { audibleClips } from '#core/sound/clip-sound.ts';
+import { audibleClips } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { loadProresEngine } from '../media/engine.ts';

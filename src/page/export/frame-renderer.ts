@@ -1,8 +1,8 @@
 /** Frames of a project apart from the editor's stage: for scene previews, searches and agents. */
-import { isVideoSource } from '#core/document/playback.ts';
-import type { Project } from '#core/document/types.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
+import type { Project } from '#core/records/project.ts';
 import type { View } from '../gpu/scene-painter.ts';
 import type { MediaUrl } from './clip-sources.ts';
 import { hexColor, openFrameStage, pngOf } from './frame-stage.ts';

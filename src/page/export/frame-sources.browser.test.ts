@@ -1,10 +1,10 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { PNG, savable } from '#core/document/testing.ts';
-import type { Layer, Project } from '#core/document/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { forgetMedia, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
 import type { FrameStreamRequest, LocalAdapter } from '#core/media/types.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '../media/testing/numbered-film.ts';
 import { type ClipSources, loadSources, noSources } from './clip-sources.ts';

@@ -1,10 +1,10 @@
 /** Brings the pictures of one frame into place before it is drawn, and lets everything go at the end. */
 
-import type { ProjectError } from '#core/document/project-diagnostics.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
+import type { ProjectError } from '#core/records/diagnostics.ts';
 import { type FrameElement, isPlanarFrame, type PlanarFrame } from '../gpu/frame-source.ts';
 import { seekVideo, videoFrameError } from '../media/video-lifecycle.ts';
 import type { ClipSources, VideoClip } from './clip-sources.ts';

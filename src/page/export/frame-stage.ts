@@ -1,9 +1,10 @@
 /** Draws whole frames of a project off the screen, each with its clips' own pictures. */
-import type { Project } from '#core/document/types.ts';
+
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { canvasBlob } from '../draw/canvas.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { closeCompositor, createCompositor, type RenderOptions } from '../gpu/compositor.ts';

@@ -1,6 +1,7 @@
 /** Reads the desktop's stream of raw frames forward while an export renders. */
-import type { Size } from '#core/document/types.ts';
+
 import type { LocalAdapter } from '#core/media/types.ts';
+import type { Size } from '#core/records/project.ts';
 import type { RawFrame } from '../gpu/frame-source.ts';
 
 type StreamAdapter = Pick<Required<LocalAdapter>, 'frames'>;

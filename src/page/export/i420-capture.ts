@@ -2,7 +2,7 @@
  * Takes the drawn canvas as the encoder wants it: brightness, and colour at half the size, converted on the GPU.
  * That reads back 1.5 bytes a pixel in place of 4, and the encoder has nothing left to convert.
  */
-import type { Size } from '#core/document/types.ts';
+import type { Size } from '#core/records/project.ts';
 import { createDevice, fullPass } from '../gpu/device.ts';
 import { createProgram, type Texture } from '../gpu/program.ts';
 import chromaShader from './chroma.glsl?raw';

@@ -1,9 +1,9 @@
 /** What phones and other recorders write, as the page shows and exports it. */
 import { afterAll, expect, test } from 'vitest';
 import { savable } from '#core/document/testing.ts';
-import type { Layer, Project } from '#core/document/types.ts';
 import { forgetMedia } from '#core/media/media-store.ts';
 import { COUNT, RATE, RECORDED, readCard, soundDelay } from '#core/media/testing/recorded-card.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { clip, frameTester } from '../gpu/test-frames.ts';
 import { browserVideo } from '../media/browser-import.ts';

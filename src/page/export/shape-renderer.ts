@@ -1,8 +1,8 @@
 /** Draws one clip as the compositor does, in the pixels of its own shape. */
 
-import type { Rect, Size } from '#core/document/types.ts';
 import { type ShapeLooks, shapeMatrix } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../draw/canvas.ts';
 import { closeCompositor, createCompositor } from '../gpu/compositor.ts';
 import type { FrameSources } from '../gpu/frame-source.ts';

@@ -1,14 +1,14 @@
 /** What an arrow looks like at a frame, for an SVG file that could not say it in lines. */
 
-import type { Layer, Project, Rect, Size } from '#core/document/types.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
 import { nodeBlurs, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Layer, Project, Rect, Size } from '#core/records/project.ts';
 import { createShapeRenderer } from './shape-renderer.ts';
 
 const LARGEST_SIDE = 8192;

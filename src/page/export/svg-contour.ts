@@ -1,15 +1,15 @@
 /** Turns a shape that follows another clip's outline into a plain path, for an SVG file. */
 
 import type { UvWindow } from '#core/base/geometry.ts';
-import type { Layer, Project, Rect } from '#core/document/types.ts';
+import { type AlphaAnalysis, alphaChannel } from '#core/clips/alpha-geometry.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
 import { type ShapeLooks, shapeExtent, shapeLooks, shapeScale } from '#core/frame/shape-pixels.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
-import { type AlphaAnalysis, alphaChannel } from '#core/graphics/alpha-geometry.ts';
-import type { BlendMode, ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { BlendMode, ShapeRecord } from '#core/records/graphics.ts';
+import type { Layer, Project, Rect } from '#core/records/project.ts';
 import { contextOf } from '../draw/canvas.ts';
 import type { FrameSources } from '../gpu/frame-source.ts';
 import { analyzeAlphaPixels, readAlphaSource } from '../media/alpha-analysis.ts';

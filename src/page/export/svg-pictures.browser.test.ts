@@ -1,14 +1,14 @@
 import { describe, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Layer, Project } from '#core/document/types.ts';
 import { DEFAULT_LIGHT } from '#core/effects/looks/light.ts';
 import { DEFAULT_SHADOW } from '#core/effects/looks/shadow.ts';
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayerAt } from '#core/frame/scene-tree.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { contextOf } from '../draw/canvas.ts';
 import { inkBox, inkDifference, painted } from '../draw/testing/pixels.ts';
 import { closeCompositor, createCompositor } from '../gpu/compositor.ts';

@@ -1,8 +1,8 @@
 /** The working state as the browser's backup holds it, and back. */
 import { projectEqual } from '#core/document/project-merge.ts';
-import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
-import { liveSources, mapSources } from '#core/formats/package.ts';
-import { backupMedia, restoreMedia } from '#core/media/media-items.ts';
+import { backupMedia, restoreMedia } from '#core/files/media-items.ts';
+import { liveSources, mapSources } from '#core/files/package.ts';
+import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
 import { dirty, keepHistory } from '../session/history/history.ts';
 import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeProject } from '#core/document/project.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
 import { RECORDED } from '#core/media/testing/recorded-card.ts';
 import { checkMedia } from '../media/decode.ts';

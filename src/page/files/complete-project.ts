@@ -1,13 +1,13 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
-import { isTimedSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
-import { mapSources, type StoredProject } from '#core/formats/package.ts';
+import { isTimedSource } from '#core/clips/playback.ts';
+import type { MediaItem } from '#core/files/media-items.ts';
+import { mapSources, type StoredProject } from '#core/files/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
-import { mediaExtension } from '#core/media/asset-names.ts';
-import type { MediaItem } from '#core/media/media-items.ts';
+import { mediaExtension } from '#core/library/asset-names.ts';
 import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
 import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';

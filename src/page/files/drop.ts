@@ -1,5 +1,5 @@
 /** Takes files that are dropped on the editor, wherever it is, and sends each to where its kind belongs. */
-import { isVimbrelFile } from '#core/formats/package.ts';
+import { isVimbrelFile } from '#core/files/package.ts';
 import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';

@@ -1,5 +1,5 @@
 /** Opens a project that lies in a folder with its media beside it. The folder stays the project's place. */
-import { isVideoSource } from '#core/document/playback.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
@@ -9,8 +9,8 @@ import {
   type SavedHistory,
   type StoredProject,
   soundHistory,
-} from '#core/formats/package.ts';
-import { refuseWebAddresses } from '#core/formats/saved-document.ts';
+} from '#core/files/package.ts';
+import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';

@@ -1,8 +1,8 @@
 /** Opens project files: packages, plain documents and projects that AI agents wrote. */
-import { canvasConfig } from '#core/document/canvas.ts';
+import { canvasConfig } from '#core/clips/canvas.ts';
 import { normalizeProject, type SingleMediaProject } from '#core/document/project.ts';
-import { isVimbrelFile, type StoredProject } from '#core/formats/package.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
+import { isVimbrelFile, type StoredProject } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';

@@ -1,5 +1,5 @@
 /** Whether a save may replace a file: the browser asks the person, and another tab or program may have written it. */
-import { PROJECT_FILE } from '#core/formats/package.ts';
+import { PROJECT_FILE } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 

@@ -1,7 +1,6 @@
 /** Packs a project with its media into one file, by reference: media are streamed and never become text. */
-import { repairSceneFolders } from '#core/document/scenes/scene-folder.ts';
-import type { Project } from '#core/document/types.ts';
-import { decodeBase64 } from '#core/formats/base64.ts';
+
+import { buildMediaIndex, type MediaIndex, mediaTypeOf } from '#core/files/media-index.ts';
 import {
   fitHistory,
   mapSources,
@@ -14,11 +13,13 @@ import {
   VBRV_MIME,
   VIMBREL_FORMAT,
   VIMBREL_MIME,
-} from '#core/formats/package.ts';
+} from '#core/files/package.ts';
+import { repairSceneFolders } from '#core/files/scene-folder.ts';
+import { decodeBase64 } from '#core/formats/base64.ts';
 import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
-import { buildMediaIndex, type MediaIndex, mediaTypeOf } from '#core/media/media-index.ts';
 import { blobChunks, isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import type { Project } from '#core/records/project.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 
 export interface PackedMedium {

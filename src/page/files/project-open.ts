@@ -1,6 +1,6 @@
 /** Tells a folder's document from a package, and finds the folder of a chosen document. */
-import type { StoredProject } from '#core/formats/package.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 
 /** Both kinds of files can bear the same name, so only the content tells. */
 export async function projectFileKind(file: Blob): Promise<'document' | 'archive'> {

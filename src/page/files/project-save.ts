@@ -1,5 +1,11 @@
 /** Saves a project as one file or into a linked folder. The editor's own state is left to the caller. */
-import type { Project } from '#core/document/types.ts';
+
+import {
+  buildMediaIndexAsync,
+  MEDIA_INDEX_FILE,
+  mediaTypeOf,
+  type StoredFile,
+} from '#core/files/media-index.ts';
 import {
   HISTORY_FILE,
   mapSources,
@@ -7,14 +13,9 @@ import {
   type SavedHistory,
   type StoredProject,
   VBRV_MIME,
-} from '#core/formats/package.ts';
+} from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
-import {
-  buildMediaIndexAsync,
-  MEDIA_INDEX_FILE,
-  mediaTypeOf,
-  type StoredFile,
-} from '#core/media/media-index.ts';
+import type { Project } from '#core/records/project.ts';
 import { downloadSink, fileSink, type Sink, whenDiskFull, writeBlocked } from '../export/file-sink.ts';
 import { packProject, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';

@@ -1,7 +1,5 @@
 /** Opens a package without loading it: each medium stays a piece of the chosen file, or of its copy. */
 
-import { crc32 } from '#core/formats/crc32.ts';
-import { inflateRaw } from '#core/formats/inflate.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
@@ -17,8 +15,10 @@ import {
   VBRV_MIME,
   VIMBREL_FORMAT,
   VIMBREL_MIME,
-} from '#core/formats/package.ts';
-import { checkInflation, parsePackedDocument } from '#core/formats/saved-document.ts';
+} from '#core/files/package.ts';
+import { checkInflation, parsePackedDocument } from '#core/files/saved-document.ts';
+import { crc32 } from '#core/formats/crc32.ts';
+import { inflateRaw } from '#core/formats/inflate.ts';
 import {
   projectZipEntries,
   readZipDirectory,

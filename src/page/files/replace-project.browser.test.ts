@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
-import type { Project } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { commit, markSaved, stepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';

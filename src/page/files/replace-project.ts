@@ -1,8 +1,8 @@
 /** Puts an opened project into the place of the live one. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
-import type { SavedHistory, StoredProject } from '#core/formats/package.ts';
+import type { SavedHistory, StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { checkMedia } from '../media/decode.ts';
 import { holdUntilShown } from '../session/first-show.ts';

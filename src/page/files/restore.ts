@@ -2,7 +2,7 @@
  * Gives back what a crashed or closed page has left in the browser: after a change of language at once, else when the
  * person agrees. Until they have answered, nothing is written over it.
  */
-import { automaticName } from '#core/document/names.ts';
+import { automaticName } from '#core/clips/names.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { markSaved } from '../session/history/history.ts';

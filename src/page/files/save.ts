@@ -1,8 +1,8 @@
 /** Saves the live project where it belongs: into a package, a folder, or through the desktop's project service. */
-import { isVideoSource } from '#core/document/playback.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
-import { usedProject } from '#core/media/asset-usage.ts';
+import { usedProject } from '#core/library/asset-usage.ts';
 import { SOUND, soundOf } from '#core/media/media-store.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { importSceneAsset } from '#core/document/scenes/scene-library.ts';
 import { savable } from '#core/document/testing.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
+import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
 import { joined } from './scene-package.ts';

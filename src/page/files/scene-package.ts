@@ -1,13 +1,13 @@
 /** Scenes as documents of their own: one as a package or a film, several joined into a new project. */
 import { normalizeProject } from '#core/document/project.ts';
-import { importSceneAsset, resolveSceneProject } from '#core/document/scenes/scene-library.ts';
-import { placeSceneAsset } from '#core/document/scenes/scene-place.ts';
-import type { Project } from '#core/document/types.ts';
+import { importSceneAsset, resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
+import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
+import { VBRV_MIME } from '#core/files/package.ts';
 import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
-import { VBRV_MIME } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import type { SceneAsset } from '#core/media/asset-facts.ts';
-import { safeFileName } from '#core/media/asset-names.ts';
+import type { SceneAsset } from '#core/library/asset-facts.ts';
+import { safeFileName } from '#core/library/asset-names.ts';
+import type { Project } from '#core/records/project.ts';
 import { exportProject } from '../export/exporter.ts';
 import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
 import { beginExport, endExport, showFailure, showProgress } from '../export/result-card.ts';

@@ -1,5 +1,5 @@
 /** A soft copy of a picture's coverage, for shadows and for light on edges. */
-import type { Size } from '#core/document/types.ts';
+import type { Size } from '#core/records/project.ts';
 import { type Device, fullPass } from './device.ts';
 import { createProgram, type Texture } from './program.ts';
 import alphaBlurShader from './shaders/alpha-blur.glsl?raw';

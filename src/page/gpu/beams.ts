@@ -1,5 +1,5 @@
 /** Shafts of light from a lamp across the whole output, shadowed by the clips in front of it. */
-import { identity } from '#core/frame/matrix.ts';
+import { identity } from '#core/base/matrix.ts';
 import { clipMatrix, type Device, fullPass, quad, WHOLE } from './device.ts';
 import type { PlacedLamp } from './lamp.ts';
 import type { Output } from './picture.ts';

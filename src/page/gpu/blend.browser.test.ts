@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { BLEND_MODES, compositeBlend } from '#core/effects/looks/blend-mode.ts';
+import { BLEND_MODES, compositeBlend } from '#core/graphics/blend-mode.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 
 const SIZE = { width: 9, height: 9 };

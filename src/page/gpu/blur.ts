@@ -1,5 +1,5 @@
 /** The blurs of a clip, in stage pixels, so that they look the same at every zoom. */
-import { multiply } from '#core/frame/matrix.ts';
+import { multiply } from '#core/base/matrix.ts';
 import type { SceneBlur } from '#core/frame/types.ts';
 import { clipMatrix, type Device, fullPass } from './device.ts';
 import {

@@ -1,5 +1,5 @@
 /** A clip that could not be drawn. The rest of its frame is on the canvas. */
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 
 export interface ClipError extends Error {
   clipId: string;

@@ -4,10 +4,10 @@
  * What repeats from frame to frame isn't drawn again: see `targets.ts`.
  */
 
-import type { Size } from '#core/document/types.ts';
 import { plainScene } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Size } from '#core/records/project.ts';
 import { clipError } from './clip-error.ts';
 import type { FrameSources } from './frame-source.ts';
 import {

@@ -1,7 +1,7 @@
 /** The gradient, fills or texture of a shape that follows a video, cut out by the video's coverage. */
 
 import type { SceneLayer } from '#core/frame/types.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';
 import { drawShapeCanvas, shapeRasterSize } from '../draw/shape-canvas.ts';
 import { type Device, fullPass } from './device.ts';

@@ -1,7 +1,7 @@
 /** Shapes that follow a video: its silhouette in a colour or a paint, and bands along its edge. */
 import { gradeColor } from '#core/effects/looks/color-grade.ts';
-import type { Rgb } from '#core/effects/types.ts';
 import type { ContourOutline, SceneGrade, SceneLayer, TintedBand } from '#core/frame/types.ts';
+import type { Rgb } from '#core/records/effects.ts';
 import { type Device, fullPass } from './device.ts';
 import { type Output, outputMatrix, type Picture, pictureCorners, visibleEdges } from './picture.ts';
 import { createProgram } from './program.ts';

@@ -1,6 +1,7 @@
 /** One GL context with its limits, its textures, its quad and the ways in which drawn pixels meet those below. */
-import type { Size } from '#core/document/types.ts';
-import type { Matrix } from '#core/frame/matrix.ts';
+
+import type { Matrix } from '#core/base/matrix.ts';
+import type { Size } from '#core/records/project.ts';
 import { CORNER, type Given, type Program, type Texture, type Uniforms } from './program.ts';
 
 /**

@@ -1,6 +1,7 @@
 /** The pictures that a frame's clips are drawn from, and what can be known of them before drawing. */
-import type { Size } from '#core/document/types.ts';
+
 import type { FrameSource as SceneFrameSource } from '#core/frame/types.ts';
+import type { Size } from '#core/records/project.ts';
 
 /** Decoded pixels, row by row from the top. */
 export interface RawFrame extends Size {

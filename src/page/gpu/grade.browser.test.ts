@@ -3,8 +3,8 @@ import { keyPixel } from '#core/effects/looks/chroma-key.ts';
 import { gradeColor } from '#core/effects/looks/color-grade.ts';
 import type { SceneLut } from '#core/effects/looks/lut.ts';
 import { maskAlpha } from '#core/effects/looks/mask.ts';
-import type { Mask, Rgb } from '#core/effects/types.ts';
 import type { SceneGrade } from '#core/frame/types.ts';
+import type { Mask, Rgb } from '#core/records/effects.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 
 const SIZE = { width: 16, height: 16 };

@@ -1,9 +1,10 @@
 /** Colour correction, chroma key and masks, applied to a clip's whole picture before anything moves it. */
-import type { Size } from '#core/document/types.ts';
+
 import { GRADE_DEFAULTS } from '#core/effects/looks/color-grade.ts';
 import { maskShape } from '#core/effects/looks/mask.ts';
-import type { ChromaKey, Mask } from '#core/effects/types.ts';
 import type { SceneGrade } from '#core/frame/types.ts';
+import type { ChromaKey, Mask } from '#core/records/effects.ts';
+import type { Size } from '#core/records/project.ts';
 import { type Device, fullPass } from './device.ts';
 import { createLutTextures } from './lut-textures.ts';
 import { createProgram, type Texture, type Uniforms } from './program.ts';

@@ -1,8 +1,9 @@
 /** Light sources: a glow in the clip's box and the rings of a lens flare, added onto what is below. */
-import type { Rect } from '#core/document/types.ts';
-import type { LampStyle, Point, Rgb } from '#core/effects/types.ts';
-import { applyMatrix, identity, type Matrix, multiply } from '#core/frame/matrix.ts';
+
+import { applyMatrix, identity, type Matrix, multiply } from '#core/base/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import type { LampStyle, Point, Rgb } from '#core/records/effects.ts';
+import type { Rect } from '#core/records/project.ts';
 import { clipMatrix, type Device, quad, WHOLE } from './device.ts';
 import type { Output } from './picture.ts';
 import { createProgram } from './program.ts';

@@ -1,6 +1,7 @@
 /** Lit clips: drawn alone into a box, then shaded by one light after the other. The last draws onto the output. */
-import type { LightStyle, Point } from '#core/effects/types.ts';
-import { identity } from '#core/frame/matrix.ts';
+
+import { identity } from '#core/base/matrix.ts';
+import type { LightStyle, Point } from '#core/records/effects.ts';
 import type { AlphaBlur } from './alpha-blur.ts';
 import { SIGMA_TEXELS } from './blur.ts';
 import { clipMatrix, type Device, fullPass, quad, WHOLE } from './device.ts';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { translate } from '#core/base/matrix.ts';
 import { DEFAULT_LAMP, lampStyle, lampValue } from '#core/effects/looks/lamp.ts';
 import { DEFAULT_LIGHT, lightStyle } from '#core/effects/looks/light.ts';
-import { translate } from '#core/frame/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 

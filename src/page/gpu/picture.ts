@@ -1,12 +1,12 @@
 /** A node's picture on its way through the passes, and the one way to draw it. */
 
 import type { UvWindow } from '#core/base/geometry.ts';
-import type { Rect, Size } from '#core/document/types.ts';
-import { blendIndex } from '#core/effects/looks/blend-mode.ts';
-import type { Homography, Point, Rgb } from '#core/effects/types.ts';
+import { applyMatrix, type Matrix, multiply } from '#core/base/matrix.ts';
 import { project, toGl } from '#core/effects/warp/corner-pin.ts';
-import { applyMatrix, type Matrix, multiply } from '#core/frame/matrix.ts';
-import type { BlendMode } from '#core/graphics/types.ts';
+import { blendIndex } from '#core/graphics/blend-mode.ts';
+import type { Homography, Point, Rgb } from '#core/records/effects.ts';
+import type { BlendMode } from '#core/records/graphics.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import { type Blending, clipMatrix, type Device, type Draw, quad, WHOLE } from './device.ts';
 import type { Planes } from './planar-frames.ts';
 import { createProgram, type Texture, type Uniforms } from './program.ts';

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { multiply, parseTransform, translate } from '#core/base/matrix.ts';
 import { cornerHomography, project } from '#core/effects/warp/corner-pin.ts';
-import { multiply, parseTransform, translate } from '#core/frame/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 

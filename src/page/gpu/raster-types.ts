@@ -3,7 +3,7 @@
  * `createRasters(maxSize)` in `rasters.ts` makes them; each compositor has its own.
  */
 
-import type { Matrix } from '#core/frame/matrix.ts';
+import type { Matrix } from '#core/base/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import type { RasterCanvas } from '../draw/canvas.ts';
 

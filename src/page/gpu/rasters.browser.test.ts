@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { identity, type Matrix } from '#core/frame/matrix.ts';
+import { identity, type Matrix } from '#core/base/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';

@@ -1,12 +1,12 @@
 /** The pictures that the compositor draws itself, kept as long as nothing about them changes. */
 
 import { union } from '#core/base/geometry.ts';
-import type { Rect, Size } from '#core/document/types.ts';
+import type { Matrix } from '#core/base/matrix.ts';
 import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
-import type { Matrix } from '#core/frame/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { hasArrow, isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import { drawCanvasBrushMask } from '../draw/brush-mask.ts';
 import { blankCanvas } from '../draw/canvas.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';

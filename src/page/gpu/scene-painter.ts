@@ -3,11 +3,12 @@
  * Nothing here remembers an earlier frame, except pictures that were drawn or uploaded under the same key, and what
  * `targets` keeps of draws that repeat.
  */
-import type { Rect, Size } from '#core/document/types.ts';
-import { blendIndex } from '#core/effects/looks/blend-mode.ts';
-import type { LampStyle } from '#core/effects/types.ts';
-import { type Matrix, multiply } from '#core/frame/matrix.ts';
+
+import { type Matrix, multiply } from '#core/base/matrix.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
+import { blendIndex } from '#core/graphics/blend-mode.ts';
+import type { LampStyle } from '#core/records/effects.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import { textFontsReady } from '../draw/fonts.ts';
 import { createAlphaBlur } from './alpha-blur.ts';
 import { createBeamPass } from './beams.ts';

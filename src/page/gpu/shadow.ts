@@ -1,5 +1,5 @@
 /** The drop shadow: a clip's blurred outline, tinted, enlarged about the clip's centre and moved. */
-import type { ShadowStyle } from '#core/effects/types.ts';
+import type { ShadowStyle } from '#core/records/effects.ts';
 import type { AlphaBlur } from './alpha-blur.ts';
 import { SIGMA_TEXELS } from './blur.ts';
 import type { Device } from './device.ts';

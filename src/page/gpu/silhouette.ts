@@ -1,6 +1,7 @@
 /** Looks that follow a picture's outline as it is drawn in this frame: its coverage, worked on and tinted. */
-import type { Rgb } from '#core/effects/types.ts';
-import { identity, multiply } from '#core/frame/matrix.ts';
+
+import { identity, multiply } from '#core/base/matrix.ts';
+import type { Rgb } from '#core/records/effects.ts';
 import { clipMatrix, type Device, quad, WHOLE } from './device.ts';
 import {
   type Edges,

@@ -3,7 +3,7 @@ import { ARROW_STYLES } from '#core/graphics/shape/arrow-styles.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { SVG_BLEND_MODES, type SvgExportOptions, shapeToSvg } from '#core/graphics/svg/svg-export.ts';
 import { shapeFromSvg } from '#core/graphics/svg/svg-shape.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
 import { inkDifference, painted } from '../draw/testing/pixels.ts';
 import { createCompositor } from './compositor.ts';
 import { clip } from './test-frames.ts';

@@ -3,7 +3,7 @@
  * A picture whose draws equal those of the last frame, bit for bit, has the same pixels: the GPU draws it once and
  * keeps it as long as frames show it. The same holds for the canvas.
  */
-import type { Size } from '#core/document/types.ts';
+import type { Size } from '#core/records/project.ts';
 import type { Device, Draw } from './device.ts';
 import type { Texture } from './program.ts';
 

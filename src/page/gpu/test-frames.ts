@@ -1,7 +1,8 @@
 /** Small scenes for tests: pictures made of numbers, drawn by a compositor of their own, read back as numbers. */
-import type { Size } from '#core/document/types.ts';
-import { identity } from '#core/frame/matrix.ts';
+
+import { identity } from '#core/base/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import type { Size } from '#core/records/project.ts';
 import { type CompositorOptions, createCompositor, type RenderOptions } from './compositor.ts';
 import type { FrameSource, RawFrame } from './frame-source.ts';
 

@@ -1,11 +1,11 @@
 /** Projects for tests: clips of every kind with every effect and look, thrown together, and pictures for them. */
 
+import { rememberContour } from '#core/clips/alpha-geometry.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { RandomSource as Random } from '#core/document/testing.ts';
-import type { Project, Size } from '#core/document/types.ts';
 import { isAudioPreset, presets } from '#core/effects/effects.ts';
-import { BLEND_MODES } from '#core/effects/looks/blend-mode.ts';
-import { rememberContour } from '#core/graphics/alpha-geometry.ts';
+import { BLEND_MODES } from '#core/graphics/blend-mode.ts';
+import type { Project, Size } from '#core/records/project.ts';
 import type { FrameSource, PlanarFrame } from './frame-source.ts';
 import { picture } from './test-frames.ts';
 

@@ -1,5 +1,5 @@
 /** The clips' pictures on the GPU: uploaded once, shared by all nodes that show them, dropped when long unused. */
-import type { Size } from '#core/document/types.ts';
+import type { Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../draw/canvas.ts';
 import type { Device } from './device.ts';
 import {

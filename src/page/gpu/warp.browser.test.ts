@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { EffectSegment, WarpField } from '#core/effects/types.ts';
+import { rememberContour } from '#core/clips/alpha-geometry.ts';
 import { cornerHomography } from '#core/effects/warp/corner-pin.ts';
 import { pinMeshAt } from '#core/effects/warp/pin-deform.ts';
 import { surfaceBounds, warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
-import { rememberContour } from '#core/graphics/alpha-geometry.ts';
+import type { EffectSegment, WarpField } from '#core/records/effects.ts';
 import { clip, frameTester, picture } from './test-frames.ts';
 
 const SIZE = { width: 64, height: 64 };

@@ -1,12 +1,12 @@
 /** Bends a clip's picture in its own box: a mesh pulled by pins, then waves over the surface. */
 
 import type { UvWindow } from '#core/base/geometry.ts';
-import type { Rect } from '#core/document/types.ts';
+import { translate } from '#core/base/matrix.ts';
 import { cornerPoints, isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
 import type { MeshGeometry } from '#core/effects/warp/pin-mesh.ts';
 import { warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
-import { translate } from '#core/frame/matrix.ts';
 import type { SceneLayer, SceneWarp } from '#core/frame/types.ts';
+import type { Rect } from '#core/records/project.ts';
 import { clipMatrix, type Device, type Draw, fullPass } from './device.ts';
 import { grown, type Picture, type PictureDrawing } from './picture.ts';
 import { createProgram, type Texture } from './program.ts';

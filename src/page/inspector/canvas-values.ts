@@ -1,10 +1,10 @@
 /** What the canvas dialog and the stage's bar say of the project's picture, sound and length. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipTrackId } from '#core/document/clips.ts';
-import { trackById } from '#core/document/project-index.ts';
-import type { Project } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { trackById } from '#core/clips/project-index.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { type ControlStates, showControls } from '../kit/control-states.ts';
 import { control } from '../kit/elements.ts';
 

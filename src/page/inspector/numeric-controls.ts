@@ -3,10 +3,10 @@
  * letting go or leaving the field makes it an undo step.
  */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { preserveSelectionCenter } from '#core/document/placement.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { Effect } from '#core/effects/types.ts';
+import { preserveSelectionCenter } from '#core/clips/placement.ts';
 import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
+import type { Effect } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { bindFields, type NumberField } from '../kit/fields.ts';
 import { setPlacement } from '../session/commands/placements.ts';

@@ -1,11 +1,11 @@
 /** What follows the selection: the line over the stage, the section of the clips picked together, the clip's commands. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { isSplittable } from '#core/document/edits/clip-cuts.ts';
-import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { groupAncestors, isGroup } from '#core/document/group-model.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
-import type { Layer, Project } from '#core/document/types.ts';
-import type { EffectTrack } from '#core/effects/types.ts';
+import { isSplittable } from '#core/edits/clip-cuts.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectTrack } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { ControlStates } from '../kit/control-states.ts';
 
 export interface Selection {

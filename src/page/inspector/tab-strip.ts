@@ -1,5 +1,5 @@
 /** The inspector's tabs on the page. They come in three groups; a group with one tab shows only its panel. */
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, qs, qsa, selectedTab } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';

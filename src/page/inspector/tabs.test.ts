@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { MP4, PNG, testClip, WAV } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
 import { defaultEffect, presetEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { TabName } from '../session/panels.ts';
 import { groupTarget, offeredTabs, settledTab, type TabSubject } from './tabs.ts';
 

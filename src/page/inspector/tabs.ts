@@ -1,8 +1,8 @@
 /** Which tabs the inspector offers for a selection, and which one it shows when a tab stops making sense. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { isAudioPreset } from '#core/effects/effects.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { TabName } from '../session/panels.ts';
 
 export type TabGroup = 'basic' | 'anim' | 'adjust';

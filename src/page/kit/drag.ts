@@ -2,7 +2,7 @@
  * Follows one pointer from a press to its end: at most one move for each displayed frame, in whichever window the pressed
  * element is. Everything that is dragged in the editor runs through here, so that undo and saving can wait for it.
  */
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import { listen, windowOf } from './elements.ts';
 import { createFrameBatch } from './frame-batch.ts';
 import { holdGesture } from './gesture-idle.ts';

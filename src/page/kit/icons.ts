@@ -1,6 +1,6 @@
 /** The icons that scripts draw. Their shapes are in icons.html, which every panel window holds too. */
 
-import type { PresetId } from '#core/effects/types.ts';
+import type { PresetId } from '#core/records/effects.ts';
 
 const namespace = 'http://www.w3.org/2000/svg';
 

@@ -1,11 +1,11 @@
 /** The dialog with everything about one asset, in which it can be renamed. It opens in the window that asked for it. */
 
-import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { assetKey } from '#core/media/asset-browsing.ts';
-import { assetInfoText, assetKind, assetSize, formatBytes, isSceneAsset } from '#core/media/asset-facts.ts';
-import { isDerivedAudioAsset } from '#core/media/asset-names.ts';
+import { assetKey } from '#core/library/asset-browsing.ts';
+import { assetInfoText, assetKind, assetSize, formatBytes, isSceneAsset } from '#core/library/asset-facts.ts';
+import { isDerivedAudioAsset } from '#core/library/asset-names.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';

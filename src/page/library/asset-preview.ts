@@ -1,7 +1,6 @@
 /** Shows one asset by itself: in place of the stage, or in a window of its own. */
 import { normalizeProject } from '#core/document/project.ts';
-import { resolveSceneProject } from '#core/document/scenes/scene-library.ts';
-import type { Asset } from '#core/document/types.ts';
+import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   assetInfoText,
@@ -11,7 +10,8 @@ import {
   formatBytes,
   isSceneAsset,
   useText,
-} from '#core/media/asset-facts.ts';
+} from '#core/library/asset-facts.ts';
+import type { Asset } from '#core/records/project.ts';
 import { registerFonts } from '../draw/fonts.ts';
 import { control, isDetached, popups, qs } from '../kit/elements.ts';
 import { togglePanel } from '../kit/windows/detached-panels.ts';

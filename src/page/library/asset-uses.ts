@@ -1,7 +1,8 @@
 /** How often the timeline uses each asset, as of the last look at the library. */
-import type { Asset } from '#core/document/types.ts';
-import { assetUses } from '#core/media/asset-facts.ts';
-import { assetUsageCounts } from '#core/media/asset-usage.ts';
+
+import { assetUses } from '#core/library/asset-facts.ts';
+import { assetUsageCounts } from '#core/library/asset-usage.ts';
+import type { Asset } from '#core/records/project.ts';
 import { session } from '../session/session.ts';
 
 let clips: ReadonlyMap<string, number> = new Map();

@@ -1,11 +1,11 @@
 /** Taking assets out of the library. Clips on the timeline keep their media. */
 
-import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { assetKey, folderKey, isInFolder } from '#core/media/asset-browsing.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
-import { filesBeside } from '#core/media/asset-usage.ts';
+import { assetKey, folderKey, isInFolder } from '#core/library/asset-browsing.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import { filesBeside } from '#core/library/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import type { FileChanges } from '../session/panels.ts';

@@ -1,8 +1,9 @@
 /** The effects tab of the library: a card for each effect. A press puts the effect on the selected clip. */
-import type { Layer } from '#core/document/types.ts';
+
 import type { EffectId } from '#core/effects/effect-defaults.ts';
-import type { Effect, PresetId, TransitionMotion } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Effect, PresetId, TransitionMotion } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 
 export interface EffectLibraryHost {
   root: HTMLElement;

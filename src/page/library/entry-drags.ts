@@ -2,7 +2,7 @@
  * Dragging the library's entries: assets onto folders, the timeline or the stage, folders into each other. What an element
  * is says `data-asset-id` or `data-asset-folder`, and `data-folder-drop` the folder that takes what is let go over it.
  */
-import { draggedAssetIds } from '#core/media/asset-browsing.ts';
+import { draggedAssetIds } from '#core/library/asset-browsing.ts';
 import { control, forEachDocument, isElement } from '../kit/elements.ts';
 import { setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';

@@ -1,6 +1,7 @@
 /** What clicks and keys do in the library: on its entries, on the tree of folders, and anywhere else in the panel. */
-import type { Asset } from '#core/document/types.ts';
-import { type EntryKey, folderKey } from '#core/media/asset-browsing.ts';
+
+import { type EntryKey, folderKey } from '#core/library/asset-browsing.ts';
+import type { Asset } from '#core/records/project.ts';
 import { control, isElement, styleOf } from '../kit/elements.ts';
 import { letterKey } from '../kit/letter-key.ts';
 import { isTyping } from '../kit/typing.ts';

@@ -1,6 +1,7 @@
 /** Which folders and assets of the library are selected. Whoever changes it shows it with `showSelection` (render.ts). */
-import type { Asset } from '#core/document/types.ts';
-import { assetKey, type EntryKey, isInFolder } from '#core/media/asset-browsing.ts';
+
+import { assetKey, type EntryKey, isInFolder } from '#core/library/asset-browsing.ts';
+import type { Asset } from '#core/records/project.ts';
 import { session } from '../session/session.ts';
 import { assetFolderOf } from './library-folders.ts';
 import { library } from './library-state.ts';

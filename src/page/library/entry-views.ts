@@ -1,8 +1,7 @@
 /** How folders and assets look in the library, as icons and as rows of a list. What a press on them does is in entry-input.ts. */
-import { sceneDisplayName } from '#core/document/scenes/scene-library.ts';
-import type { Asset } from '#core/document/types.ts';
+import { sceneDisplayName } from '#core/edits/scenes/scene-library.ts';
 import { locale, t } from '#core/language/i18n.ts';
-import { assetKey, folderKey, folderName } from '#core/media/asset-browsing.ts';
+import { assetKey, folderKey, folderName } from '#core/library/asset-browsing.ts';
 import {
   type AssetKind,
   assetKind,
@@ -12,7 +11,8 @@ import {
   isSceneAsset,
   kindName,
   useText,
-} from '#core/media/asset-facts.ts';
+} from '#core/library/asset-facts.ts';
+import type { Asset } from '#core/records/project.ts';
 import { iconView, keyed, type View, type ViewChild, view } from '../kit/view.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import type { FolderEntry } from './library-contents.ts';

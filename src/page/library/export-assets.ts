@@ -1,10 +1,10 @@
 /** The command that exports assets of the library. Saved scenes leave as packages of their own. */
-import { resolveSceneProject } from '#core/document/scenes/scene-library.ts';
-import type { Asset } from '#core/document/types.ts';
+import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
 import { t } from '#core/language/i18n.ts';
-import { folderName } from '#core/media/asset-browsing.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
-import { safeFileName } from '#core/media/asset-names.ts';
+import { folderName } from '#core/library/asset-browsing.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import { safeFileName } from '#core/library/asset-names.ts';
+import type { Asset } from '#core/records/project.ts';
 import { openSink } from '../export/file-sink.ts';
 import { download } from '../files/save.ts';
 import { exportSceneDocument } from '../files/scene-package.ts';

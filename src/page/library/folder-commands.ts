@@ -1,7 +1,7 @@
 /** Making, renaming and deleting folders of the library. */
 
 import { t } from '#core/language/i18n.ts';
-import { isInFolder, parentFolder } from '#core/media/asset-browsing.ts';
+import { isInFolder, parentFolder } from '#core/library/asset-browsing.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';

@@ -1,6 +1,6 @@
 /** The path of the open folder, and the tree of all folders. */
 import { t } from '#core/language/i18n.ts';
-import { folderName, foldersAbove, visibleAssetFolders } from '#core/media/asset-browsing.ts';
+import { folderName, foldersAbove, visibleAssetFolders } from '#core/library/asset-browsing.ts';
 import { iconView, keyed, type View, view } from '../kit/view.ts';
 import { folderLabel } from './entry-views.ts';
 

@@ -4,13 +4,13 @@
  */
 import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { importSceneAsset } from '#core/document/scenes/scene-library.ts';
-import type { Asset, Project } from '#core/document/types.ts';
-import { isVimbrelFile } from '#core/formats/package.ts';
+import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
+import { isVimbrelFile } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
-import { assetFolderForPath } from '#core/media/asset-names.ts';
-import { importedAssets, joinLibrary } from '#core/media/asset-records.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import { assetFolderForPath } from '#core/library/asset-names.ts';
+import { importedAssets, joinLibrary } from '#core/library/asset-records.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
 import { readVimbrelFile } from '../files/read-package.ts';

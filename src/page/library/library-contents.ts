@@ -1,5 +1,5 @@
 /** What the library shows: the folders and assets of the open folder, or what a search found in all of them. */
-import type { Asset } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
 import {
   assetKey,
@@ -9,8 +9,9 @@ import {
   folderKey,
   isInFolder,
   parentFolder,
-} from '#core/media/asset-browsing.ts';
-import { assetKind, assetSize } from '#core/media/asset-facts.ts';
+} from '#core/library/asset-browsing.ts';
+import { assetKind, assetSize } from '#core/library/asset-facts.ts';
+import type { Asset } from '#core/records/project.ts';
 import type { FoundAsset } from '../session/panels.ts';
 import type { library } from './library-state.ts';
 

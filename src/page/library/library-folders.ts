@@ -3,7 +3,6 @@
  * file does; everywhere else they belong to the document.
  */
 import { assetFolders, MAX_ASSET_FOLDERS, normalizeAssetFolder } from '#core/document/library.ts';
-import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   compareNames,
@@ -11,8 +10,9 @@ import {
   isInFolder,
   parentFolder,
   remapAssetFolder,
-} from '#core/media/asset-browsing.ts';
+} from '#core/library/asset-browsing.ts';
 import { soundBase } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 

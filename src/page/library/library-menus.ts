@@ -1,10 +1,10 @@
 /** The library's context menus and the menu that manages it. Like every menu they are worked out when they open. */
 
-import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { assetKey, folderKey } from '#core/media/asset-browsing.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
-import { missingProjectMedia } from '#core/media/asset-usage.ts';
+import { assetKey, folderKey } from '#core/library/asset-browsing.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import { missingProjectMedia } from '#core/library/asset-usage.ts';
+import type { Asset } from '#core/records/project.ts';
 import { connectScenes } from '../files/scene-package.ts';
 import { control, isElement } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';

@@ -1,7 +1,7 @@
 /** How a person looks at the library: where they are in it, what they searched for and what is selected. */
 
-import type { EntryKey } from '#core/media/asset-browsing.ts';
-import type { AssetKind } from '#core/media/asset-facts.ts';
+import type { EntryKey } from '#core/library/asset-browsing.ts';
+import type { AssetKind } from '#core/library/asset-facts.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 
 export type AssetView = 'icons' | 'list';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { MP4, PNG, savable, WAV } from '#core/document/testing.ts';
-import type { Asset, Project } from '#core/document/types.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { stepHistory } from '../session/history/history.ts';
 import { type FileChanges, type LinkHandle, panels } from '../session/panels.ts';

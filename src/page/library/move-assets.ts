@@ -1,10 +1,10 @@
 /** Moving assets and folders between the library's folders. */
 
-import type { Asset } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { folderMoveTarget, folderName } from '#core/media/asset-browsing.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
+import { folderMoveTarget, folderName } from '#core/library/asset-browsing.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';

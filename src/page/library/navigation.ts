@@ -1,5 +1,5 @@
 /** Moving between the library's folders. */
-import { foldersAbove, parentFolder, remapAssetFolder } from '#core/media/asset-browsing.ts';
+import { foldersAbove, parentFolder, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { control, qs } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
 import { clearSelection } from './entry-selection.ts';

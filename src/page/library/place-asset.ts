@@ -1,12 +1,12 @@
 /** Puts assets of the library onto the timeline. */
 
-import { placeSceneAsset } from '#core/document/scenes/scene-place.ts';
-import type { Asset, Layer } from '#core/document/types.ts';
+import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/edits/asset-placement.ts';
+import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
-import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/media/asset-placement.ts';
-import { isStaticPng } from '#core/media/clip-kinds.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import { isStaticPng } from '#core/library/clip-kinds.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';

@@ -1,8 +1,8 @@
 /** Giving assets another name. The folder of a saved scene is named after it and follows. */
-import { freeSceneFolder, sceneAssetName } from '#core/document/scenes/scene-folder.ts';
-import type { Asset } from '#core/document/types.ts';
+import { freeSceneFolder, sceneAssetName } from '#core/files/scene-folder.ts';
 import { t } from '#core/language/i18n.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import type { Asset } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { session } from '../session/session.ts';

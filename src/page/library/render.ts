@@ -1,10 +1,11 @@
 /** Shows the library as the document and the person's look at it are now. */
-import type { Asset } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
-import { assetKey, type EntryKey, folderKey } from '#core/media/asset-browsing.ts';
-import { formatBytes, uniqueAssetBytes } from '#core/media/asset-facts.ts';
-import { clipAssets } from '#core/media/asset-records.ts';
-import { missingProjectMedia } from '#core/media/asset-usage.ts';
+import { assetKey, type EntryKey, folderKey } from '#core/library/asset-browsing.ts';
+import { formatBytes, uniqueAssetBytes } from '#core/library/asset-facts.ts';
+import { clipAssets } from '#core/library/asset-records.ts';
+import { missingProjectMedia } from '#core/library/asset-usage.ts';
+import type { Asset } from '#core/records/project.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
 import { showIn, type View, view } from '../kit/view.ts';
 import { panels } from '../session/panels.ts';

@@ -1,12 +1,12 @@
 /** Plays one project by itself in an element of the page, apart from the live document and its playhead. */
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { groupActive } from '#core/document/groups/group-model.ts';
-import { videoSample } from '#core/document/playback.ts';
-import { projectSeconds } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { videoSample } from '#core/clips/playback.ts';
+import { projectSeconds } from '#core/clips/time-span.ts';
+import { groupActive } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
+import { audibleClips, clipFxBars, heardSeconds } from '#core/mix/clip-sound.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
-import { audibleClips, clipFxBars, heardSeconds } from '#core/sound/clip-sound.ts';
 import { createFrameRenderer, type FrameRenderer } from '../export/frame-renderer.ts';
 import { windowOf } from '../kit/elements.ts';
 import { createPreviewMixer } from '../sound/preview-mixer.ts';

@@ -1,8 +1,8 @@
 /** Commands that bring the library and the timeline back together. */
 import { t } from '#core/language/i18n.ts';
-import { assetKey } from '#core/media/asset-browsing.ts';
-import { restoredAssets } from '#core/media/asset-records.ts';
-import { missingProjectMedia } from '#core/media/asset-usage.ts';
+import { assetKey } from '#core/library/asset-browsing.ts';
+import { restoredAssets } from '#core/library/asset-records.ts';
+import { missingProjectMedia } from '#core/library/asset-usage.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { session } from '../session/session.ts';

@@ -1,5 +1,5 @@
 /** Writes assets as files: one as it is, several in a ZIP file that has the library's folders. */
-import type { Asset } from '#core/document/types.ts';
+
 import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
 import {
@@ -9,8 +9,9 @@ import {
   mediaExtension,
   relativeAssetFolder,
   uniqueAssetPath,
-} from '#core/media/asset-names.ts';
+} from '#core/library/asset-names.ts';
 import { blobChunks, mediaType, sourceBlob } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import type { Bytes, Sink } from '../export/file-sink.ts';
 import { loadProresEngine } from '../media/engine.ts';
 import { soundToM4a } from '../media/import-sound.ts';

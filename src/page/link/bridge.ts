@@ -2,12 +2,12 @@
 
 import type { TextPicture } from '#core/agent/agent-project.ts';
 import type { ConflictList, ListedFile, ServiceDescription } from '#core/desktop/project-service.ts';
+import type { HistoryEntry } from '../session/history/history-types.ts';
 import type { BridgeClient } from './client.ts';
 import type { WatchHandlers } from './event-stream.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
-import type { MediaCache } from './media.ts';
+import type { MediaCache } from './media-cache.ts';
 import { bridgeProgress, type MediaProgress } from './media-progress.ts';
-import type { PreparedSave } from './prepared-save.ts';
 
 /** What follows when something happens to a link. Given with its first open. */
 export interface BridgeHooks {
@@ -76,6 +76,19 @@ export interface Bridge extends MediaCache {
   error: string | null;
   /** Why the last save failed. */
   saveError: string | null;
+}
+
+/** A document on its way to the service. */
+export interface PreparedSave {
+  /** The undo step that counts as saved afterwards. */
+  entry: HistoryEntry | null;
+  document: ExchangedProject;
+  /** The document as it is written. */
+  text: Blob;
+  /** Null deletes the saved undo history; without one it stays as it is. */
+  history: Blob | null | undefined;
+  /** The undo history was too long to come along. */
+  isHistoryDue: boolean;
 }
 
 /** The record of an opening that has just begun. */

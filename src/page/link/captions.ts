@@ -5,10 +5,10 @@
 import type { TextPicture } from '#core/agent/agent-project.ts';
 import { clone } from '#core/base/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Layer, Project, ProjectFont } from '#core/document/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import type { Layer, Project, ProjectFont } from '#core/records/project.ts';
 import { loadTextFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';

@@ -16,7 +16,7 @@ import type {
   ProjectStorage,
   ServiceDescription,
 } from '#core/desktop/project-service.ts';
-import type { SavedHistory } from '#core/formats/package.ts';
+import type { SavedHistory } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import type {
   FrameRequest,

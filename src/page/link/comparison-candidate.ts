@@ -1,16 +1,17 @@
 /** A document that an agent proposes, as the editor would open it, without a change of what is open. */
 import { type AgentProject, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
-import type { Project } from '#core/document/types.ts';
+import { mediaItems } from '#core/files/media-items.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
-import { mediaItems } from '#core/media/media-items.ts';
 import { fileSource, releaseMedia } from '#core/media/media-store.ts';
+import type { Project } from '#core/records/project.ts';
 import { registerTemporaryFonts } from '../draw/fonts.ts';
 import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import type { Bridge } from './bridge.ts';
 import { completeProject, sourceRoles } from './load-project.ts';
-import { bridgeMedia, type MediaCache, type MediaRecord } from './media.ts';
+import { bridgeMedia } from './media.ts';
+import type { MediaCache, MediaRecord } from './media-cache.ts';
 import { isBridgePath } from './service-address.ts';
 
 /** What the caller has to take back, also when building the candidate fails. */

@@ -1,13 +1,14 @@
 /** The conflicts that the service keeps for the person: what they are about, how they look, and what is decided. */
+
+import { TIMES } from '#core/clips/clip-times.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
-import { TIMES } from '#core/document/clip-times.ts';
-import { clipEnd, clipStart } from '#core/document/clips.ts';
 import { withChoice } from '#core/document/merge-documents.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt } from '#core/document/project-merge.ts';
-import type { Project } from '#core/document/types.ts';
-import { liveSources } from '#core/formats/package.ts';
+import { liveSources } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';

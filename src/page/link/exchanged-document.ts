@@ -1,8 +1,8 @@
 /** The form of a document that page and service exchange, and in which two documents are compared and merged. */
 import { clone } from '#core/base/clone.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
-import type { Asset, Layer, Project } from '#core/document/types.ts';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import type { Asset, Layer, Project } from '#core/records/project.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
 import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
 import { currentEntry } from '../session/history/history-list.ts';

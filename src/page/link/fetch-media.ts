@@ -1,7 +1,7 @@
 /** Imports a medium that a project names by its address or carries inside itself. */
 import type { MediaRequest } from '#core/agent/agent-form.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
-import { mediaExtension } from '#core/media/asset-names.ts';
+import { mediaExtension } from '#core/library/asset-names.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { importMedia } from '../media/import-media.ts';
 import { session } from '../session/session.ts';

@@ -3,12 +3,11 @@
  * files there while the editor is open. Packages have no such folder, and nothing happens for them.
  */
 import type { ListedFile } from '#core/desktop/project-service.ts';
-import type { Asset, Layer } from '#core/document/types.ts';
 import { shownSize } from '#core/graphics/sprite.ts';
 import { t } from '#core/language/i18n.ts';
-import { compareNames, parentFolder, remapAssetFolder } from '#core/media/asset-browsing.ts';
-import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
-import { showsMedia } from '#core/media/asset-usage.ts';
+import { compareNames, parentFolder, remapAssetFolder } from '#core/library/asset-browsing.ts';
+import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
+import { showsMedia } from '#core/library/asset-usage.ts';
 import {
   fileSource,
   isRemote,
@@ -17,6 +16,7 @@ import {
   soundBase,
   soundOf,
 } from '#core/media/media-store.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
@@ -31,7 +31,8 @@ import { isNotFound } from './client.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { forgetHistoryTexts } from './history-text.ts';
 import { notePaths } from './load-project.ts';
-import { bridgeMedia, followFile, localAdapter, type MediaRecord } from './media.ts';
+import { bridgeMedia, localAdapter } from './media.ts';
+import { followFile, type MediaRecord } from './media-cache.ts';
 import { namedFiles, readDisk } from './open-project.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
 import { sameContent } from './same-content.ts';

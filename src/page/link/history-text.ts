@@ -2,7 +2,7 @@
  * The undo history as the service stores it. A step never changes, so its text is made once: a save of a large project
  * then costs what its newest step costs.
  */
-import { HISTORY_BYTES, mapSources, type StoredProject } from '#core/formats/package.ts';
+import { HISTORY_BYTES, mapSources, type StoredProject } from '#core/files/package.ts';
 import type { HistoryState } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';

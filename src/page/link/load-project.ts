@@ -5,15 +5,15 @@
 import { type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
 import { clone } from '#core/base/clone.ts';
+import { localizeProjectNames } from '#core/clips/names.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
-import { localizeProjectNames } from '#core/document/names.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Asset, Project } from '#core/document/types.ts';
-import { mediaNames, type StoredProject } from '#core/formats/package.ts';
-import { refuseWebAddresses } from '#core/formats/saved-document.ts';
-import { assetUsage } from '#core/media/asset-usage.ts';
-import { type MediaProject, mediaItems } from '#core/media/media-items.ts';
+import { type MediaProject, mediaItems } from '#core/files/media-items.ts';
+import { mediaNames, type StoredProject } from '#core/files/package.ts';
+import { refuseWebAddresses } from '#core/files/saved-document.ts';
+import { assetUsage } from '#core/library/asset-usage.ts';
 import { fileSource, localMediaFor, registerLocalMedia, SOUND } from '#core/media/media-store.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 import { prepareLayer } from '../session/prepare-clip.ts';
@@ -22,7 +22,8 @@ import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
 import { fetchAgentMedia } from './fetch-media.ts';
-import { bridgeMedia, type MediaRecord } from './media.ts';
+import { bridgeMedia } from './media.ts';
+import type { MediaRecord } from './media-cache.ts';
 import { isBridgePath } from './service-address.ts';
 
 export interface LoadedProject {

@@ -1,48 +1,20 @@
-/**
- * Turns one file of the project into a medium that the page plays. Films and sounds are streamed from the service, which
- * makes playable copies where needed; pictures, fonts and the rest are read whole.
- */
-import type { ImportedSource } from '#core/agent/clip-media.ts';
 import type { PreparedMedia } from '#core/desktop/project-service.ts';
-import type { Size, VideoSettings } from '#core/document/types.ts';
 import { isStillGif } from '#core/formats/gif.ts';
 import { t } from '#core/language/i18n.ts';
-import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
+import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
 import type { LocalAdapter, LocalProbe } from '#core/media/types.ts';
+import type { Size, VideoSettings } from '#core/records/project.ts';
 import { decode } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
 import { session } from '../session/session.ts';
 import type { BridgeClient } from './client.ts';
 import { chooseLocalFallback } from './fallback-dialog.ts';
+import type { MediaCache, MediaRecord } from './media-cache.ts';
 import { keepPoster, queuePoster } from './posters.ts';
 import { sameContent } from './same-content.ts';
 import { baseName, isBridgePath } from './service-address.ts';
-
-/** What a document's expansion takes, and where the files behind it lie in the project. */
-export interface MediaRecord extends ImportedSource {
-  /** The file that `src` plays. */
-  sourcePath?: string;
-  /** The file that `originalSrc` plays. */
-  originalPath?: string;
-}
-
-interface CachedMedium {
-  /** SHA-256 of the file. */
-  id: string;
-  media: MediaRecord;
-}
-
-/** What a link has loaded, by the path that documents name. */
-export interface MediaCache {
-  readonly media: Map<string, CachedMedium>;
-  /** Files that only stand behind another medium, as a camera's film behind its copy. */
-  readonly originalMedia: Map<string, CachedMedium>;
-  /** Files that this page has written. */
-  readonly saved: Set<string>;
-  readonly paths: ReadonlyMap<string, string>;
-}
 
 export interface BridgeMediaRequest {
   src: string;
@@ -59,20 +31,6 @@ export interface BridgeMediaOptions {
   asTheyAre?: boolean;
   /** A film or sound that isn't loaded yet is only described: the page may be unable to play it. */
   unconverted?: boolean;
-}
-
-/** What was loaded of a file counts for its new path too. The old one keeps its record: a document may still name it. */
-export function followFile({ media, originalMedia }: MediaCache, from: string, to: string): void {
-  for (const cache of [media, originalMedia]) {
-    for (const [path, { id, media: record }] of [...cache]) {
-      const { sourcePath, originalPath } = record;
-      if (![path, sourcePath, originalPath].includes(from)) continue;
-      const moved = { ...record };
-      if (sourcePath === from) moved.sourcePath = to;
-      if (originalPath === from) moved.originalPath = to;
-      cache.set(path === from ? to : path, { id, media: moved });
-    }
-  }
 }
 
 const STREAMED = /\.(?:mp4|m4v|mov|qt|webm|mkv|mp3|wave?|m4a|aac|og[ga]|opus|flac|weba|gif)$/i;

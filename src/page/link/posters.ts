@@ -2,7 +2,7 @@
  * The still pictures of films, which no saved or merged document carries. Those of films that could be opened without
  * reading them are made one by one, once the project is on screen.
  */
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import { decode } from '../media/decode.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';

@@ -1,15 +1,15 @@
 /** What one save takes to the service: the document of this moment and its undo history, with their media written. */
 import type { UnsavedWork } from '#core/agent/types.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
-import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/formats/package.ts';
+import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/files/package.ts';
+import type { Project } from '#core/records/project.ts';
 import { packProject } from '../files/pack-project.ts';
 import { historyState, keepHistory } from '../session/history/history.ts';
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import { type Bridge, keepsHistory } from './bridge.ts';
+import { type Bridge, keepsHistory, type PreparedSave } from './bridge.ts';
 import {
   bridgeDocument,
   type ExchangedProject,
@@ -24,18 +24,6 @@ import { historyText } from './history-text.ts';
  * document. Until then the project has an older one, and opens with the document as one more step.
  */
 const LONG_HISTORY = 4 * 2 ** 20;
-
-export interface PreparedSave {
-  /** The undo step that counts as saved afterwards. */
-  entry: HistoryEntry | null;
-  document: ExchangedProject;
-  /** The document as it is written. */
-  text: Blob;
-  /** Null deletes the saved undo history; without one it stays as it is. */
-  history: Blob | null | undefined;
-  /** The undo history was too long to come along. */
-  isHistoryDue: boolean;
-}
 
 /** `whole` takes a long undo history along. */
 export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Promise<PreparedSave> {

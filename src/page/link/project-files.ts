@@ -1,11 +1,12 @@
 /** The files of the linked project as the library uses them: its folders, and the ways in which media get there. */
-import type { Asset } from '#core/document/types.ts';
+
+import { extensionOf, isPackable } from '#core/files/package.ts';
 import { fileExtension } from '#core/formats/medium-extension.ts';
-import { extensionOf, isPackable } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { mediaExtension, stripExtension } from '#core/media/asset-names.ts';
-import { type ImportedFile, importedAssets } from '#core/media/asset-records.ts';
+import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
+import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
 import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';

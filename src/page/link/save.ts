@@ -8,11 +8,11 @@ import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { type Bridge, bridge, revisionOf } from './bridge.ts';
+import { type Bridge, bridge, type PreparedSave, revisionOf } from './bridge.ts';
 import { isOutdated, isUnanswered } from './client.ts';
 import { liveDocument } from './exchanged-document.ts';
 import { reloadBridgeProject } from './open-project.ts';
-import { type PreparedSave, prepareSave } from './prepared-save.ts';
+import { prepareSave } from './prepared-save.ts';
 import { enqueueBridge, enqueueSave } from './queue.ts';
 import { sendSave } from './send-save.ts';
 

@@ -3,10 +3,11 @@
  * saved. One that the page has only loaded may be in an agent's short form: beside that, all that the page fills in would
  * pass for the person's edits and win against what the agent did next. So the page gives it both sides in its own form.
  */
-import { type Bridge, revisionOf } from './bridge.ts';
+
+import { type Bridge, type PreparedSave, revisionOf } from './bridge.ts';
 import { isOutdated, outdated, type SaveAnswer } from './client.ts';
 import { loadIncoming, readDisk } from './open-project.ts';
-import { documentText, type PreparedSave } from './prepared-save.ts';
+import { documentText } from './prepared-save.ts';
 
 /** How often others may be quicker than the page. */
 const ATTEMPTS = 3;

@@ -4,10 +4,10 @@
  */
 import type { TextPicture } from '#core/agent/agent-project.ts';
 import type { ServiceDescription } from '#core/desktop/project-service.ts';
-import type { Size } from '#core/document/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
+import type { Size } from '#core/records/project.ts';
 import { renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import type { BridgeClient } from './client.ts';
 import { sha256 } from './hash.ts';

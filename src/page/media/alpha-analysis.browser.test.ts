@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { cachedAlpha, cachedContour } from '#core/graphics/alpha-geometry.ts';
+import { cachedAlpha, cachedContour } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
 import { alphaAnalysisPending, analyzeAlphaPixels, readAlphaSource } from './alpha-analysis.ts';
 

@@ -1,5 +1,5 @@
 /** Finds the outlines of clips' pictures, in a worker as long as there is one, and shares every result. */
-import type { Layer } from '#core/document/types.ts';
+
 import {
   type AlphaAnalysis,
   alphaChannel,
@@ -7,8 +7,9 @@ import {
   createAnalysisCache,
   rememberAlpha,
   rememberContour,
-} from '#core/graphics/alpha-geometry.ts';
+} from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { TraceAnswer, TraceRequest } from './alpha-worker.ts';
 import workerAddress from './alpha-worker.ts?worker&url';
 import { decodedImage } from './decoded-image.ts';

@@ -1,5 +1,5 @@
 /** Traces the outlines of pictures, one request after the other. Pictures and alpha values come by transfer. */
-import { type AlphaAnalysis, alphaChannel, alphaGeometry } from '#core/graphics/alpha-geometry.ts';
+import { type AlphaAnalysis, alphaChannel, alphaGeometry } from '#core/clips/alpha-geometry.ts';
 
 interface TraceSettings {
   threshold: number;

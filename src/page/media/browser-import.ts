@@ -1,7 +1,6 @@
 /** Makes imported videos and pictures usable in the page: as they are where the browser plays them, else converted. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import type { Layer, Size, VideoSettings } from '#core/document/types.ts';
 import { hasReorderedFragments } from '#core/formats/mp4-reader.ts';
 import { isJpegTiff } from '#core/formats/tiff.ts';
 import { t } from '#core/language/i18n.ts';
@@ -9,6 +8,7 @@ import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { alphaDecoder, copyFilters } from '#core/media/picture-filters.ts';
+import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING } from '#core/sound/sound-filters.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';

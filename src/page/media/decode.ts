@@ -1,7 +1,7 @@
 /** Reads media as far as their size and, of films, a small still picture. What can't be read fails. */
-import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
-import type { Project, Rect, Size } from '#core/document/types.ts';
+import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
+import type { Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { mediaUrl } from './media-url.ts';
 import { createVideo, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';

@@ -1,6 +1,6 @@
 /** Reads one imported file: as it is where the browser plays or shows it, else converted. */
 import { t } from '#core/language/i18n.ts';
-import type { ImportedFile } from '#core/media/asset-records.ts';
+import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileEnding } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, type ImportOptions, SoundAlone } from './browser-import.ts';

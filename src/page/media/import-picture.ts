@@ -1,8 +1,9 @@
 /** Imports a picture that the browser can show. */
+
+import { packedMediaExtension } from '#core/files/package.ts';
 import { fileExtension } from '#core/formats/medium-extension.ts';
-import { packedMediaExtension } from '#core/formats/package.ts';
 import { t } from '#core/language/i18n.ts';
-import type { ImportedFile } from '#core/media/asset-records.ts';
+import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import { decode } from './decode.ts';
 

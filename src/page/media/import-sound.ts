@@ -1,8 +1,8 @@
 /** Imports a sound: the file itself where the browser plays it, else a converted one. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { DEFAULT_CANVAS } from '#core/document/canvas.ts';
+import { DEFAULT_CANVAS } from '#core/clips/canvas.ts';
 import { t } from '#core/language/i18n.ts';
-import type { ImportedFile } from '#core/media/asset-records.ts';
+import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME } from '#core/sound/sound-files.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';

@@ -1,5 +1,5 @@
 /** The address under which the page plays or shows a media source. */
-import { isTimedSource } from '#core/document/playback.ts';
+import { isTimedSource } from '#core/clips/playback.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { isRemote, mediaBlob } from '#core/media/media-store.ts';
 

@@ -3,10 +3,10 @@
  * They serve paused scrubbing only; playback and exports use the source.
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import type { Layer } from '#core/document/types.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
 import { isRemote, sourceBlob } from '#core/media/media-store.ts';
 import { scrubArgs } from '#core/media/picture-filters.ts';
+import type { Layer } from '#core/records/project.ts';
 import { startDedicatedEngine } from './engine.ts';
 
 /** Smaller films seek fast enough. */

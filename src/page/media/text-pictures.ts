@@ -1,12 +1,12 @@
 /** Draws the pictures of text clips that come without one, as in the short form in which agents write projects. */
 import type { TextPicture } from '#core/agent/agent-project.ts';
-import type { Layer, ProjectFont } from '#core/document/types.ts';
 import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
+import type { Layer, ProjectFont } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';

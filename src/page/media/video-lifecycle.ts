@@ -1,7 +1,8 @@
 /** The one way to wait for a video element, to let it go, and to report what went wrong with it. */
-import { type ProjectError, projectError } from '#core/document/project-diagnostics.ts';
-import type { Layer } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import { type ProjectError, projectError } from '#core/records/diagnostics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 
 export type MediaFrameCode = 'MEDIA_FRAME_TIMEOUT' | 'MEDIA_FRAME_FAILED';

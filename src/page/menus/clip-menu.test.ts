@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { GROUP_SOURCE } from '#core/document/groups/group-model.ts';
-import { normalizeVideo } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { addEffectToClip } from '../session/commands/add-effect.ts';
 import type { Panels } from '../session/panels.ts';

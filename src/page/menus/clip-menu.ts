@@ -1,10 +1,10 @@
 /** The context menu of a clip. Like every menu it is worked out from the session as that is when the menu opens. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { isSplittable } from '#core/document/edits/clip-cuts.ts';
-import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { groupParent, isGroup } from '#core/document/group-model.ts';
+import { isSplittable } from '#core/edits/clip-cuts.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { openMenu } from '../kit/menu/popup-menu.ts';

@@ -1,5 +1,5 @@
 /** Decides whose menu a right-click on the timeline or the stage opens. What it hits gets selected first. */
-import type { Layer } from '#core/document/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../kit/elements.ts';
 import { openMenu } from '../kit/menu/popup-menu.ts';
 import { selectedSegment } from '../session/live-clips.ts';

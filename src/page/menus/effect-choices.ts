@@ -1,9 +1,9 @@
 /** The effects that a clip's menu offers. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { isAudioPreset, presets } from '#core/effects/effects.ts';
-import type { PresetId } from '#core/effects/types.ts';
-import { isStaticPng } from '#core/media/clip-kinds.ts';
+import { isStaticPng } from '#core/library/clip-kinds.ts';
+import type { PresetId } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 
 /** Those that clips of earlier versions have; today's take their place. */
 const RETIRED: ReadonlySet<string> = new Set(['fade', 'pop', 'slide', 'none']);

@@ -1,10 +1,10 @@
 /** The context menus of an effect range and of empty space. */
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { trackParentId } from '#core/document/groups/group-model.ts';
-import type { Layer, Track } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { trackParentId } from '#core/document/group-model.ts';
 import { presets } from '#core/effects/effects.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { shortcut } from '../kit/menu/shortcut-text.ts';

@@ -1,12 +1,12 @@
 /** Markers: notes on the ruler. Their menus, and the key that sets and takes them. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
+import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
+import { SAME_TIME } from '#core/clips/time-span.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/document/markers.ts';
-import { SAME_TIME } from '#core/document/time-span.ts';
-import type { Marker } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Marker } from '#core/records/project.ts';
 import { control, isElement } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { openMenu } from '../kit/menu/popup-menu.ts';

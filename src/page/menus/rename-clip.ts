@@ -1,7 +1,7 @@
 /** Renames a clip on its bar, or with a question where the bar is too narrow to type on. */
-import { isGroup } from '#core/document/groups/group-model.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { qsa } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { setLayerName } from '../session/commands/clip-commands.ts';

@@ -1,10 +1,11 @@
 /** The entries of a clip's menu that put it into a scene and take it out. */
-import { registerSceneArea } from '#core/document/scenes/scene-area.ts';
-import { setSceneMembership } from '#core/document/scenes/scene-edit.ts';
-import { sceneOverflow, sceneOwner } from '#core/document/scenes/scene-model.ts';
-import { clipSpan, spansOverlap } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+
+import { clipSpan, spansOverlap } from '#core/clips/time-span.ts';
+import { sceneOverflow, sceneOwner } from '#core/document/scene-model.ts';
+import { registerSceneArea } from '#core/edits/scenes/scene-area.ts';
+import { setSceneMembership } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
 import { selectNothing } from '../session/selection.ts';

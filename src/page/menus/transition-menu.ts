@@ -1,14 +1,14 @@
 /** The menu that lets a clip take over from an earlier one for as long as the two overlap. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { assertScenes } from '#core/document/scenes/scene-model.ts';
-import { timeRange } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { timeRange } from '#core/clips/time-span.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { assertScenes } from '#core/document/scene-model.ts';
+import { clearTransition, setTransition } from '#core/edits/transition-edit.ts';
 import { TRANSITIONS, transitionSpan } from '#core/effects/transition.ts';
-import { clearTransition, setTransition } from '#core/effects/transition-edit.ts';
 import { transitionLabels } from '#core/effects/transition-labels.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
 import { sceneSeconds, session } from '../session/session.ts';

@@ -1,6 +1,7 @@
 /** The sounds of the library, listened to as if each lay on a timeline alone. Clips of the same files share the windows. */
-import type { Asset, Layer, Project } from '#core/document/types.ts';
+
 import { dequantize } from '#core/formats/vectors.ts';
+import type { Asset, Layer, Project } from '#core/records/project.ts';
 import { AUDIO_RATE } from '#core/search/audio-windows.ts';
 import { type RankedEntry, rankEntries, type Vector } from '#core/search/ranking.ts';
 import { mediumSource } from './fingerprints.ts';

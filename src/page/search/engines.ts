@@ -1,7 +1,7 @@
 /** The searches of the project that is open, joined with its service, the model and the renderer. */
-import { isVideoSource } from '#core/document/playback.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { AUDIO_RATE } from '#core/search/audio-windows.ts';
 import { createFrameRenderer } from '../export/frame-renderer.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
@@ -16,8 +16,8 @@ import { locate } from './locate.ts';
 import { indexPictures } from './picture-index.ts';
 import { searchPicture, stillsOf } from './pictures.ts';
 import { writePreview } from './previews.ts';
+import type { RunStats } from './run-stats.ts';
 import { createSoundIndex, type SoundIndexHost } from './sound-index.ts';
-import type { RunStats } from './timeline-run.ts';
 import { createTimelineSearch, type TimelineSearch } from './timeline-search.ts';
 import type { FramePainter, RenderRequest } from './timeline-search-host.ts';
 import { flushVectors, readVectors } from './vectors.ts';

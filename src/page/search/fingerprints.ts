@@ -1,7 +1,8 @@
 /** What names the content of a medium, whatever it is called and wherever it lies. */
-import type { Layer } from '#core/document/types.ts';
+
 import { embeddingKey } from '#core/formats/vectors.ts';
 import { fileSource, mediaBlob, mediaSize, sourceBlob } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
 import { type Bridge, bridge } from '../link/bridge.ts';
 import { sha256 } from '../link/hash.ts';
 

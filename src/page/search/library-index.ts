@@ -1,6 +1,7 @@
 /** Looks at and listens to the library's assets in the background, and to new ones soon after they come. */
-import type { Asset } from '#core/document/types.ts';
-import { assetKind } from '#core/media/asset-facts.ts';
+
+import { assetKind } from '#core/library/asset-facts.ts';
+import type { Asset } from '#core/records/project.ts';
 import { videoStillTimes } from '#core/search/stills.ts';
 import { bridge } from '../link/bridge.ts';
 import { hasUnsaved } from '../link/save.ts';

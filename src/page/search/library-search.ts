@@ -2,9 +2,9 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { CommandArgs } from '#core/agent/types.ts';
 import { isFiniteNumber, roundTo } from '#core/base/checks.ts';
-import type { Asset } from '#core/document/types.ts';
-import { assetKind } from '#core/media/asset-facts.ts';
+import { assetKind } from '#core/library/asset-facts.ts';
 import { storedSource } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { EMBEDDING_MODEL } from '#core/search/embedding-model.ts';
 import { byScore } from '#core/search/ranking.ts';
 import { bridge } from '../link/bridge.ts';

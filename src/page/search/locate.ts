@@ -1,4 +1,4 @@
-import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
+import { groupAncestors, isGroup } from '#core/document/group-model.ts';
 import type { TimelineResult } from '#core/search/matches.ts';
 import { qs } from '../kit/elements.ts';
 import { seekTo, setPlaying } from '../session/clock.ts';

@@ -1,8 +1,8 @@
 /** Pictures as the search looks at them. */
 
-import { isVideoSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import { sourceBlob } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
 import { EMBED_SIDE } from '#core/search/embedding-model.ts';
 import { fitSize } from '#core/search/stills.ts';
 import { videoStills } from '../agent/video-stills.ts';

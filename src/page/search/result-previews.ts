@@ -1,7 +1,7 @@
 /** The pictures beside what the timeline search has found. Most were kept when the timeline was indexed. */
 
-import type { Project } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { isolatedTimelineProject, type TimelineTarget, timelineTargets } from '#core/search/targets.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { hasUnsaved } from '../link/save.ts';

@@ -2,8 +2,9 @@
  * Finds sounds by what they say and how they sound, without writing them down: the sources of all audible clips are
  * listened to in windows, and a window that fits is found wherever on the timeline it is heard.
  */
-import type { Layer, Project } from '#core/document/types.ts';
+
 import { DIMENSIONS, decodeEmbeddings, dequantize, type EmbeddingRecord } from '#core/formats/vectors.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import {
   AUDIO_RATE,
   AUDIO_STEP,

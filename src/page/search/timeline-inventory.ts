@@ -1,9 +1,9 @@
 /** The targets of a timeline as they are now, and which of their samples are known already. */
 import type { CommandArgs } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
 import { decodeEmbeddings, type EmbeddingRecord } from '#core/formats/vectors.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { IMAGE_TOKENS, TIMELINE_RECIPE } from '#core/search/embedding-model.ts';
 import { clipSourceTimes } from '#core/search/occurrences.ts';
 import type { Vector } from '#core/search/ranking.ts';

@@ -6,7 +6,8 @@ import { sha256 } from '../link/hash.ts';
 import type { EmbeddingPicture } from '../models/protocol.ts';
 import type { PictureItem } from './picture-index.ts';
 import { recordWriter } from './record-writer.ts';
-import type { Report, Snapshot, SoundStats } from './sound-index.ts';
+import type { RunStats } from './run-stats.ts';
+import type { Report, Snapshot } from './sound-index.ts';
 import {
   clipKeys,
   type Described,
@@ -17,34 +18,6 @@ import {
   type TimelineIndex,
 } from './timeline-inventory.ts';
 import type { FramePainter, RenderRequest, TimelineSearchHost } from './timeline-search-host.ts';
-
-/** What a run did, and where its time went, in milliseconds. */
-export interface RunStats {
-  renders: number;
-  inferences: number;
-  signatureHits: number;
-  pixelHits: number;
-  prepareMs: number;
-  renderMs: number;
-  preprocessMs: number;
-  inferenceMs: number;
-  assetMs: number;
-  decodeMs: number;
-  videoDecodeMs: number;
-  imageDecodeMs: number;
-  compositeDecodeMs: number;
-  assetCacheHits?: number;
-  assetInferences?: number;
-  maxCanvasSide?: number;
-  totalMs?: number;
-  audio?: SoundStats;
-}
-
-export const newStats = (): RunStats => ({
-  ...{ renders: 0, inferences: 0, signatureHits: 0, pixelHits: 0, prepareMs: 0, renderMs: 0 },
-  ...{ preprocessMs: 0, inferenceMs: 0, assetMs: 0, decodeMs: 0, videoDecodeMs: 0, imageDecodeMs: 0 },
-  compositeDecodeMs: 0,
-});
 
 interface Run {
   snapshot: Snapshot;

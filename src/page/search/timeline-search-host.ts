@@ -1,12 +1,12 @@
-import type { Layer, Project, Size } from '#core/document/types.ts';
+import type { Layer, Project, Size } from '#core/records/project.ts';
 import type { TimelineResult } from '#core/search/matches.ts';
 import type { Vector } from '#core/search/ranking.ts';
 import type { View } from '../gpu/scene-painter.ts';
 import type { EmbeddingPicture } from '../models/protocol.ts';
 import type { IndexOptions, PictureItem } from './picture-index.ts';
 import type { SaveVectors } from './record-writer.ts';
+import type { RunStats } from './run-stats.ts';
 import type { Report, Snapshot, SoundIndex } from './sound-index.ts';
-import type { RunStats } from './timeline-run.ts';
 
 /** What the search of one project's timeline needs of the editor. */
 export interface TimelineSearchHost {

@@ -5,8 +5,8 @@
 
 import type { CommandArgs } from '#core/agent/types.ts';
 import { isFiniteNumber, isIntegerIn, isNumberIn } from '#core/base/checks.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import type { Span } from '#core/document/time-span.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import { dequantize } from '#core/formats/vectors.ts';
 import { INDEX_VERSION, TIMELINE_RECIPE } from '#core/search/embedding-model.ts';
 import { mergeTimelineMatches, nearBest, type TimelineResult, timelineResult } from '#core/search/matches.ts';
@@ -14,6 +14,7 @@ import { sourceOccurrences } from '#core/search/occurrences.ts';
 import { dot, type Vector } from '#core/search/ranking.ts';
 import type { TargetKind } from '#core/search/targets.ts';
 import { indexFile } from './index-file.ts';
+import { newStats, type RunStats } from './run-stats.ts';
 import type { PendingTarget, Progress, Snapshot, SoundHit, SoundInventory } from './sound-index.ts';
 import {
   type Described,
@@ -24,7 +25,7 @@ import {
   type TimelineIndex,
   takeInventory,
 } from './timeline-inventory.ts';
-import { newStats, type RunStats, runIndexing } from './timeline-run.ts';
+import { runIndexing } from './timeline-run.ts';
 import type { TimelineSearchHost } from './timeline-search-host.ts';
 
 export type TimelineHit = TimelineResult & {

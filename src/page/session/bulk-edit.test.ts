@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { changeVideo } from '#core/document/edits/change-video.ts';
-import { placeEffect } from '#core/document/edits/effect-placement.ts';
+import { changeVideo } from '#core/edits/change-video.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';

@@ -1,9 +1,9 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { clone } from '#core/base/clone.ts';
-import { changeVideo } from '#core/document/edits/change-video.ts';
-import { normalizeVideo } from '#core/document/playback.ts';
-import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { changeVideo } from '#core/edits/change-video.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 

@@ -1,5 +1,5 @@
 /** The playhead, and the clock that moves it while the project plays. */
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   operationPerformance,

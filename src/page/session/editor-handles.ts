@@ -2,9 +2,10 @@
  * What menus and other panels ask of the editors of texts, effects and clips, each found by its name in `panels`. What an
  * editor does by itself while the page draws and refreshes is in editors.ts.
  */
-import type { Layer } from '#core/document/types.ts';
-import type { AnimationChannel, EffectSegment } from '#core/effects/types.ts';
+
 import type { Cue } from '#core/graphics/text/subtitles.ts';
+import type { AnimationChannel, EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 
 export type AlignMode = 'left' | 'centerX' | 'right' | 'top' | 'centerY' | 'bottom' | 'center';
 

@@ -3,9 +3,10 @@
  * stage, the inspector and the history ask them in the order in which they were installed (editors/install.ts), and know
  * none by name. What menus and other panels ask of a certain editor is in editor-handles.ts.
  */
-import type { Layer, Rect } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+
 import type { FrameScene } from '#core/frame/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer, Rect } from '#core/records/project.ts';
 import type { AlignMode } from './editor-handles.ts';
 import type { TabName } from './panels.ts';
 import type { StageGesture } from './session.ts';

@@ -1,5 +1,5 @@
 /** Keeps the live project in the language of the interface: the names that the editor gave follow it. */
-import { automaticName, localizeProjectNames } from '#core/document/names.ts';
+import { automaticName, localizeProjectNames } from '#core/clips/names.ts';
 import { onLocaleChange, setLocale } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
 import { isLazy } from './history/history-list.ts';

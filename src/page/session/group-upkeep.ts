@@ -1,10 +1,10 @@
 /** What every edit does for groups: members follow a group that moved, and a group grows over members that moved. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { moveClipToTrack, trackIsFree } from '#core/document/edits/clipboard.ts';
-import { groupDepth, isGroup } from '#core/document/groups/group-model.ts';
-import { retimeGroups } from '#core/document/groups/group-timing.ts';
-import { clipSpan, growProject, SAME_TIME, type Span, setSpan } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { clipSpan, growProject, SAME_TIME, type Span, setSpan } from '#core/clips/time-span.ts';
+import { groupDepth, isGroup } from '#core/document/group-model.ts';
+import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
+import { retimeGroups } from '#core/edits/groups/group-timing.ts';
+import type { Layer } from '#core/records/project.ts';
 import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';
 import { rememberClipTimes } from './track-upkeep.ts';

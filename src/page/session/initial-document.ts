@@ -1,9 +1,9 @@
 /** The document a page starts with: empty, or the two sample clips of the browser's editor. */
-import { automaticName } from '#core/document/names.ts';
-import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
+import { automaticName } from '#core/clips/names.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeEffect } from '#core/effects/effects.ts';
-import type { Effect, EffectSegment, PresetId, TransitionMotion } from '#core/effects/types.ts';
+import type { Effect, EffectSegment, PresetId, TransitionMotion } from '#core/records/effects.ts';
+import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
 
 export function emptyProject(durationInFrames: number): Project {
   return {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { placeEffect } from '#core/document/edits/effect-placement.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { same, snapshot } from './history/snapshot.ts';
 import { keepClips } from './keep-clips.ts';

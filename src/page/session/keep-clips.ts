@@ -1,7 +1,7 @@
 /** What a gesture gives back when it is given up. */
-import { clipTrackId } from '#core/document/clips.ts';
-import type { Track } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Track } from '#core/records/project.ts';
 import { cloneClip, cloneRange } from './history/snapshot.ts';
 import { clipById } from './selection-sets.ts';
 import { session } from './session.ts';

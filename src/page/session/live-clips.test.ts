@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { placeEffect } from '#core/document/edits/effect-placement.ts';
 import { WAV } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { type EffectId, presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeFocus } from '#core/effects/looks/focus-clip.ts';
+import type { Layer } from '#core/records/project.ts';
 import { commit } from './history/history.ts';
 import {
   addEffectLane,

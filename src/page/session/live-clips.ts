@@ -1,20 +1,27 @@
 /** The effect and the placement that are being edited, effect lanes, and which effects suit which clips. */
 
 import { MAX_SCALE, MIN_SCALE } from '#core/base/limits.ts';
-import { clipTrackId } from '#core/document/clips.ts';
-import { automaticName } from '#core/document/names.ts';
-import { axisScales, layerBounds, turn, withinReach } from '#core/document/placement.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer, Placement } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { automaticName } from '#core/clips/names.ts';
+import { axisScales, layerBounds, turn, withinReach } from '#core/clips/placement.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { basePreset, defaultEffect, type EffectId } from '#core/effects/effect-defaults.ts';
 import { MAX_LANES } from '#core/effects/effect-tracks.ts';
 import { isAudioPreset } from '#core/effects/effects.ts';
 import { focusSegment } from '#core/effects/looks/focus-clip.ts';
 import { moveStateAt, zoomStateAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
-import type { Effect, EffectSegment, EffectTrack, Point, PresetId, ZoomState } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { isStaticPng } from '#core/media/clip-kinds.ts';
+import { isStaticPng } from '#core/library/clip-kinds.ts';
+import type {
+  Effect,
+  EffectSegment,
+  EffectTrack,
+  Point,
+  PresetId,
+  ZoomState,
+} from '#core/records/effects.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import { commit } from './history/history.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';

@@ -1,5 +1,5 @@
 /** What the page asks of the mixer that plays the preview's sound (sound/preview-mixer.ts). */
-import type { Master } from '#core/document/types.ts';
+import type { Master } from '#core/records/project.ts';
 import type { FxBar } from '#core/sound/audio-fx.ts';
 import type { MeterReading } from '#core/sound/types.ts';
 

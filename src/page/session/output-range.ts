@@ -1,7 +1,7 @@
 /** The output range: the part of the timeline that an export renders. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import type { Output } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Output } from '#core/records/project.ts';
 import { draw, syncControls } from './refresh.ts';
 import { sceneSeconds, session } from './session.ts';
 import { status } from './status.ts';

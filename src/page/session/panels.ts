@@ -5,9 +5,9 @@
  */
 import type { AgentCommand, CommandArgs } from '#core/agent/types.ts';
 import type { DeletionRequest } from '#core/desktop/project-service.ts';
-import type { Asset, Layer, Project } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
 import type { FrameScene } from '#core/frame/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Asset, Layer, Project } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import type { View } from '../kit/view.ts';
 import type { EditorLayout } from '../kit/windows/pane-layout.ts';

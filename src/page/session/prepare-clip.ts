@@ -1,7 +1,7 @@
 /** What the page relies on in every clip of a live document. */
 import { clone } from '#core/base/clone.ts';
-import type { Layer } from '#core/document/types.ts';
 import { editableEffect } from '#core/effects/effect-defaults.ts';
+import type { Layer } from '#core/records/project.ts';
 
 /**
  * Completes a clip in place: it has a time, a track and a list of effects. An older single effect becomes the first of

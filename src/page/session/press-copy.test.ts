@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { changeVideo } from '#core/document/edits/change-video.ts';
-import { placeEffect } from '#core/document/edits/effect-placement.ts';
+import { setSpan } from '#core/clips/time-span.ts';
 import { MP4 } from '#core/document/testing.ts';
-import { setSpan } from '#core/document/time-span.ts';
+import { changeVideo } from '#core/edits/change-video.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { commit } from './history/history.ts';
 import { copyLastStep } from './press-copy.ts';

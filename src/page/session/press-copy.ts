@@ -3,10 +3,10 @@
  * adds up, and what a clip on its way has pushed together, or cut off, comes back when it goes on.
  */
 import { clone } from '#core/base/clone.ts';
+import { growProject } from '#core/clips/time-span.ts';
 import { sameJson } from '#core/document/edit-history.ts';
-import { growProject } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
-import type { EffectTrack } from '#core/effects/types.ts';
+import type { EffectTrack } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { retimeGroupEdit } from './group-upkeep.ts';
 import { cancelTextCommit, commit } from './history/history.ts';
 import { currentEntry } from './history/history-list.ts';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { clone } from '#core/base/clone.ts';
-import { edits } from '#core/document/edits/testing-edits.ts';
-import { assertScenes } from '#core/document/scenes/scene-model.ts';
+import { assertScenes } from '#core/document/scene-model.ts';
 import { randomSource, savable } from '#core/document/testing.ts';
-import type { Project } from '#core/document/types.ts';
+import { edits } from '#core/edits/testing-edits.ts';
+import type { Project } from '#core/records/project.ts';
 import { finishEdit } from './commands/commands.ts';
 import { commit, stepHistory } from './history/history.ts';
 import { session } from './session.ts';

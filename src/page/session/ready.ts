@@ -1,6 +1,6 @@
 /** The end of the page's start: until then a backup may still take the place of what is open. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import { snapshot } from './history/snapshot.ts';
 
 let started: Promise<void> = Promise.resolve();

@@ -1,10 +1,11 @@
 /** What is picked together. The sets may hold items that are gone; reading them through here drops those. */
-import { groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import { sceneTimelineProject } from '#core/document/scenes/scene-edit.ts';
-import type { Layer, Project, Track } from '#core/document/types.ts';
-import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+
+import { isAudioSource } from '#core/clips/playback.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import { groupAncestors, isGroup } from '#core/document/group-model.ts';
+import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
+import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 import { panels } from './panels.ts';
 import { session } from './session.ts';
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { WAV } from '#core/document/testing.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
 import { commit } from './history/history.ts';
 import { panels, type SceneLaneHandle, type TimelineHandle } from './panels.ts';
 import {

@@ -2,13 +2,13 @@
  * The page's one selection: a clip, its track, an effect lane and an effect range, and what is picked together with
  * them. Stage, timeline, inspector, menus and commands all read and change it through here.
  */
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { groupDescendants, groupParent, isGroup } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { clipSpan, spansOverlap } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { clipSpan, spansOverlap } from '#core/clips/time-span.ts';
+import { groupDescendants, groupParent, isGroup } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
 import { clipById, clipsInSight, effectRows, findSegment, withGroup } from './selection-sets.ts';

@@ -2,8 +2,9 @@
  * What the page's modules share: the live document, the selection, the playhead and the gestures in progress.
  * Each field names its owner, the module that keeps it right; others read it. Nothing else is a shared variable.
  */
-import type { Layer, Project } from '#core/document/types.ts';
-import type { TimeRange } from '#core/effects/types.ts';
+
+import type { TimeRange } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { DragEndings } from '../kit/drag.ts';
 import type { HistoryEntry, StepLabel } from './history/history-types.ts';
 import { emptyProject } from './initial-document.ts';

@@ -1,8 +1,9 @@
 /** The times that drags on the timeline click onto. */
-import { withDescendants } from '#core/document/groups/group-model.ts';
-import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { withDescendants } from '#core/document/group-model.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { clipsInSight } from './selection-sets.ts';
 
 /** The timeline's ends, the playhead, and where each clip that is seen, and each effect range on it, begins and ends if it stays. */

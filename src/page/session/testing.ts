@@ -1,6 +1,6 @@
 /** A live session for tests, without a page: what would be shown is recorded instead. */
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Layer, Project, Track } from '#core/document/types.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 import { apply } from './history/apply.ts';
 import { commit, resetHistory } from './history/history.ts';
 import { type Panels, panels, type StageHandle } from './panels.ts';

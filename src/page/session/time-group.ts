@@ -2,11 +2,11 @@
 
 import { clone } from '#core/base/clone.ts';
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { groupAncestors, withDescendants } from '#core/document/groups/group-model.ts';
-import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/document/time-span.ts';
-import type { Layer, Track } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/clips/time-span.ts';
+import { groupAncestors, withDescendants } from '#core/document/group-model.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import { effectRows } from './selection-sets.ts';
 import { playheadTime, sceneSeconds, session } from './session.ts';
 import { movesWith, snapTargets } from './snap-targets.ts';

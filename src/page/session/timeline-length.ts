@@ -1,8 +1,8 @@
 /** The timeline's length, which follows the content and always reaches past it. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd } from '#core/document/clips.ts';
-import type { Project } from '#core/document/types.ts';
+import { clipEnd } from '#core/clips/clips.ts';
+import type { Project } from '#core/records/project.ts';
 import { session } from './session.ts';
 
 /** The least that the timeline reaches past the content, in seconds and as a share of the content. */

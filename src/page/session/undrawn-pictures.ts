@@ -2,8 +2,9 @@
  * The pictures that are saved with text and shape clips. The GPU draws both from their records in every frame, so a change
  * shows at once; the picture follows when the change becomes an undo step.
  */
-import type { Layer } from '#core/document/types.ts';
-import type { ShapeRecord, TextRecord } from '#core/graphics/types.ts';
+
+import type { ShapeRecord, TextRecord } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { rasterShape } from '../draw/shape-canvas.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { textPicture } from '../media/text-pictures.ts';

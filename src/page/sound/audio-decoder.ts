@@ -2,10 +2,10 @@
  * Decodes a stretch of a clip's source as the clip plays it, at its speed and fixed pitch. On the desktop FFmpeg reads
  * the file on disk, elsewhere the page's own engine the source's bytes; both through the same filters.
  */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
 import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
 import { decimal, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';

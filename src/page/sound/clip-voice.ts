@@ -1,13 +1,13 @@
 /** One clip's part of the export mix: decodes its sound stretch by stretch and adds it, as it is heard, to the sum. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { groupAncestors } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { trackById } from '#core/document/project-index.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { trackById } from '#core/clips/project-index.ts';
+import { groupAncestors } from '#core/document/group-model.ts';
+import { type ClipPlacement, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { chainPan, clipGain, clipPitch, dbToGain, gainsWithin, panMatrix } from '#core/sound/audio-dsp.ts';
 import { type ActiveFx, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter, type PitchShifter } from '#core/sound/audio-pitch.ts';
-import { type ClipPlacement, clipFxBars, clipPlacement } from '#core/sound/clip-sound.ts';
 import { createSoundFx, type SoundFx } from '#core/sound/fx-chain.ts';
 import type { AudioDecoder } from './audio-decoder.ts';
 import { createStretchJoint, type Stretch } from './stretch-joint.ts';

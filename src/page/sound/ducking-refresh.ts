@@ -2,11 +2,12 @@
  * Keeps the clips' ducking current: whenever speech, or what gives way to it, may have changed, it is found anew and
  * written into the live clips. That is no edit of a person, so it makes no undo step.
  */
-import { groupWindow } from '#core/document/groups/group-model.ts';
+
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import { groupWindow } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import type { Duck, Layer, Project } from '#core/document/types.ts';
-import { deriveDucks, duckedClips, type Peaks, speechRanges, voiceClips } from '#core/sound/ducking.ts';
+import { deriveDucks, duckedClips, type Peaks, speechRanges, voiceClips } from '#core/mix/ducking.ts';
+import type { Duck, Layer, Project } from '#core/records/project.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { snapshot } from '../session/history/snapshot.ts';

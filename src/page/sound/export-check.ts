@@ -1,6 +1,7 @@
 /** Tries every clip's sound before an export draws its first frame, so that a broken source fails it at once. */
-import type { Project } from '#core/document/types.ts';
-import { audibleClips, clipPlacement } from '#core/sound/clip-sound.ts';
+
+import { audibleClips, clipPlacement } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { type AudioDecoder, decodeAudioRange } from './audio-decoder.ts';
 import { soundingSpan } from './clip-voice.ts';

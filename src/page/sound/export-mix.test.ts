@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testClip } from '#core/document/testing.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import { chainPan, clipGain, dbToGain, panMatrix } from '#core/sound/audio-dsp.ts';
 import { fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createSoundFx } from '#core/sound/fx-chain.ts';

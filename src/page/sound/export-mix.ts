@@ -2,11 +2,11 @@
  * The sound of a project's output range as exact samples, some seconds at a time: memory holds one window and one
  * decoded stretch of each clip, however long the timeline is.
  */
-import { withProjectIndex } from '#core/document/project-index.ts';
-import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
 import { t } from '#core/language/i18n.ts';
+import { audibleClips, clipPlacement, masterSettings } from '#core/mix/clip-sound.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { dbToGain } from '#core/sound/audio-dsp.ts';
-import { audibleClips, clipPlacement, masterSettings } from '#core/sound/clip-sound.ts';
 import { createLimiter } from '#core/sound/limiter.ts';
 import { createLoudnessMeter } from '#core/sound/loudness.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';

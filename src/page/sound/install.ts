@@ -1,5 +1,5 @@
 /** Gives the page its sound: the mixer that plays every clip, copies at other pitches, and ducking. */
-import { masterSettings } from '#core/sound/clip-sound.ts';
+import { masterSettings } from '#core/mix/clip-sound.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { refreshDucks } from './ducking-refresh.ts';

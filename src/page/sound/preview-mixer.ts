@@ -3,7 +3,7 @@
  * each clip gets its level, pitch, effects and place, then its track's, then the master's:
  * element → pitch → effects → clip gain and pan → track gain and pan → master gain → limiter and meter → speakers.
  */
-import type { Master } from '#core/document/types.ts';
+import type { Master } from '#core/records/project.ts';
 import { dbToGain, MASTER_DEFAULTS } from '#core/sound/audio-dsp.ts';
 import type { FxBar } from '#core/sound/audio-fx.ts';
 import { createPitchShifter } from '#core/sound/audio-pitch.ts';

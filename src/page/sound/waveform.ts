@@ -1,6 +1,6 @@
 /** How loud a source is along its length, measured once while the page lives: for waveforms, speech and silence. */
 import { isRemote, localMediaFor, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
+import type { Peaks } from '#core/mix/ducking.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
 import { decimal, FROM_START } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/engine.ts';

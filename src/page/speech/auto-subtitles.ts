@@ -1,10 +1,10 @@
 /** Makes subtitles of what is said in a clip. They come onto the timeline once the person has looked through them. */
 
-import { normalizeVideo } from '#core/document/playback.ts';
-import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import type { Cue } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { subtitleCues } from '#core/speech/subtitle-cues.ts';
 import { control } from '../kit/elements.ts';
 import { findDevice } from '../models/runtime.ts';

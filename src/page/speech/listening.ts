@@ -1,8 +1,8 @@
 /** What both dialogs that listen to a clip share: the choice of a model and a language, progress, stopping, failures. */
 import { isRecord } from '#core/base/checks.ts';
-import { normalizeVideo } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
 import { locale, t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 import { createRangePlayer, type RangePlayer } from '../media/range-player.ts';

@@ -1,9 +1,9 @@
 /** Cuts a clip by deleting lines of what is said in it. */
-import { normalizeVideo } from '#core/document/playback.ts';
-import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import type { KeptPart } from '#core/edits/silence.ts';
 import { t } from '#core/language/i18n.ts';
-import type { KeptPart } from '#core/sound/silence.ts';
+import type { Layer } from '#core/records/project.ts';
 import { keepAfterCuts, removedRanges } from '#core/speech/script-cuts.ts';
 import { type TranscriptLine, transcriptLines } from '#core/speech/transcript-lines.ts';
 import { control } from '../kit/elements.ts';

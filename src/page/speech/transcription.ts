@@ -1,7 +1,7 @@
 /** Writes down what is said in the part of its source that a clip plays. The sound never leaves the device. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { normalizeVideo } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import type { Layer } from '#core/records/project.ts';
 import { type LoudnessEnvelope, loudness } from '#core/speech/loudness-envelope.ts';
 import type { SpeechChunk } from '#core/speech/transcript-lines.ts';
 import {

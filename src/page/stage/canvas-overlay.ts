@@ -2,7 +2,7 @@
  * What an editor draws over the canvas: lines, handles and labels that keep their size on the screen however far the view
  * is zoomed. All are placed in canvas pixels; clip-space.ts leads there from a clip's own picture and from inside groups.
  */
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import { svgElement } from './svg-element.ts';
 
 export interface CanvasOverlay {

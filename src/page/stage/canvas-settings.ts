@@ -1,5 +1,5 @@
 /** The dialog that gives the project another picture size or frame rate. */
-import { reframeProject } from '#core/document/edits/resize-canvas.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { control } from '../kit/elements.ts';
 import { recordEdit } from '../session/commands/commands.ts';
 import { commitNow } from '../session/history/history.ts';

@@ -2,11 +2,12 @@
  * The ways between the canvas and what lies on it, taken from the scene that the compositor draws: with every effect, and
  * through all groups around a clip.
  */
-import type { Rect, Size } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
-import { applyMatrix, inverseAffine, type Matrix } from '#core/frame/matrix.ts';
+
+import { applyMatrix, inverseAffine, type Matrix } from '#core/base/matrix.ts';
 import { sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import { shownScene } from './preview.ts';
 
 export interface Space {

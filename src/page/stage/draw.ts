@@ -2,19 +2,20 @@
  * Draws the frame at the playhead. Everything that follows the frame comes up to date in one pass: media elements, the
  * clips' boxes, overlays, editors and readouts. The GPU picture is only asked for here; it is drawn once a frame.
  */
-import { groupActive, groupParent, isGroup } from '#core/document/groups/group-model.ts';
-import { layerBounds, placementTransform } from '#core/document/placement.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import { middleOfFrame } from '#core/document/time-span.ts';
-import type { Layer, Placement, Project } from '#core/document/types.ts';
+
+import { identity, type Matrix, multiply, parseTransform, translate } from '#core/base/matrix.ts';
+import { layerBounds, placementTransform } from '#core/clips/placement.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import { middleOfFrame } from '#core/clips/time-span.ts';
+import { groupActive, groupParent, isGroup } from '#core/document/group-model.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
-import type { LayerSample } from '#core/effects/types.ts';
-import { identity, type Matrix, multiply, parseTransform, translate } from '#core/frame/matrix.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { LayerSample } from '#core/records/effects.ts';
+import type { Layer, Placement, Project } from '#core/records/project.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
 import { shownFrame } from '../session/clock.ts';

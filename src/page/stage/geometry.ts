@@ -2,7 +2,7 @@
  * Where the canvas lies on the stage. The stage's own place on the page is read only when it may have changed, so a
  * drag reads no layout.
  */
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import { control } from '../kit/elements.ts';
 import { session } from '../session/session.ts';
 

@@ -1,7 +1,7 @@
 /** Puts the stage into the page. */
 
-import type { Project } from '#core/document/types.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import type { Project } from '#core/records/project.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { mediaUrl } from '../media/media-url.ts';

@@ -1,8 +1,8 @@
 /** What is drawn over the clips: the canvas's own handles, the box around picked clips, the frame of a group. */
 
-import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
+import { identity } from '#core/base/matrix.ts';
+import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { groupBounds, groupMembers } from '#core/document/selection-geometry.ts';
-import { identity } from '#core/frame/matrix.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';

@@ -2,10 +2,10 @@
  * Puts pictures on the GPU ahead of the frame that shows them. They are decoded off the main thread and uploaded one a
  * frame, since many pictures that appear together would otherwise freeze that frame.
  */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { Compositor } from '../gpu/compositor.ts';
 import { type FrameSources, isImage, isLoaded } from '../gpu/frame-source.ts';
 import { schedulePreview } from '../session/refresh.ts';

@@ -1,5 +1,5 @@
 /** The GPU picture of the stage. The exports' compositor draws it, so a frame looks on the stage as in the film. */
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { omitSceneLayer, sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { MP4, PNG } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
+import type { Layer } from '#core/records/project.ts';
 import { seekTo, setPlaying, startClock } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { addMediaTrack } from '../session/commands/tracks.ts';

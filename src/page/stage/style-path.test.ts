@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
-import type { Effect } from '#core/effects/types.ts';
+import type { Effect } from '#core/records/effects.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { clip, layer, openProject, track } from '../session/testing.ts';

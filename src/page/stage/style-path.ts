@@ -2,13 +2,14 @@
  * Shows clips without a GPU: their own media elements are moved, faded, blurred and bent by styles and filters. Looks
  * that only the compositor knows are left out.
  */
-import { layerBounds } from '#core/document/placement.ts';
-import type { Layer, Placement, Size } from '#core/document/types.ts';
+
+import { parseTransform } from '#core/base/matrix.ts';
+import { layerBounds } from '#core/clips/placement.ts';
 import { shadowStyle } from '#core/effects/looks/shadow.ts';
-import type { LayerSample, SurfaceWarp } from '#core/effects/types.ts';
 import { surfaceBounds } from '#core/effects/warp/surface-warp.ts';
-import { parseTransform } from '#core/frame/matrix.ts';
 import { hasArrow } from '#core/graphics/shape/shape-stroke.ts';
+import type { LayerSample, SurfaceWarp } from '#core/records/effects.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';
 import { shapeImage } from '../draw/shape-image.ts';
 import { session } from '../session/session.ts';

@@ -1,7 +1,7 @@
 /** The stage's part of the page, for tests in a browser. */
 import './canvas.css';
 import './stage.css';
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import commands from '../timeline/clip-toolbar.html?raw';
 import { canvasOrigin, stageBox } from './geometry.ts';
 import { installStage } from './install.ts';

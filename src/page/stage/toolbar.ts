@@ -1,5 +1,5 @@
 /** The quick actions over the stage. Most press the control that does the work, whose state is their precondition. */
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import { byId, control, isDetached, isElement, qs } from '../kit/elements.ts';
 import { createFrameBatch } from '../kit/frame-batch.ts';

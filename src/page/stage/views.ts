@@ -3,9 +3,9 @@
  * After every change of structure each clip gets a view anew. Boxes stay where they still fit, and films and sounds keep
  * playing in their elements.
  */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { releaseVideo } from '../media/video-lifecycle.ts';

@@ -1,5 +1,5 @@
 /** The field of the clip's name among the hidden commands. What is typed there shows everywhere at once. */
-import { setCustomName } from '#core/document/names.ts';
+import { setCustomName } from '#core/clips/names.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { commit } from '../session/history/history.ts';

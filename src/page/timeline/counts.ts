@@ -1,8 +1,8 @@
 /** How much lies under tracks, clips and groups: the small numbers on their heads and bars. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { groupDescendants } from '#core/document/groups/group-model.ts';
-import { indexed } from '#core/document/project-index.ts';
-import type { Layer, Project, Track } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { indexed } from '#core/clips/project-index.ts';
+import { groupDescendants } from '#core/document/group-model.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 
 /** The effect ranges on all lanes of a track. */
 export function effectCountOf(track: Track): number {

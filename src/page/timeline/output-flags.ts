@@ -1,7 +1,7 @@
 /** The output range on the timeline: a bar with two flags on the ruler, and shades over what lies outside. */
-import { contentEnd } from '#core/document/groups/group-model.ts';
-import type { Output } from '#core/document/types.ts';
+import { contentEnd } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Output } from '#core/records/project.ts';
 import { showControl } from '../kit/control-states.ts';
 import { control, isElement } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';

@@ -1,5 +1,5 @@
 /** Brings the timeline on the page up to the live project. Only what differs is touched, so it runs after every edit. */
-import { sceneTimelineProject } from '#core/document/scenes/scene-edit.ts';
+import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, isElement, windowOf } from '../kit/elements.ts';

@@ -4,7 +4,7 @@
  */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { contentEnd } from '#core/document/groups/group-model.ts';
+import { contentEnd } from '#core/document/group-model.ts';
 import { control, qs } from '../kit/elements.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { sceneSeconds, session } from '../session/session.ts';

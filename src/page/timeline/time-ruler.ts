@@ -1,5 +1,5 @@
 /** The marks of a time ruler: about ten labelled ones in view, with finer ones between them. */
-import type { Layer } from '#core/document/types.ts';
+import type { Layer } from '#core/records/project.ts';
 
 export interface Tick {
   /** Seconds on the ruler's own clock. */

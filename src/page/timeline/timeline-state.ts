@@ -3,7 +3,7 @@
  * tested without a page.
  */
 
-import type { Layer, Project } from '#core/document/types.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { CurveKind } from '../inspector/video/sound-curves.ts';
 import type { RowHalves } from '../session/panels.ts';
 

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control, popups, qs, qsa } from '../kit/elements.ts';
 import { detach, dock } from '../kit/windows/panel-windows.ts';
 import { seekTo } from '../session/clock.ts';

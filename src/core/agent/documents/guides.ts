@@ -1,8 +1,8 @@
 /** The guides for agents. Their texts are Markdown files; what the editor's tables know is filled in here. */
 import { ORIGIN } from '../../base/origin.ts';
 import { curves, transitionDirections } from '../../effects/effects.ts';
-import { BLEND_MODES } from '../../effects/looks/blend-mode.ts';
 import { zoomAnchors } from '../../effects/motion/motion.ts';
+import { BLEND_MODES } from '../../graphics/blend-mode.ts';
 import { SHAPE_TYPES } from '../../graphics/shape/shapes.ts';
 import { textFonts } from '../../graphics/text/text-fonts.ts';
 import { presetRows } from '../schema/effect-presets.ts';

@@ -1,5 +1,5 @@
 /** One clip of a project, as the schema for agents describes it. */
-import { BLEND_MODES } from '../../effects/looks/blend-mode.ts';
+
 import { LAMP_KINDS } from '../../effects/looks/lamp.ts';
 import {
   MASK_SHAPES,
@@ -8,6 +8,7 @@ import {
   MAX_STROKE_POINTS,
 } from '../../effects/looks/mask.ts';
 import { CORNER_KEYS, MAX_CORNER } from '../../effects/warp/corner-pin.ts';
+import { BLEND_MODES } from '../../graphics/blend-mode.ts';
 import { effectRange, focusSchema } from './effect-schema.ts';
 import { shapeSchema, textSchema } from './graphic-schema.ts';
 import {

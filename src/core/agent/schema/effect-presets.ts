@@ -1,6 +1,6 @@
 /** The effects that agents are offered, and what the guides and the tool's help say about each. */
 import { presets } from '../../effects/effects.ts';
-import type { PresetId } from '../../effects/types.ts';
+import type { PresetId } from '../../records/effects.ts';
 
 export const AGENT_PRESETS = [
   'enter',

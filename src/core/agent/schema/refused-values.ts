@@ -3,9 +3,9 @@
  * but few of them say where it is; the schema knows the place and what is allowed there.
  */
 import { isRecord } from '../../base/checks.ts';
-import type { Diagnostic } from '../../document/types.ts';
 import { isPreset } from '../../effects/effects.ts';
 import { isTextFont, textFonts } from '../../graphics/text/text-fonts.ts';
+import type { Diagnostic } from '../../records/project.ts';
 import { clipSchema, duck } from './clip-schema.ts';
 import { AGENT_PRESETS } from './effect-presets.ts';
 import { effectSchema } from './effect-schema.ts';

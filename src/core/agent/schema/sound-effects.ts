@@ -1,5 +1,5 @@
 /** What the tool's help says about sound effects. They belong on clips that are only heard, so the schema leaves them out. */
-import type { AudioPresetId } from '../../effects/types.ts';
+import type { AudioPresetId } from '../../records/effects.ts';
 import { FX_LIMITS, type FxSetting } from '../../sound/audio-fx.ts';
 import { number, type Schemas } from './schema-blocks.ts';
 

@@ -1,6 +1,7 @@
 /** Chroma key: its settings and its arithmetic for one pixel. */
+
+import type { ChromaKey, ChromaKeySettings, Rgb } from '../../records/looks.ts';
 import { hexToRgb, luma } from './color-grade.ts';
-import type { ChromaKey, ChromaKeySettings, Rgb } from './look-types.ts';
 
 export const KEY_LIMITS = {
   keySimilarity: [0, 1],

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { Rgb } from '../types.ts';
+import type { Rgb } from '../../records/effects.ts';
 import { keyFromValues, keyPixel } from './chroma-key.ts';
 import { GRADE_DEFAULTS, gradeColor, mergeGrade } from './color-grade.ts';
 

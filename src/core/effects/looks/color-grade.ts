@@ -1,5 +1,5 @@
 /** Colour correction: its settings, how several corrections add up, and its arithmetic for one colour. */
-import type { Grade, GradeValues, LutTable, Rgb } from './look-types.ts';
+import type { Grade, GradeValues, LutTable, Rgb } from '../../records/looks.ts';
 import { sampleLut } from './lut.ts';
 
 export const GRADE_LIMITS = {

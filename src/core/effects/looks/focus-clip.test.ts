@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { testClip, testProject } from '../../document/testing.ts';
-import type { Layer } from '../../document/types.ts';
-import type { Effect } from '../types.ts';
+import type { Effect } from '../../records/effects.ts';
+import type { Layer } from '../../records/project.ts';
 import { defaultFocusFeather, focusSegment, normalizeFocus } from './focus-clip.ts';
 import { focusPass } from './focus-pass.ts';
 

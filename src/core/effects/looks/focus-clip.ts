@@ -1,8 +1,8 @@
 /** Focus clips: clips without media that blur what lies below them, except for a sharp circle. */
 import { isRecord } from '../../base/checks.ts';
-import { clipSpan } from '../../document/time-span.ts';
+import { clipSpan } from '../../clips/time-span.ts';
+import type { EffectSegment, FocusEffect, TimeRange } from '../../records/effects.ts';
 import { normalizeEffect } from '../effects.ts';
-import type { EffectSegment, FocusEffect, TimeRange } from '../types.ts';
 
 /**
  * The stored picture of every focus clip. Its text is compared and must not change; some decoders refuse

@@ -1,12 +1,12 @@
 /** The blur that a focus clip lays over everything below it at one frame. */
 
 import { ease } from '../../base/easing.ts';
-import type { Layer, Project } from '../../document/types.ts';
+import type { FocusPass, MoveState, ZoomState } from '../../records/effects.ts';
+import type { Layer, Project } from '../../records/project.ts';
 import { animatedValue } from '../motion/animation.ts';
 import { phase } from '../motion/extended-motion.ts';
 import { moveStateAt, zoomStateAt } from '../motion/motion.ts';
 import { effectsForLayer } from '../time-range.ts';
-import type { FocusPass, MoveState, ZoomState } from '../types.ts';
 import { focusSegment } from './focus-clip.ts';
 
 type Stage = Pick<Project, 'width' | 'height' | 'fps' | 'durationInFrames' | 'tracks'>;

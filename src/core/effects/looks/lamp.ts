@@ -2,8 +2,8 @@
 import { isIntegerIn, isNumberIn, isRecord } from '../../base/checks.ts';
 import { isColor, isOneOf } from '../../graphics/value-forms.ts';
 import { localized, t } from '../../language/i18n.ts';
+import type { Lamp, LampKind, LampStyle } from '../../records/looks.ts';
 import { hexToRgb } from './color-grade.ts';
-import type { Lamp, LampKind, LampStyle } from './look-types.ts';
 
 /** A kind's place in this list is its number for the compositor. */
 export const LAMP_KINDS: readonly LampKind[] = ['glow', 'rays', 'flare'];

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { ease } from '../../base/easing.ts';
-import type { Effect, LightSettings } from '../types.ts';
+import type { Effect, LightSettings } from '../../records/effects.ts';
 import {
   DEFAULT_LIGHT,
   LIGHT_LOOKS,

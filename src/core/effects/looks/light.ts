@@ -3,7 +3,6 @@ import { givenFields, isFiniteNumber, isId, isNumberIn, isRecord } from '../../b
 import type { CurveName } from '../../base/easing.ts';
 import { isColor, isOneOf } from '../../graphics/value-forms.ts';
 import { localized, t } from '../../language/i18n.ts';
-import { mixHex } from '../motion/animation.ts';
 import type {
   ClipLight,
   Effect,
@@ -13,7 +12,8 @@ import type {
   LightSettings,
   LightStyle,
   Point,
-} from '../types.ts';
+} from '../../records/effects.ts';
+import { mixHex } from '../motion/animation.ts';
 import { hexToRgb } from './color-grade.ts';
 
 /** A blend's place in this list is its number for the compositor. */

@@ -1,10 +1,9 @@
 /** 3D colour tables: reading `.cube` files, the project's entries, and looking a colour up. */
 import { isIntegerIn, isRecord } from '../../base/checks.ts';
-import type { Project } from '../../document/types.ts';
 import { decodeBase64, encodeBase64 } from '../../formats/base64.ts';
-
 import { t } from '../../language/i18n.ts';
-import type { LutEntry, LutTable, Rgb } from './look-types.ts';
+import type { LutEntry, LutTable, Rgb } from '../../records/looks.ts';
+import type { Project } from '../../records/project.ts';
 
 /** Points along each axis of a stored table. */
 export const MAX_LUT_SIZE = 33;

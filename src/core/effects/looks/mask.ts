@@ -1,8 +1,8 @@
 /** Masks that show only a part of a clip's picture: a shape with a soft edge, or painted strokes. */
 import { isNumberIn, isRecord } from '../../base/checks.ts';
-import type { Rect } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { BrushMask, BrushStroke, Mask, PicturePoint, PolygonMask } from './look-types.ts';
+import type { BrushMask, BrushStroke, Mask, PicturePoint, PolygonMask } from '../../records/looks.ts';
+import type { Rect } from '../../records/project.ts';
 
 export const MASK_SHAPES = ['rectangle', 'ellipse', 'polygon'] as const;
 /** In units of the picture's shorter side. */

@@ -2,7 +2,7 @@
 import { isFiniteNumber, isNumberIn, isRecord } from '../../base/checks.ts';
 import { isColor } from '../../graphics/value-forms.ts';
 import { t } from '../../language/i18n.ts';
-import type { ClipLight, Point, Shadow, ShadowStyle } from '../types.ts';
+import type { ClipLight, Point, Shadow, ShadowStyle } from '../../records/effects.ts';
 import { hexToRgb } from './color-grade.ts';
 import { normalizeLight, wholeTurn } from './light.ts';
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { ease } from '../../base/easing.ts';
+import type { Effect, Keyframe, Repeat } from '../../records/effects.ts';
 import { normalizeEffect } from '../effects.ts';
-import type { Effect, Keyframe, Repeat } from '../types.ts';
 import {
   animatedColor,
   animatedValue,

@@ -3,8 +3,6 @@
 import { isNumberIn, isRecord } from '../../base/checks.ts';
 import { CURVE_NAMES, ease } from '../../base/easing.ts';
 import { isColor, isOneOf } from '../../graphics/value-forms.ts';
-import { KEY_LIMITS } from '../looks/chroma-key.ts';
-import { GRADE_LIMITS } from '../looks/color-grade.ts';
 import type {
   Animation,
   AnimationChannel,
@@ -13,7 +11,9 @@ import type {
   Keyframe,
   NumberChannel,
   PresetId,
-} from '../types.ts';
+} from '../../records/effects.ts';
+import { KEY_LIMITS } from '../looks/chroma-key.ts';
+import { GRADE_LIMITS } from '../looks/color-grade.ts';
 import { extraChannels, type Limits, phase, VISUAL_LIMITS } from './extended-motion.ts';
 
 export const MAX_KEYS = 256;

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { testClip, testProject } from '../../document/testing.ts';
-import type { Layer } from '../../document/types.ts';
+import type { Layer } from '../../records/project.ts';
 import { normalizeEffect } from '../effects.ts';
 import { effectBoxAt, fixedHandleTransform } from './effect-geometry.ts';
 import { keyframeModeOn } from './keyframe-mode.ts';

@@ -1,8 +1,8 @@
 /** Where a clip's box really is once its zooms and moves apply, so that guides agree with the picture. */
-import { axisScales, type Box, layerBounds, selectionBounds, turn } from '../../document/placement.ts';
-import type { Layer, Placement, Project } from '../../document/types.ts';
+import { axisScales, type Box, layerBounds, selectionBounds, turn } from '../../clips/placement.ts';
+import type { MoveState, Point, ZoomState } from '../../records/effects.ts';
+import type { Layer, Placement, Project } from '../../records/project.ts';
 import { effectsForLayer } from '../time-range.ts';
-import type { MoveState, Point, ZoomState } from '../types.ts';
 import { moveStateAt, zoomStateAt } from './motion.ts';
 
 type CanvasPoint = [x: number, y: number];

@@ -1,9 +1,16 @@
 /** Settings that many effects share: repeats, and the ranges of blur, echo and colour settings. */
 import { givenFields, isIntegerIn, isNumberIn, isRecord } from '../../base/checks.ts';
+import type {
+  AnimationChannel,
+  BlurMode,
+  Effect,
+  GradientChannel,
+  PresetId,
+  Repeat,
+} from '../../records/effects.ts';
 import { KEY_COLOR, KEY_KEYS, KEY_LIMITS } from '../looks/chroma-key.ts';
 import { GRADE_KEYS, GRADE_LIMITS } from '../looks/color-grade.ts';
 import { LUT_ID } from '../looks/lut.ts';
-import type { AnimationChannel, BlurMode, Effect, GradientChannel, PresetId, Repeat } from '../types.ts';
 
 export type Limits = readonly [min: number, max: number];
 

@@ -2,7 +2,7 @@
 
 import { clamp } from '../../base/checks.ts';
 import { ease } from '../../base/easing.ts';
-import type { Effect, EffectSegment, FrameZoomView, ViewKey } from '../types.ts';
+import type { Effect, EffectSegment, FrameZoomView, ViewKey } from '../../records/effects.ts';
 import { chainAt, momentOf } from './motion.ts';
 
 export function clampView({ zoom, x, y }: FrameZoomView): FrameZoomView {

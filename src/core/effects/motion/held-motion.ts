@@ -1,11 +1,11 @@
 /** What motions that have ended still do to a clip, for a part of it that begins later. */
 import { definedOnly } from '../../base/clone.ts';
-import { SAME_TIME } from '../../document/time-span.ts';
-import type { Layer } from '../../document/types.ts';
+import { SAME_TIME } from '../../clips/time-span.ts';
+import type { Effect, EffectSegment, Point, PresetId } from '../../records/effects.ts';
+import type { Layer } from '../../records/project.ts';
 import { normalizeEffect } from '../effects.ts';
 import { clipStyleAt } from '../style-ranges.ts';
 import { rangeFrames } from '../time-range.ts';
-import type { Effect, EffectSegment, Point, PresetId } from '../types.ts';
 import { pinsHold } from '../warp/pin-deform.ts';
 import { viewStateAt } from './frame-zoom.ts';
 import { momentOf, moveStateAt, rotationStateAt, zoomAnchors, zoomStateAt } from './motion.ts';

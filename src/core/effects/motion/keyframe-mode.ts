@@ -1,6 +1,6 @@
 /** Whether saved keyframes drive an effect, in place of its simple start and end settings. */
 
-import type { Effect } from '../types.ts';
+import type { Effect } from '../../records/effects.ts';
 import { pinControl } from '../warp/pin-deform.ts';
 import { viewControl } from './frame-zoom.ts';
 

@@ -1,7 +1,8 @@
 /** The blur that a moving clip gets from its own speed. */
-import type { Project } from '../../document/types.ts';
+
+import type { BlurPass, EffectSegment, FrameRange, Point } from '../../records/effects.ts';
+import type { Project } from '../../records/project.ts';
 import { rangeFrames } from '../time-range.ts';
-import type { BlurPass, EffectSegment, FrameRange, Point } from '../types.ts';
 import { phase } from './extended-motion.ts';
 import { moveStateAt } from './motion.ts';
 

@@ -2,12 +2,7 @@
 
 import { clamp } from '../../base/checks.ts';
 import { type CurveName, ease } from '../../base/easing.ts';
-import { SAME_TIME, type Span } from '../../document/time-span.ts';
-import type { Layer } from '../../document/types.ts';
-import { normalizeEffect } from '../effects.ts';
-import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame } from '../looks/light.ts';
-import { clipStyleAt } from '../style-ranges.ts';
-import { rangeFrames } from '../time-range.ts';
+import { SAME_TIME, type Span } from '../../clips/time-span.ts';
 import type {
   Animation,
   AnimationChannel,
@@ -15,7 +10,12 @@ import type {
   EffectSegment,
   Keyframe,
   NumberChannel,
-} from '../types.ts';
+} from '../../records/effects.ts';
+import type { Layer } from '../../records/project.ts';
+import { normalizeEffect } from '../effects.ts';
+import { DEFAULT_LIGHT, LIGHT_MOTION, lightFrame } from '../looks/light.ts';
+import { clipStyleAt } from '../style-ranges.ts';
+import { rangeFrames } from '../time-range.ts';
 import {
   animatedColor,
   animatedValue,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import type { Placement } from '../../document/types.ts';
+import type { BlurPass, Effect, EffectSegment, PresetId } from '../../records/effects.ts';
+import type { Placement } from '../../records/project.ts';
 import { normalizeEffect } from '../effects.ts';
-import type { BlurPass, Effect, EffectSegment, PresetId } from '../types.ts';
 import { viewStateAt, viewWindow } from './frame-zoom.ts';
 import {
   moveStateAt,

@@ -4,10 +4,7 @@
  */
 
 import { ease } from '../../base/easing.ts';
-import { axisScales, turn } from '../../document/placement.ts';
-import type { Placement, Size } from '../../document/types.ts';
-import { zoomRange } from '../effect-defaults.ts';
-import { rangeFrames } from '../time-range.ts';
+import { axisScales, turn } from '../../clips/placement.ts';
 import type {
   Effect,
   EffectSegment,
@@ -19,7 +16,10 @@ import type {
   RotationState,
   ZoomAnchor,
   ZoomState,
-} from '../types.ts';
+} from '../../records/effects.ts';
+import type { Placement, Size } from '../../records/project.ts';
+import { zoomRange } from '../effect-defaults.ts';
+import { rangeFrames } from '../time-range.ts';
 import { animatedValue } from './animation.ts';
 import { phase } from './extended-motion.ts';
 import { moveHeading, movePoint } from './move-path.ts';

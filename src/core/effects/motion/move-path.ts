@@ -1,5 +1,5 @@
 /** Where a move effect travels: its end, its optional Bézier path, and the direction it is heading in. */
-import type { Effect, Point } from '../types.ts';
+import type { Effect, Point } from '../../records/effects.ts';
 
 type Move = Pick<Effect, 'moveAngle' | 'moveDistance' | 'movePath'>;
 

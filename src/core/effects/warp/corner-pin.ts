@@ -1,8 +1,8 @@
 /** Corner pinning: a picture drawn onto any quadrilateral, and the projective maps that do it. */
 import { isNumberIn, isRecord } from '../../base/checks.ts';
-import type { Rect } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { CornerKey, Corners, Homography, Matrix3 } from '../types.ts';
+import type { CornerKey, Corners, Homography, Matrix3 } from '../../records/effects.ts';
+import type { Rect } from '../../records/project.ts';
 
 /** Around the quadrilateral, from the top left clockwise. */
 export const CORNER_KEYS: readonly CornerKey[] = ['tl', 'tr', 'br', 'bl'];

@@ -4,8 +4,8 @@
  */
 import { encodeBase64 } from '../../formats/base64.ts';
 import { crc32 } from '../../formats/crc32.ts';
+import type { LoopDirection } from '../../records/effects.ts';
 import { motionNoise } from '../effect-style.ts';
-import type { LoopDirection } from '../types.ts';
 
 export const displacementSize = 64;
 

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { alphaGeometry, rememberContour } from '../../graphics/alpha-geometry.ts';
+import { alphaGeometry, rememberContour } from '../../clips/alpha-geometry.ts';
+import type { EffectSegment, Pin } from '../../records/effects.ts';
 import { normalizeEffect } from '../effects.ts';
-import type { EffectSegment, Pin } from '../types.ts';
 import {
   contourOutline,
   meshPoint,

@@ -2,11 +2,18 @@
 import { givenFields, isId, isNumberIn, isRecord } from '../../base/checks.ts';
 import { ease } from '../../base/easing.ts';
 import type { UvWindow } from '../../base/geometry.ts';
-import type { Layer, Rect } from '../../document/types.ts';
-import { cachedContour } from '../../graphics/alpha-geometry.ts';
+import { cachedContour } from '../../clips/alpha-geometry.ts';
+import type {
+  Effect,
+  EffectSegment,
+  PicturePoint,
+  Pin,
+  PinPose,
+  PinSettings,
+} from '../../records/effects.ts';
+import type { Layer, Rect } from '../../records/project.ts';
 import { animatedValue } from '../motion/animation.ts';
 import { phase } from '../motion/extended-motion.ts';
-import type { Effect, EffectSegment, PicturePoint, Pin, PinPose, PinSettings } from '../types.ts';
 import {
   type BoxPoint,
   boxPoint,

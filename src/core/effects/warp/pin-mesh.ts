@@ -1,9 +1,9 @@
 /** The elastic sheet under a pinned picture: a grid of cells over its opaque part, and how it is drawn. */
 
 import type { UvWindow } from '../../base/geometry.ts';
-import type { Rect } from '../../document/types.ts';
-import type { AlphaAnalysis } from '../../graphics/alpha-geometry.ts';
-import type { PicturePoint } from '../looks/look-types.ts';
+import type { AlphaAnalysis } from '../../clips/alpha-geometry.ts';
+import type { PicturePoint } from '../../records/looks.ts';
+import type { Rect } from '../../records/project.ts';
 
 export type BoxPoint = [x: number, y: number];
 type Triangle = [number, number, number];

@@ -1,5 +1,5 @@
 /** How pins pull a mesh: each by its distance along the sheet, sharing what several of them reach. */
-import type { PicturePoint, Pin, PinSettings } from '../looks/look-types.ts';
+import type { PicturePoint, Pin, PinSettings } from '../../records/looks.ts';
 import { nearestMeshPoint, type PinMesh, remember } from './pin-mesh.ts';
 
 interface PinWeights {

@@ -1,7 +1,7 @@
 import { inflateSync } from 'node:zlib';
 import { expect, it } from 'vitest';
 import { crc32 } from '../../formats/crc32.ts';
-import type { Effect, WarpField } from '../types.ts';
+import type { Effect, WarpField } from '../../records/effects.ts';
 import { displacementPng, displacementRgba, displacementRows, symmetricMap } from './displacement-map.ts';
 import { surfaceBounds, surfaceWarp, warpFieldPixels } from './surface-warp.ts';
 

@@ -1,7 +1,8 @@
 /** The fields that bend a clip's surface over time, as displacement maps and as pixels. */
-import type { Rect } from '../../document/types.ts';
+
+import type { Effect, SurfaceWarp, WarpField } from '../../records/effects.ts';
+import type { Rect } from '../../records/project.ts';
 import { normalizeEffect } from '../effects.ts';
-import type { Effect, SurfaceWarp, WarpField } from '../types.ts';
 import { type DisplacementPixels, symmetricMap, symmetricRgba, symmetricSignal } from './displacement-map.ts';
 
 /** The steps between the levels of a wave. */

@@ -1,6 +1,6 @@
 /** The styles that an open path's end may have. */
 
-import type { ArrowStyle } from '../types.ts';
+import type { ArrowStyle } from '../../records/graphics.ts';
 
 export const ARROW_STYLES: readonly ArrowStyle[] = [
   'none',

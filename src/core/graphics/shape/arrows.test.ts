@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { PathPoint } from '../types.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 import { ARROW_STYLES } from './arrow-styles.ts';
 import { canvasArrowBounds, canvasArrowVector, type OpenLines } from './arrows.ts';
 import { vectorArrowShape } from './shape-stroke.ts';

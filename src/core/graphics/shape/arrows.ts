@@ -3,9 +3,9 @@
  * A head is stroked like its line, so its outline runs half a stroke inside what one sees.
  */
 
-import type { Rect, Size } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { Arrow, ArrowStyle, PathPoint, StrokeCap, StrokeJoin } from '../types.ts';
+import type { Arrow, ArrowStyle, PathPoint, StrokeCap, StrokeJoin } from '../../records/graphics.ts';
+import type { Rect, Size } from '../../records/project.ts';
 import { ARROW_STYLES } from './arrow-styles.ts';
 
 /** Open lines and how they are stroked, in pixels. */

@@ -1,7 +1,7 @@
 /** The outline of a shape as SVG path data. */
 
+import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
 import { decimals } from '../svg/svg-markup.ts';
-import type { PathPoint, ShapeRecord } from '../types.ts';
 import { roundedCorners, type ShapeGeometry } from './shape-geometry.ts';
 import { isOpenPath } from './shape-stroke.ts';
 

@@ -1,9 +1,9 @@
 /** What the drawing tools need: a freehand stroke as a shape, and the box of a shape drawn by dragging. */
 
 import { isNumberIn } from '../../base/checks.ts';
-import type { Size } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { PathPoint, Point, ShapeRecord } from '../types.ts';
+import type { PathPoint, Point, ShapeRecord } from '../../records/graphics.ts';
+import type { Size } from '../../records/project.ts';
 import { normalizeShape } from './shapes.ts';
 
 const MOST_SAMPLES = 8192;

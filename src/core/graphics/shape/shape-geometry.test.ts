@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { PathPoint } from '../types.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 import { freehandShape, shapeDragBox } from './shape-drawing.ts';
 import {
   insetPolygon,

@@ -3,9 +3,9 @@
  * shown. Pixels with y downwards; every list of corners runs clockwise on the screen.
  */
 
-import type { Size } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { PathPoint, ShapeRecord } from '../types.ts';
+import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
+import type { Size } from '../../records/project.ts';
 import { normalizeShape, regularAspect, vertexCount } from './shapes.ts';
 
 /** What a contour is written to. A browser's `Path2D` and its canvas contexts are such paths. */

@@ -1,8 +1,8 @@
 /** How a shape's border is stroked: its dashes, and the settings and vector form of an open line with arrowheads. */
 
-import type { Rect, Size } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { Arrow, Point, ShapeRecord } from '../types.ts';
+import type { Arrow, Point, ShapeRecord } from '../../records/graphics.ts';
+import type { Rect, Size } from '../../records/project.ts';
 import { type ArrowVector, canvasArrowBounds, canvasArrowVector, type OpenLines } from './arrows.ts';
 import { scaledPaths, shapeRenderGeometry, strokeScale } from './shape-geometry.ts';
 import { LARGEST_SHAPE, normalizeShape } from './shapes.ts';

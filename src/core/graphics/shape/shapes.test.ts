@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { ShapeRecord } from '../types.ts';
+import type { ShapeRecord } from '../../records/graphics.ts';
 import { shapeVertices } from './shape-geometry.ts';
 import {
   normalizeShape,

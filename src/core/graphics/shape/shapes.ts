@@ -2,9 +2,9 @@
 
 import { isIntegerIn, isNumberIn, isRecord } from '../../base/checks.ts';
 import { t } from '../../language/i18n.ts';
+import type { Arrow, PathPoint, ShapeCorner, ShapeRecord, ShapeType } from '../../records/graphics.ts';
 import { normalizeGraphicPaint, normalizeOutlineStack } from '../graphic-paint.ts';
 import { normalizeSurfaceStyle } from '../surface-style.ts';
-import type { Arrow, PathPoint, ShapeCorner, ShapeRecord, ShapeType } from '../types.ts';
 import { isColor, isOneOf } from '../value-forms.ts';
 import { ARROW_STYLES } from './arrow-styles.ts';
 

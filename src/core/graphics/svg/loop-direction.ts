@@ -1,5 +1,5 @@
 /** Gives the loops of elements directions with which those that lie over each other add up and cut no holes. */
-import type { PathPoint } from '../types.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 
 interface Loop {
   readonly points: PathPoint[];

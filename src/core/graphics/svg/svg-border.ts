@@ -4,7 +4,7 @@
  */
 
 import type { XmlElement } from '../../formats/xml.ts';
-import type { PathPoint, ShapeRecord } from '../types.ts';
+import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
 import { parseSvgPath } from './svg-path.ts';
 import { readSvgStroke } from './svg-stroke.ts';
 import { elementKind } from './svg-values.ts';

@@ -3,7 +3,7 @@
  * a unit becomes; pieces are about 8 pixels long.
  */
 
-import type { PathPoint } from '../types.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 import { demandSvg } from './svg-values.ts';
 
 const PIECE = 8;

@@ -1,7 +1,7 @@
 /** The outlines of SVG's drawing elements, in the element's own units. */
 
 import type { XmlElement } from '../../formats/xml.ts';
-import type { PathPoint } from '../types.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 import { pieceCount } from './svg-curves.ts';
 import { parseSvgPath } from './svg-path.ts';
 import { demandSvg, elementKind, isCoordinate, numberAttribute, pointNumbers } from './svg-values.ts';

@@ -6,15 +6,15 @@
 
 import { isNumberIn } from '../../base/checks.ts';
 import type { UvWindow } from '../../base/geometry.ts';
-import type { Rect, Size } from '../../document/types.ts';
-import { normalizeBlend } from '../../effects/looks/blend-mode.ts';
 import { t } from '../../language/i18n.ts';
+import type { BlendMode, FillBlendMode, ShapeRecord } from '../../records/graphics.ts';
+import type { Rect, Size } from '../../records/project.ts';
+import { normalizeBlend } from '../blend-mode.ts';
 import { graphicGradient } from '../graphic-paint.ts';
 import { outlineD } from '../shape/outline-path.ts';
 import { leavesInside, type ShapeGeometry, shapeRenderGeometry } from '../shape/shape-geometry.ts';
 import { dashPattern, hasArrow, hasRelief, isOpenPath, vectorArrowShape } from '../shape/shape-stroke.ts';
 import { normalizeShape } from '../shape/shapes.ts';
-import type { BlendMode, FillBlendMode, ShapeRecord } from '../types.ts';
 import { decimals, type SvgAttributes, startTag, tag } from './svg-markup.ts';
 
 export interface SvgExportOptions {

@@ -1,8 +1,8 @@
 /** Reads a drawing that is one stroked line as an open path with its stroke. */
 
+import { applyMatrix, type Matrix, multiply } from '../../base/matrix.ts';
 import type { XmlElement } from '../../formats/xml.ts';
-import { applyMatrix, type Matrix, multiply } from '../../frame/matrix.ts';
-import type { PathPoint } from '../types.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 import { pairs } from './svg-elements.ts';
 import { parseSvgPath } from './svg-path.ts';
 import { readSvgStroke, type SvgStroke } from './svg-stroke.ts';

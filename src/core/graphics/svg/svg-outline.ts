@@ -1,10 +1,10 @@
 /** Reads every area that an SVG document draws, whatever its colour, as loops of one shape. */
 
+import { applyMatrix, identity, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import type { XmlElement } from '../../formats/xml.ts';
-import { applyMatrix, identity, type Matrix, multiply, translate } from '../../frame/matrix.ts';
 import { t } from '../../language/i18n.ts';
+import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
-import type { PathPoint, ShapeRecord } from '../types.ts';
 import { addUp, turnClockwise } from './loop-direction.ts';
 import { pointsOf } from './svg-elements.ts';
 import { createLookReader, everyElement } from './svg-looks.ts';

@@ -1,9 +1,9 @@
 /** SVG path data as loops of points, its curves cut into straight pieces. */
 
+import { applyMatrix, identity, type Matrix } from '../../base/matrix.ts';
 import { createTokenReader } from '../../formats/token-reader.ts';
-import { applyMatrix, identity, type Matrix } from '../../frame/matrix.ts';
+import type { PathPoint } from '../../records/graphics.ts';
 import { MOST_LOOPS, MOST_POINTS } from '../shape/shapes.ts';
-import type { PathPoint } from '../types.ts';
 import { arc, cubic, quadratic } from './svg-curves.ts';
 import { demandSvg, NUMBER_FORM, refuseSvg } from './svg-values.ts';
 

@@ -4,11 +4,11 @@
  */
 
 import { isRecord } from '../../base/checks.ts';
-import type { Rect, Size } from '../../document/types.ts';
 import { parseXml, type XmlElement } from '../../formats/xml.ts';
 import { t } from '../../language/i18n.ts';
+import type { PathPoint, ShapeRecord } from '../../records/graphics.ts';
+import type { Rect, Size } from '../../records/project.ts';
 import { isPathPoint, normalizeShape } from '../shape/shapes.ts';
-import type { PathPoint, ShapeRecord } from '../types.ts';
 import { findSvgBorder, readSvgBorder } from './svg-border.ts';
 import { rasterFingerprint, shapeToSvg } from './svg-export.ts';
 import { findSvgLine, readSvgLine } from './svg-line.ts';

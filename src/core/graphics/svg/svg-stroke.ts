@@ -1,6 +1,6 @@
 /** The stroke of an SVG element, as a shape has it. */
 
-import type { ShapeRecord } from '../types.ts';
+import type { ShapeRecord } from '../../records/graphics.ts';
 import { isColor, isOneOf } from '../value-forms.ts';
 import { demandSvg, listValues, NUMBER_FORM } from './svg-values.ts';
 

@@ -1,7 +1,7 @@
 /** The `transform` attribute of SVG elements as one matrix. */
 
+import { identity, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import { createTokenReader } from '../../formats/token-reader.ts';
-import { identity, type Matrix, multiply, translate } from '../../frame/matrix.ts';
 import { demandSvg, isCoordinate, listValues, refuseSvg } from './svg-values.ts';
 
 const CALL = /\s*([A-Za-z]+)\s*\(([^)]*)\)\s*/y;

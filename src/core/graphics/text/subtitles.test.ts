@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Layer, Project } from '../../document/types.ts';
+import type { Layer, Project } from '../../records/project.ts';
 import { decodeSrt, exportSrt, parseSrt, retimeSubtitles, subtitleLanes } from './subtitles.ts';
 
 const clip = (id: string, start: number, end: number | null, content = id, more: object = {}) =>

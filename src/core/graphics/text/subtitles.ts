@@ -1,11 +1,11 @@
 /** Subtitles: reading and writing SRT files, lanes for cues that overlap, and retiming by speed and offset. */
 
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../document/time-span.ts';
-import type { Layer, Project } from '../../document/types.ts';
-import type { EffectSegment } from '../../effects/types.ts';
+import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../clips/time-span.ts';
 import { locale, t } from '../../language/i18n.ts';
 import type { LanguageCode } from '../../language/locales.ts';
+import type { EffectSegment } from '../../records/effects.ts';
+import type { Layer, Project } from '../../records/project.ts';
 import { normalizeText } from './text.ts';
 
 export interface Cue extends Span {

@@ -2,7 +2,14 @@
 
 import { clone } from '../../base/clone.ts';
 import { t } from '../../language/i18n.ts';
-import type { RunStyle, TextAlign, TextCounter, TextLabel, TextRecord, TextRun } from '../types.ts';
+import type {
+  RunStyle,
+  TextAlign,
+  TextCounter,
+  TextLabel,
+  TextRecord,
+  TextRun,
+} from '../../records/graphics.ts';
 import { graphemes } from './graphemes.ts';
 import {
   normalizeParagraphAligns,

@@ -1,6 +1,6 @@
 /** The fonts that a text may name, and how a font's id becomes a family and a weight on a canvas. */
 
-import type { TextRecord } from '../types.ts';
+import type { TextRecord } from '../../records/graphics.ts';
 
 export interface TextFont {
   id: string;

@@ -3,9 +3,9 @@
  * graphemes, and how far a reveal or a counter has run never moves anything.
  */
 
-import type { Rect, Size } from '../../document/types.ts';
 import { t } from '../../language/i18n.ts';
-import type { TextAlign, TextRecord } from '../types.ts';
+import type { TextAlign, TextRecord } from '../../records/graphics.ts';
+import type { Rect, Size } from '../../records/project.ts';
 import { type Grapheme, graphemes } from './graphemes.ts';
 import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
 import { revealUnits } from './text-reveal.ts';

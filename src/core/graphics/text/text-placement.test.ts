@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Layer } from '../../document/types.ts';
+import type { Layer } from '../../records/project.ts';
 import { normalizeText } from './text.ts';
 import {
   matchPlacementScale,

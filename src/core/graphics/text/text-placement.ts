@@ -2,9 +2,9 @@
 
 import { clamp } from '../../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE, PLACEMENT_REACH } from '../../base/limits.ts';
-import { atScale, fitFactor } from '../../document/placement.ts';
-import type { Layer, Placement, Size } from '../../document/types.ts';
-import type { TextBox } from '../types.ts';
+import { atScale, fitFactor } from '../../clips/placement.ts';
+import type { TextBox } from '../../records/graphics.ts';
+import type { Layer, Placement, Size } from '../../records/project.ts';
 
 /** One pixel of the picture on one of the canvas: in the middle, or near the bottom for a subtitle. */
 export function textPlacement(dimensions: Size, canvas: Size, { subtitle = false } = {}): Placement {

@@ -1,7 +1,7 @@
 /** What a text shows at a moment of its clip: how many words or characters, and how far its number has counted. */
 
 import { ease } from '../../base/easing.ts';
-import type { TextCounter, TextRecord } from '../types.ts';
+import type { TextCounter, TextRecord } from '../../records/graphics.ts';
 import { graphemes } from './graphemes.ts';
 
 /** One step of a cumulative reveal, as a UTF-16 range of the content. */

@@ -1,8 +1,8 @@
 /** Word art, which restyles a text in one step, and the groups of style that texts of a track share. */
 
 import { clone } from '../../base/clone.ts';
+import type { TextBox, TextRecord } from '../../records/graphics.ts';
 import { GRAPHIC_LOOKS, textGraphicLook, type WordArt } from '../graphic-looks.ts';
-import type { TextBox, TextRecord } from '../types.ts';
 import { TEXT_APPEARANCE_DEFAULTS } from './text.ts';
 
 /** What every preset clears unless it sets it. */

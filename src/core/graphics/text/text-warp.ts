@@ -1,6 +1,6 @@
 /** How a warp moves, turns, scales and slants each glyph of a line. */
 
-import type { TextWarp } from '../types.ts';
+import type { TextWarp } from '../../records/graphics.ts';
 
 export interface GlyphWarp {
   dx: number;

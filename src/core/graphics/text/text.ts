@@ -5,13 +5,6 @@
 
 import { isIntegerIn, isNumberIn, isRecord } from '../../base/checks.ts';
 import { t } from '../../language/i18n.ts';
-import {
-  checkImageSource,
-  GRADIENT_TYPES,
-  normalizeGraphicPaint,
-  normalizeOutlineStack,
-} from '../graphic-paint.ts';
-import { normalizeStyleShadow, normalizeSurfaceStyle, SURFACE_DEFAULTS } from '../surface-style.ts';
 import type {
   Paint,
   RunStyle,
@@ -22,7 +15,14 @@ import type {
   TextLabel,
   TextRecord,
   TextRun,
-} from '../types.ts';
+} from '../../records/graphics.ts';
+import {
+  checkImageSource,
+  GRADIENT_TYPES,
+  normalizeGraphicPaint,
+  normalizeOutlineStack,
+} from '../graphic-paint.ts';
+import { normalizeStyleShadow, normalizeSurfaceStyle, SURFACE_DEFAULTS } from '../surface-style.ts';
 import { isColor, isOneOf } from '../value-forms.ts';
 import { isTextFont } from './text-fonts.ts';
 

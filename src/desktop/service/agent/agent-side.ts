@@ -1,7 +1,7 @@
 /** What the service of a project and the relay of agent commands offer each other. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AgentContext, AgentOp, CommandArgs, MediaSource, ServiceInfo } from '#core/agent/types.ts';
-import type { ValidationResult } from '#core/document/types.ts';
+import type { ValidationResult } from '#core/records/project.ts';
 import type { EventStream } from '../http/event-stream.ts';
 
 /** What the service lends to the relay and its comparisons. */

@@ -3,10 +3,10 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { resolveSceneProject } from '#core/document/scenes/scene-library.ts';
-import type { Asset, Project } from '#core/document/types.ts';
-import { assetUsage } from '#core/media/asset-usage.ts';
+import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
+import { assetUsage } from '#core/library/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { RequestError } from '../../system/request-error.ts';
 import {

@@ -1,5 +1,5 @@
 /** The type under which a file is served, by its extension. */
-import { extensionOf, packedMediaType } from '#core/formats/package.ts';
+import { extensionOf, packedMediaType } from '#core/files/package.ts';
 
 export function contentType(file: string): string {
   const extension = extensionOf(file);

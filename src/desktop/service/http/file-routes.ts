@@ -1,7 +1,7 @@
 /** The files of a project over HTTP, without a change of its document; and what the service tells about itself. */
 import { lstat, mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, relative, sep } from 'node:path';
-import { assetUsage } from '#core/media/asset-usage.ts';
+import { assetUsage } from '#core/library/asset-usage.ts';
 import { hashFile } from '../../system/media-work.ts';
 import { isMissing, RequestError } from '../../system/request-error.ts';
 import { checkAssetExtension, fileNameOf, receiveUpload, storeMedium, uploadName } from '../asset-changes.ts';

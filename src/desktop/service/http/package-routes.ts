@@ -1,7 +1,7 @@
 /** Copies of the served project as packages. */
 import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isPackageName, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
+import { isPackageName, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { sha } from '../../system/digest.ts';
 import { RequestError } from '../../system/request-error.ts';
 import { packFolder } from '../packages/packing.ts';

@@ -2,9 +2,9 @@
 import { isRecord } from '#core/base/checks.ts';
 import { mergeDocuments, withChoice } from '#core/document/merge-documents.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
-import type { Conflict } from '#core/document/types.ts';
-import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/formats/package.ts';
-import { brokenPart } from '#core/formats/saved-document.ts';
+import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
+import { brokenPart } from '#core/files/saved-document.ts';
+import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { protectAssetDeletions } from '../asset-changes.ts';

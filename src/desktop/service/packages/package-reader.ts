@@ -1,8 +1,8 @@
 /** Reads packages on disk: their directory, and one entry's bytes. Media stay where they are. */
 import type { Stats } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
-import { TEXT_BYTES } from '#core/formats/package.ts';
-import { checkInflation } from '#core/formats/saved-document.ts';
+import { TEXT_BYTES } from '#core/files/package.ts';
+import { checkInflation } from '#core/files/saved-document.ts';
 import { readZipDirectory, type ZipDirectory, type ZipEntry } from '#core/formats/zip-reader.ts';
 import { digestOf, readEntry } from '../../system/media-work.ts';
 

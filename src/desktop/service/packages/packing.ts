@@ -1,8 +1,7 @@
 /** Packs a project folder into one file: names its media, points the document at them and writes the entries. */
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { repairSceneFolders } from '#core/document/scenes/scene-folder.ts';
-import type { Asset, Layer } from '#core/document/types.ts';
+import { buildMediaIndex, type StoredFile } from '#core/files/media-index.ts';
 import {
   extensionOf,
   isForeignSource,
@@ -17,10 +16,11 @@ import {
   VBRV_MIME,
   VIMBREL_FORMAT,
   VIMBREL_MIME,
-} from '#core/formats/package.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
-import { usedProject } from '#core/media/asset-usage.ts';
-import { buildMediaIndex, type StoredFile } from '#core/media/media-index.ts';
+} from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
+import { repairSceneFolders } from '#core/files/scene-folder.ts';
+import { usedProject } from '#core/library/asset-usage.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
 import { errorCode, isMissing } from '../../system/request-error.ts';

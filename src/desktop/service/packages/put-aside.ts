@@ -2,8 +2,8 @@
 import { link, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { projectEqual } from '#core/document/project-merge.ts';
-import { PROJECT_FILE, type StoredProject } from '#core/formats/package.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
+import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { randomHex } from '../../system/digest.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { readHistory } from '../saved-history.ts';

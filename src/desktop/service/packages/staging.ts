@@ -16,8 +16,8 @@ import {
   type SavedHistory,
   type StoredProject,
   soundHistory,
-} from '#core/formats/package.ts';
-import { parseSavedDocument } from '#core/formats/saved-document.ts';
+} from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { sha } from '../../system/digest.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import type { StoredProject } from '#core/formats/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { packFolder } from './packing.ts';
 import { makeStandIns } from './stand-ins.ts';
 

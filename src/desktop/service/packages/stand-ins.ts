@@ -5,12 +5,12 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import type { ProjectFont } from '#core/document/types.ts';
-import { extensionOf, isPackable, localSources, type StoredProject } from '#core/formats/package.ts';
+import { mediaKindOf, mediaTypeOf } from '#core/files/media-index.ts';
+import { mediaItems } from '#core/files/media-items.ts';
+import { extensionOf, isPackable, localSources, type StoredProject } from '#core/files/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
-import { mediaKindOf, mediaTypeOf } from '#core/media/media-index.ts';
-import { mediaItems } from '#core/media/media-items.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import type { ProjectFont } from '#core/records/project.ts';
 import { makeStandIn } from '../../media/stand-in.ts';
 import { mediaThere } from './packing.ts';
 

@@ -16,8 +16,8 @@ import {
   VBRV_MIME,
   VIMBREL_FORMAT,
   VIMBREL_MIME,
-} from '#core/formats/package.ts';
-import { checkInflation, parsePackedDocument } from '#core/formats/saved-document.ts';
+} from '#core/files/package.ts';
+import { checkInflation, parsePackedDocument } from '#core/files/saved-document.ts';
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../../system/digest.ts';

@@ -1,7 +1,7 @@
 /** What the search keeps inside a project: vectors and the indexes that say what they stand for. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PackageText, StoredProject } from '#core/formats/package.ts';
+import type { PackageText, StoredProject } from '#core/files/package.ts';
 import { keepMedia } from '#core/formats/vectors.ts';
 
 export const PROJECT_INDEX = 'ai/embeddings.vbvec';

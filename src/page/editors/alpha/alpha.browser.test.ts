@@ -1,10 +1,10 @@
 /** Cut-out pictures are framed, picked and drawn as shapes by what the exported frame shows of them. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, EffectSegment, Point } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { Effect, EffectSegment, Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { editors } from '../../session/editors.ts';

@@ -1,8 +1,9 @@
 /** Starts the analyses that clips need to be framed and followed by their opaque pixels, each once, and says how they went. */
-import type { Layer } from '#core/document/types.ts';
-import { cachedAlpha, cachedContour, createAnalysisCache } from '#core/graphics/alpha-geometry.ts';
+
+import { cachedAlpha, cachedContour, createAnalysisCache } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
-import { isStaticPng } from '#core/media/clip-kinds.ts';
+import { isStaticPng } from '#core/library/clip-kinds.ts';
+import type { Layer } from '#core/records/project.ts';
 import { alphaAnalysisPending, readAlphaSource } from '../../media/alpha-analysis.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';

@@ -1,14 +1,14 @@
 /** Clips that show the outline of another one: new ones, and those that are to stand on their own. */
 import { clone } from '#core/base/clone.ts';
-import { clipTrackId } from '#core/document/clips.ts';
-import { atScale, fitFactor } from '#core/document/placement.ts';
+import { alphaPivotEffect } from '#core/clips/alpha-geometry.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { atScale, fitFactor } from '#core/clips/placement.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
-import { alphaPivotEffect } from '#core/graphics/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { FollowContour, Layer, Placement, Rect, Size, Track } from '#core/records/project.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { keepNewClipsInView } from '../../session/commands/shown-scene.ts';
 import { cloneRange, snapshot } from '../../session/history/snapshot.ts';

@@ -1,12 +1,13 @@
 /** The shape that the contour dialog makes of a clip, in the three forms that there are. */
-import type { Layer, Rect, Size } from '#core/document/types.ts';
+
+import { applyMatrix } from '#core/base/matrix.ts';
+import { type AlphaAnalysis, alphaChannel } from '#core/clips/alpha-geometry.ts';
 import { cornerPoints, project } from '#core/effects/warp/corner-pin.ts';
-import { applyMatrix } from '#core/frame/matrix.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
-import { type AlphaAnalysis, alphaChannel } from '#core/graphics/alpha-geometry.ts';
 import { contourBox, contourSize, MAX_CONTOUR_SIDE } from '#core/graphics/contour-frame.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../../draw/canvas.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import { analyzeAlphaPixels, readAlphaSource } from '../../media/alpha-analysis.ts';

@@ -1,12 +1,12 @@
 /** Where the outline of a clip's visible part lies in the clip's box, bent as the frame shows it. */
 
 import type { UvWindow } from '#core/base/geometry.ts';
-import type { Rect, Size } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
 import { meshPoint } from '#core/effects/warp/pin-deform.ts';
 import { boxPoint } from '#core/effects/warp/pin-mesh.ts';
 import { bendPoint } from '#core/frame/bent-box.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 
 export type Loop = readonly (readonly [x: number, y: number])[];
 

@@ -1,10 +1,11 @@
 /** Finds the clip that is seen at a point of the canvas: through transparent parts, those behind are reached. */
-import type { Point } from '#core/effects/types.ts';
+
+import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '#core/base/matrix.ts';
+import { cachedAlpha } from '#core/clips/alpha-geometry.ts';
 import { project } from '#core/effects/warp/corner-pin.ts';
-import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '#core/frame/matrix.ts';
 import { childSceneMatrix } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
-import { cachedAlpha } from '#core/graphics/alpha-geometry.ts';
+import type { Point } from '#core/records/effects.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';

@@ -2,11 +2,12 @@
  * The frame around the visible part of the selected clip, with the clip's handles on it, and the outline of that part. Both
  * lie where the compositor draws the picture.
  */
-import type { Layer } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
-import { applyMatrix } from '#core/frame/matrix.ts';
+
+import { applyMatrix } from '#core/base/matrix.ts';
+import { cachedAlpha } from '#core/clips/alpha-geometry.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
-import { cachedAlpha } from '#core/graphics/alpha-geometry.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active } from '../../session/session.ts';
 import { createCanvasOverlay } from '../../stage/canvas-overlay.ts';

@@ -1,10 +1,10 @@
 /** What a clip is framed and picked by, in the tab of its size and place, and the way to its outline as a shape. */
 
-import type { Layer } from '#core/document/types.ts';
-import { cachedAlpha } from '#core/graphics/alpha-geometry.ts';
-import type { AlphaSelection } from '#core/graphics/types.ts';
+import { cachedAlpha } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
-import { isAlphaVideo, isStaticPng } from '#core/media/clip-kinds.ts';
+import { isAlphaVideo, isStaticPng } from '#core/library/clip-kinds.ts';
+import type { AlphaSelection } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields } from '../../kit/fields.ts';

@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { Project } from '#core/document/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Project } from '#core/records/project.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { watchTyping } from '../../kit/control-states.ts';
 import { addEditor } from '../../session/editors.ts';

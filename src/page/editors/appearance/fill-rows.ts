@@ -1,9 +1,9 @@
 /** The fills that lie over each other in a text or a shape, as rows of a list: colours, gradients and pictures. */
-import { BLEND_MODES, blendLabels } from '#core/effects/looks/blend-mode.ts';
+import { BLEND_MODES, blendLabels } from '#core/graphics/blend-mode.ts';
 import { FILL_TYPES, IMAGE_FILL_ALIGNMENTS, IMAGE_FILL_MODES } from '#core/graphics/graphic-paint.ts';
-import type { Fill, GradientStop, ImageFill, ImageFillMode } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaType } from '#core/media/media-store.ts';
+import type { Fill, GradientStop, ImageFill, ImageFillMode } from '#core/records/graphics.ts';
 import { type InnerRows, type RowField, type Rows, rowFieldsOf } from '../../kit/row-list/rows.ts';
 import { session } from '../../session/session.ts';
 import { gradientStops, newStop } from './gradient-stops.ts';

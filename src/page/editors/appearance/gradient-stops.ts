@@ -1,6 +1,7 @@
 /** The colours between the two ends of a gradient: of the whole paint, or of one of its fills. */
-import type { GradientStop } from '#core/graphics/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { GradientStop } from '#core/records/graphics.ts';
 import { type Rows, rowFieldsOf } from '../../kit/row-list/rows.ts';
 
 const { color, number } = rowFieldsOf<GradientStop>();

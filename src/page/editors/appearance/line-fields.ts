@@ -1,6 +1,7 @@
 /** How the line of a shape looks: its dashes, and the ends, joins and decorations of an open line. */
-import type { Arrow, ArrowHead, ShapeRecord } from '#core/graphics/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { Arrow, ArrowHead, ShapeRecord } from '#core/records/graphics.ts';
 import { type FieldTable, fieldsOf, type NumberField, type TextField } from '../../kit/fields.ts';
 
 const { number } = fieldsOf<ShapeRecord>();

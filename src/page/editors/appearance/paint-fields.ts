@@ -1,5 +1,5 @@
 /** The gradient and the texture that texts and shapes are painted with. Their controls stand in both panels. */
-import type { GradientType, Paint, Point } from '#core/graphics/types.ts';
+import type { GradientType, Paint, Point } from '#core/records/graphics.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type Fields, fieldsOf, type NumberField, type Subject } from '../../kit/fields.ts';
 

@@ -1,7 +1,7 @@
 /** The lists of both panels: the colours of the gradient, the fills over it and the outlines, and the shadows of a text. */
 import { normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
-import type { GradientStop, Outline, Paint, StyleShadow } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { GradientStop, Outline, Paint, StyleShadow } from '#core/records/graphics.ts';
 import type { Fields, Subject } from '../../kit/fields.ts';
 import { bindRowList } from '../../kit/row-list/row-list.ts';
 import { rowFieldsOf } from '../../kit/row-list/rows.ts';

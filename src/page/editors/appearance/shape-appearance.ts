@@ -5,7 +5,7 @@ import { GRAPHIC_LOOKS, graphicLook } from '#core/graphics/graphic-looks.ts';
 import { normalizeGraphicPaint, PAINT_DEFAULTS } from '#core/graphics/graphic-paint.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeSurfaceStyle, SURFACE_DEFAULTS } from '#core/graphics/surface-style.ts';
-import type { ShapeRecord, Surface } from '#core/graphics/types.ts';
+import type { ShapeRecord, Surface } from '#core/records/graphics.ts';
 import { drawShapeCanvas } from '../../draw/shape-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { bindFields, type Fields, type Subject } from '../../kit/fields.ts';

@@ -5,8 +5,8 @@
 
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { mapPaintSources, paintSources } from '#core/graphics/graphic-paint.ts';
-import type { Paint, TextRecord } from '#core/graphics/types.ts';
 import { mediaSize, sourceBlob } from '#core/media/media-store.ts';
+import type { Paint, TextRecord } from '#core/records/graphics.ts';
 import { fingerprintBlob } from '../../media/media-tasks.ts';
 import { session } from '../../session/session.ts';
 

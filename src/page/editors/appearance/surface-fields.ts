@@ -1,6 +1,7 @@
 /** The relief of texts and shapes: a bevel or embossing, and up to four shadows inside their edge. */
-import type { BlendMode, InnerShadow, Surface } from '#core/graphics/types.ts';
+
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import type { BlendMode, InnerShadow, Surface } from '#core/records/graphics.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type Fields, fieldsOf, type NumberField, type Subject } from '../../kit/fields.ts';

@@ -1,5 +1,5 @@
 /** How a text is painted, as a whole: its ready-made looks, its gradient, fills, outlines, shadows and relief. */
-import type { TextRecord } from '#core/graphics/types.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
 import type { Fields, Subject } from '../../kit/fields.ts';
 import { bindPaintFields } from './paint-fields.ts';
 import { bindPaintLists, bindShadowList } from './paint-lists.ts';

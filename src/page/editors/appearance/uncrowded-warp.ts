@@ -2,7 +2,7 @@
  * Warps bend a line as a whole: the fewer letters it has, the steeper each one turns, until they run into each other. Word
  * art for a short line takes as much of its warp as the letters have room for.
  */
-import type { TextRecord, TextWarp } from '#core/graphics/types.ts';
+import type { TextRecord, TextWarp } from '#core/records/graphics.ts';
 import { layoutText } from '../../draw/text-canvas.ts';
 
 /** The most that a warp bends a line which is as long as its letters are high. */

@@ -4,7 +4,7 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import type { StylePatch } from '#core/graphics/text/text-edit.ts';
 import { USER_FONT } from '#core/graphics/text/text-fonts.ts';
 import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
 import { drawTextCanvas } from '../../draw/text-canvas.ts';
 import { session } from '../../session/session.ts';
 import { bindLookGrid } from './look-grid.ts';

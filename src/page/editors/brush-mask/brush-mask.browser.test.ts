@@ -1,10 +1,10 @@
 /** What is painted away in the dialog is missing from the exported frame, and nothing else. */
 import { beforeAll, expect, test, vi } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { resetHistory, stepHistory } from '../../session/history/history.ts';

@@ -1,9 +1,10 @@
 /** A clip's picture as a painted mask meets it: before anything moves, bends or colours it. */
-import type { Layer, Rect } from '#core/document/types.ts';
+
 import { findNode } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { hasArrow, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Rect } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../../draw/canvas.ts';
 import { loadTextFonts } from '../../draw/fonts.ts';
 import { closeCompositor, createCompositor } from '../../gpu/compositor.ts';

@@ -1,10 +1,10 @@
 /** The dialog in which parts of a clip's picture are painted away, or back again. */
 import { union } from '#core/base/geometry.ts';
 import { sameJson } from '#core/document/edit-history.ts';
-import type { Layer, Rect, Size } from '#core/document/types.ts';
 import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
-import type { BrushStroke, PicturePoint } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { BrushStroke, PicturePoint } from '#core/records/effects.ts';
+import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';

@@ -1,6 +1,7 @@
 /** Shows a picture with its painted mask: what is hidden shows faintly. While somebody draws, only what changes is drawn. */
-import type { Rect } from '#core/document/types.ts';
-import type { BrushMask } from '#core/effects/types.ts';
+
+import type { BrushMask } from '#core/records/effects.ts';
+import type { Rect } from '#core/records/project.ts';
 import { addBrushStrokes, drawCanvasBrushMask } from '../../draw/brush-mask.ts';
 import { blankCanvas, contextOf, withState } from '../../draw/canvas.ts';
 import type { ClipPicture } from './clip-picture.ts';

@@ -1,7 +1,7 @@
 /** A painted mask while it is edited, with its own undo and redo. */
 import { clamp } from '#core/base/checks.ts';
 import { MAX_BRUSH_POINTS, MAX_BRUSH_STROKES, MAX_STROKE_POINTS } from '#core/effects/looks/mask.ts';
-import type { BrushMask, BrushStroke, PicturePoint } from '#core/effects/types.ts';
+import type { BrushMask, BrushStroke, PicturePoint } from '#core/records/effects.ts';
 
 const MAX_STEPS = 64;
 

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import type { Effect, Point } from '#core/effects/types.ts';
+import type { Effect, Point } from '#core/records/effects.ts';
 import { stepHistory } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { type Panels, panels } from '../../session/panels.ts';

@@ -1,6 +1,7 @@
 /** The camera range that the effect tab and the stage edit, and which of its views a gesture changes. */
-import type { FrameZoomView } from '#core/effects/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { FrameZoomView } from '#core/records/effects.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

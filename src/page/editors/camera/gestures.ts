@@ -1,7 +1,7 @@
 /** Dragging the picture inside its frame, and zooming it by the frame's corner or the wheel. */
 import { clamp } from '#core/base/checks.ts';
 import { clampView } from '#core/effects/motion/frame-zoom.ts';
-import type { FrameZoomView, Point } from '#core/effects/types.ts';
+import type { FrameZoomView, Point } from '#core/records/effects.ts';
 import { commit } from '../../session/history/history.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { type StageGesture, type StagePointer, session } from '../../session/session.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, FrameZoomView } from '#core/effects/types.ts';
+import type { Effect, FrameZoomView } from '#core/records/effects.ts';
 import { session } from '../../session/session.ts';
 import { clip, openProject, track } from '../../session/testing.ts';
 import {

@@ -1,7 +1,6 @@
 /** The views of a camera range: the two ends between which it moves, its keys, and how they are edited. */
 import { roundTo } from '#core/base/checks.ts';
-import { nearestLine } from '#core/document/placement.ts';
-import type { Size } from '#core/document/types.ts';
+import { nearestLine } from '#core/clips/placement.ts';
 import { MAX_VIEW_KEYS } from '#core/effects/motion/animation.ts';
 import {
   clampView,
@@ -11,7 +10,8 @@ import {
   viewStateAt,
 } from '#core/effects/motion/frame-zoom.ts';
 import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
-import type { EffectSegment, FrameZoomView, Point, ViewKey } from '#core/effects/types.ts';
+import type { EffectSegment, FrameZoomView, Point, ViewKey } from '#core/records/effects.ts';
+import type { Size } from '#core/records/project.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';

@@ -1,12 +1,12 @@
 /** What a crop keeps looks in the exported frame as it did before. */
 import { beforeAll, expect, test, vi } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Layer, Rect, Size } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import type { Mask } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
 import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
+import type { Mask } from '#core/records/effects.ts';
+import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { CONVERT_FOLDER } from '../../media/disk-outputs.ts';

@@ -1,11 +1,11 @@
 /** Puts a cut-out in the place of a clip's picture, and everything that lay on the picture where it was seen. */
 import { clone } from '#core/base/clone.ts';
-import { clipRanges } from '#core/document/edits/clip-shift.ts';
-import { derivedName } from '#core/document/names.ts';
-import { isAudioSource, isVideoSource } from '#core/document/playback.ts';
-import type { Asset, Layer, Rect } from '#core/document/types.ts';
+import { derivedName } from '#core/clips/names.ts';
+import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
+import { clipRanges } from '#core/edits/clip-shift.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
+import type { Asset, Layer, Rect } from '#core/records/project.ts';
 import { ensureAssets } from '../../library/render.ts';
 import { posterOf } from '../../media/decode.ts';
 import { finishEdit } from '../../session/commands/commands.ts';

@@ -1,7 +1,8 @@
 /** Cuts a region out of a picture or a film, as a file of its own. */
-import type { Rect, Size } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
 import { mediaType, sourceBlob } from '#core/media/media-store.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../../draw/canvas.ts';
 import { downloadStatus } from '../../media/browser-import.ts';
 import { startDedicatedEngine } from '../../media/engine.ts';

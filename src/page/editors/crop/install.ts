@@ -1,7 +1,7 @@
 /** The dialog that cuts a rectangle out of a clip's picture or film. What is kept of the clip stays where it was seen. */
-import { isVideoSource } from '#core/document/playback.ts';
-import type { Layer, Rect } from '#core/document/types.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Rect } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { startDrag } from '../../kit/drag.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { normalizePlacement } from '#core/document/placement.ts';
-import type { Placement } from '#core/document/types.ts';
+import { normalizePlacement } from '#core/clips/placement.ts';
 import { normalizeBrushMask, normalizeMask } from '#core/effects/looks/mask.ts';
+import type { Placement } from '#core/records/project.ts';
 import { keptInPlace } from './keep-in-place.ts';
 import { draggedRegion, type RegionHandle } from './region.ts';
 

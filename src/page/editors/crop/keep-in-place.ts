@@ -1,10 +1,10 @@
 /** What of a clip changes with its picture when that is cropped, so that the part that is kept stays as it was seen. */
 import { clamp } from '#core/base/checks.ts';
-import { atScale, axisScales, fitFactor, turn, withinReach } from '#core/document/placement.ts';
-import type { Layer, Placement, Rect, Size } from '#core/document/types.ts';
+import { atScale, axisScales, fitFactor, turn, withinReach } from '#core/clips/placement.ts';
 import { fitMask, MASK_LIMITS, maskBounds } from '#core/effects/looks/mask.ts';
-import type { BrushMask, Corners, Mask, PicturePoint } from '#core/effects/types.ts';
 import { CORNER_KEYS, cornerHomography, MAX_CORNER, project } from '#core/effects/warp/corner-pin.ts';
+import type { BrushMask, Corners, Mask, PicturePoint } from '#core/records/effects.ts';
+import type { Layer, Placement, Rect, Size } from '#core/records/project.ts';
 
 type Kept = Pick<Layer, 'placement' | 'corners' | 'mask' | 'brushMask'>;
 

@@ -1,7 +1,8 @@
 /** Shapes that follow the outline of a cropped clip: their lines stay as thick as they were. */
-import type { Layer, Rect, Size } from '#core/document/types.ts';
+
 import { contourBox } from '#core/graphics/contour-frame.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
 import { cutToWindow } from '../alpha/outline.ts';
 

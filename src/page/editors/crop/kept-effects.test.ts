@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testClip } from '#core/document/testing.ts';
 import { normalizeEffect } from '#core/effects/effects.ts';
-import type { Effect } from '#core/effects/types.ts';
+import type { Effect } from '#core/records/effects.ts';
 import { keptEffect } from './kept-effects.ts';
 
 const picture = { width: 1000, height: 500 };

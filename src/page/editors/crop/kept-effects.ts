@@ -1,10 +1,10 @@
 /** Effects that name places of a clip's picture, as they are for the part of it that a crop keeps. */
 import { clamp } from '#core/base/checks.ts';
-import type { Layer, Rect, Size } from '#core/document/types.ts';
+import { alphaPivotEffect } from '#core/clips/alpha-geometry.ts';
 import { clampView } from '#core/effects/motion/frame-zoom.ts';
 import { pivotInImage } from '#core/effects/motion/motion.ts';
-import type { Effect, FrameZoomView, Pin } from '#core/effects/types.ts';
-import { alphaPivotEffect } from '#core/graphics/alpha-geometry.ts';
+import type { Effect, FrameZoomView, Pin } from '#core/records/effects.ts';
+import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { type Pull, USUAL, withinReach } from '../pins/poses.ts';
 
 const MAX_PIVOT = 20;

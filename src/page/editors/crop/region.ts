@@ -1,8 +1,8 @@
 /** The rectangle of a picture that a crop keeps, in pixels of the picture, and how handles drag its sides. */
 import { clamp } from '#core/base/checks.ts';
-import type { ResizeHandle } from '#core/document/placement.ts';
-import type { Rect, Size } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+import type { ResizeHandle } from '#core/clips/placement.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 
 /** The least width and height that dragging a side leaves, unless there is no more. */
 const MIN_SIDE = 8;

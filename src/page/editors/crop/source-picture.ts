@@ -1,7 +1,7 @@
 /** The whole picture behind a clip, which a crop is chosen on. */
-import { isVideoSource } from '#core/document/playback.ts';
-import type { Layer, Size } from '#core/document/types.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../../draw/canvas.ts';
 import { withVideo } from '../../media/decode.ts';
 import { decodedImage } from '../../media/decoded-image.ts';

@@ -1,6 +1,7 @@
 /** A clip's volume or pitch curve, drawn over its bar. */
-import type { Layer } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import {
   CURVE_NAMES,
   type CurveKind,

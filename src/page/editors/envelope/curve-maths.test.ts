@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { VolumeKey } from '#core/document/types.ts';
+import type { VolumeKey } from '#core/records/project.ts';
 import { freeTime } from '../../inspector/video/sound-curves.ts';
 import {
   bendSegment,

@@ -1,7 +1,7 @@
 /** Volume and pitch curves as they are drawn: heights run from 0 at the top to 1 at the bottom. */
 import { clamp, roundTo } from '#core/base/checks.ts';
-import { MAX_CURVE_POINTS, MAX_KEY_VOLUME } from '#core/document/playback.ts';
-import type { Duck, PitchKey, VolumeKey } from '#core/document/types.ts';
+import { MAX_CURVE_POINTS, MAX_KEY_VOLUME } from '#core/clips/playback.ts';
+import type { Duck, PitchKey, VolumeKey } from '#core/records/project.ts';
 import {
   duckGain,
   envelopeAt,

@@ -1,5 +1,5 @@
 /** Edits the volume and pitch curves on the bars of sound clips: adds, moves and removes points, and bends segments. */
-import type { Layer } from '#core/document/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import {
   type CurveKind,
   type CurvePoint,

@@ -1,6 +1,7 @@
 /** The align buttons put the area of a focus clip at the canvas's edges, or in its middle. */
-import type { Size } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+
+import type { Point } from '#core/records/effects.ts';
+import type { Size } from '#core/records/project.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';

@@ -1,6 +1,7 @@
 /** The sharp circle on the stage: it is moved by its inside, sized by its edge, or drawn anew. */
-import type { Point } from '#core/effects/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
 import { commit } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { type StageGesture, session } from '../../session/session.ts';

@@ -1,5 +1,5 @@
 /** Circles on the stage that a clip stands on; a turned or squeezed group makes ellipses of them. */
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import type { OverlayLine } from '../../stage/canvas-overlay.ts';
 import type { Space } from '../../stage/clip-space.ts';
 import { curveThrough } from '../guides/guide-marks.ts';

@@ -1,11 +1,11 @@
 /** The sharp circle of a focus blur: where the stage shows it at a frame, and how it is written back. */
 import { clamp } from '#core/base/checks.ts';
-import type { Layer } from '#core/document/types.ts';
+import { identity } from '#core/base/matrix.ts';
 import { focusSegment } from '#core/effects/looks/focus-clip.ts';
 import { focusBasePass, focusMotion, focusPass } from '#core/effects/looks/focus-pass.ts';
 import { VISUAL_LIMITS } from '#core/effects/motion/extended-motion.ts';
-import type { Point, ZoomState } from '#core/effects/types.ts';
-import { identity } from '#core/frame/matrix.ts';
+import type { Point, ZoomState } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';

@@ -1,15 +1,15 @@
 /** New focus clips: round areas that stay sharp while everything below them is blurred. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/document/clips.ts';
-import { groupParent, trackParentId } from '#core/document/groups/group-model.ts';
-import { trackById } from '#core/document/project-index.ts';
-import { timeRange } from '#core/document/time-span.ts';
-import type { Layer, Project, Track } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/clips/clips.ts';
+import { trackById } from '#core/clips/project-index.ts';
+import { timeRange } from '#core/clips/time-span.ts';
+import { groupParent, trackParentId } from '#core/document/group-model.ts';
+import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { defaultFocusFeather, FOCUS_PLACEHOLDER, normalizeFocus } from '#core/effects/looks/focus-clip.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { extendTimelineForClips } from '#core/media/asset-placement.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 import { removeSegment } from '../../session/commands/clip-commands.ts';
 import { finishCreation } from '../../session/commands/create-clip.ts';
 import { active, playheadTime, sceneSeconds, session } from '../../session/session.ts';

@@ -1,8 +1,8 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Placement } from '#core/document/types.ts';
-import type { Effect, FocusEffect, Point, PresetId } from '#core/effects/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Effect, FocusEffect, Point, PresetId } from '#core/records/effects.ts';
+import type { Placement } from '#core/records/project.ts';
 import effectPanel from '../../inspector/effect/effect-panel.html?raw';
 import { installDragKeys } from '../../kit/drag.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';

@@ -1,13 +1,13 @@
 /** Where a move carries the area of a focus clip, or how a zoom makes it grow. The picture itself stays where it is. */
 import { clamp } from '#core/base/checks.ts';
-import type { Layer } from '#core/document/types.ts';
 import { focusBasePass, focusMotion, focusPass } from '#core/effects/looks/focus-pass.ts';
 import { animationChannels, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { zoomAnchors } from '#core/effects/motion/motion.ts';
 import { moveEnd } from '#core/effects/motion/move-path.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
-import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { setMove } from '../../inspector/effect/move-effect.ts';
 import { zoomSizes } from '../../inspector/effect/zoom-effect.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';

@@ -1,7 +1,7 @@
 /** How guides write and draw on the stage. */
 import { clamp } from '#core/base/checks.ts';
-import type { Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
 import { type CanvasOverlay, type OverlayLine, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { canvasOrigin, stageBox } from '../../stage/geometry.ts';
 

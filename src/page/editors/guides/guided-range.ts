@@ -1,12 +1,13 @@
 /** The effect range whose guides the stage shows, and what all of them share. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { groupParent } from '#core/document/groups/group-model.ts';
-import { trackById } from '#core/document/project-index.ts';
-import type { Layer } from '#core/document/types.ts';
+
+import { identity } from '#core/base/matrix.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { trackById } from '#core/clips/project-index.ts';
+import { groupParent } from '#core/document/group-model.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
-import { identity } from '#core/frame/matrix.ts';
 import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
 import { active, type StageGesture, session } from '../../session/session.ts';
 import { type Space, spaceOf } from '../../stage/clip-space.ts';

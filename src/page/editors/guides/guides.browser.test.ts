@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Layer, Placement } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { moveEnd } from '#core/effects/motion/move-path.ts';
-import type { Effect, EffectSegment, Point, PresetId } from '#core/effects/types.ts';
+import type { Effect, EffectSegment, Point, PresetId } from '#core/records/effects.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import motionPanels from '../../inspector/effect/effect-motion.html?raw';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';

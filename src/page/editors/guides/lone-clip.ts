@@ -2,14 +2,15 @@
  * Where one clip is drawn in any frame, as the compositor would draw it there. Clips that have no say in its place are
  * left out of the scene, so that a guide costs the same among hundreds of them.
  */
-import { clipTrackId } from '#core/document/clips.ts';
-import { groupAncestors, groupParent } from '#core/document/groups/group-model.ts';
-import { layerBounds, selectionBounds } from '#core/document/placement.ts';
-import type { Layer, Project, Size } from '#core/document/types.ts';
-import type { EffectSegment, Point } from '#core/effects/types.ts';
-import { applyMatrix, type Matrix } from '#core/frame/matrix.ts';
+
+import { applyMatrix, type Matrix } from '#core/base/matrix.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { layerBounds, selectionBounds } from '#core/clips/placement.ts';
+import { groupAncestors, groupParent } from '#core/document/group-model.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
+import type { Layer, Project, Size } from '#core/records/project.ts';
 
 /** What stands in the place of an effect range; nothing takes it away. */
 export type RangeEdit = (range: EffectSegment) => EffectSegment | null;

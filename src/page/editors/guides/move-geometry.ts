@@ -1,7 +1,7 @@
 /** Where a move range carries its clip: on the stage that the clip stands on, which drags measure in too. */
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { moveControls, moveEnd } from '#core/effects/motion/move-path.ts';
-import type { Effect, Point } from '#core/effects/types.ts';
+import type { Effect, Point } from '#core/records/effects.ts';
 import { MAX_DISTANCE, type MovePatch, wholeAngle } from '../../inspector/effect/move-effect.ts';
 import { session } from '../../session/session.ts';
 import { type GuidedRange, guidedRange } from './guided-range.ts';

@@ -2,10 +2,10 @@
  * The way of a move range on the stage: the clip at its start and at its end, the path between them with the points of a
  * curve, and silhouettes along it.
  */
-import { groupParent } from '#core/document/groups/group-model.ts';
+import { groupParent } from '#core/document/group-model.ts';
 import { moveEnd } from '#core/effects/motion/move-path.ts';
-import type { Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
 import { createCompositor } from '../../gpu/compositor.ts';
 import { setMove } from '../../inspector/effect/move-effect.ts';
 import { control } from '../../kit/elements.ts';

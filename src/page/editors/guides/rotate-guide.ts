@@ -1,10 +1,10 @@
 /** The pivot of a rotation range, and its clip turned to the angles between which the range turns it. */
 import { clamp, roundTo } from '#core/base/checks.ts';
-import type { Axis } from '#core/document/placement.ts';
+import type { Axis } from '#core/clips/placement.ts';
 import { rotationStateAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
-import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
 import {
   MAX_ANGLE,
   pivotOf,

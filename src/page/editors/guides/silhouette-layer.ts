@@ -1,7 +1,8 @@
 /** The canvas that shows a move's silhouettes in the page's accent colour. Nothing is drawn anew while nothing changed. */
-import type { Layer, Project } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+
 import type { FrameScene } from '#core/frame/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
 import { styleOf } from '../../kit/elements.ts';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Project } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
+import type { Project } from '#core/records/project.ts';
 import { moveGuideCount, moveGuideScene } from './silhouettes.ts';
 
 const CANVAS = { width: 1000, height: 1000 };

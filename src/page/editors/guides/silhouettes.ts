@@ -1,12 +1,12 @@
 /** A moving clip at equal distances along its path, as flat silhouettes. */
 import { clamp } from '#core/base/checks.ts';
-import { withDescendants } from '#core/document/groups/group-model.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { withDescendants } from '#core/document/group-model.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
-import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { type CanvasNode, plainScene, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { centreOf, distance, outlineOf, partOf, placingClips, type RangeEdit } from './lone-clip.ts';
 
 /** A move standing still at a share of its path, whatever its timing. */

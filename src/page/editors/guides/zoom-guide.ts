@@ -5,8 +5,8 @@
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { zoomAnchors, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
-import type { Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
 import { setZoomSize } from '../../inspector/effect/zoom-effect.ts';
 import { editedSide, keyFramesOf } from '../../inspector/timing/range-motion.ts';
 import { keepClips } from '../../session/keep-clips.ts';

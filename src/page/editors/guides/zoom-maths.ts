@@ -1,6 +1,6 @@
 /** Clicking the edges and middles of a growing box onto lines. */
-import { type Axis, nearestLine } from '#core/document/placement.ts';
-import type { Point } from '#core/effects/types.ts';
+import { type Axis, nearestLine } from '#core/clips/placement.ts';
+import type { Point } from '#core/records/effects.ts';
 import type { SnapHit } from '../../stage/gestures/snap-lines.ts';
 
 type Lines = Readonly<Record<Axis, readonly number[]>>;

@@ -1,7 +1,7 @@
 /** The keys of the selected effect on its bar: they are dragged, deleted and added there, and lead to their moment. */
 import { keyframeModeOn } from '#core/effects/motion/keyframe-mode.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';

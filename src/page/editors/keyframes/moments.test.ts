@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, EffectSegment, Keyframe, PinPose, PresetId } from '#core/effects/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import type { Effect, EffectSegment, Keyframe, PinPose, PresetId } from '#core/records/effects.ts';
 import { findSegment } from '../../session/selection-sets.ts';
 import { clip, openProject } from '../../session/testing.ts';
 import {

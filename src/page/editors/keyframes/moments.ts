@@ -4,8 +4,8 @@
  */
 import { clamp } from '#core/base/checks.ts';
 import { viewControl, viewKeyAt } from '#core/effects/motion/frame-zoom.ts';
-import type { AnimationChannel, EffectSegment, ViewKey } from '#core/effects/types.ts';
 import { pinControl, pinKeyAt } from '#core/effects/warp/pin-deform.ts';
+import type { AnimationChannel, EffectSegment, ViewKey } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { isLook } from '../motion/channels.ts';
 import { currentChannel } from '../motion/current-channel.ts';

@@ -1,10 +1,10 @@
 /** Lamp clips: new ones, and the places at which they stand. */
 
-import type { Layer, Placement, Size } from '#core/document/types.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { DEFAULT_LAMP, LAMP_PRESETS, type LampPresetId } from '#core/effects/looks/lamp.ts';
-import type { Lamp } from '#core/effects/types.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import type { Lamp } from '#core/records/effects.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { addGeneratedClip } from '../../session/commands/create-clip.ts';
 import { session } from '../../session/session.ts';

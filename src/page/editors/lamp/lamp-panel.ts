@@ -1,8 +1,9 @@
 /** The settings of a lamp clip, and the tiles of the library that add one. */
-import type { Layer } from '#core/document/types.ts';
+
 import { DEFAULT_LAMP, LAMP_PRESETS, type LampPresetId, normalizeLamp } from '#core/effects/looks/lamp.ts';
-import type { Lamp, LampKind } from '#core/effects/types.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import type { Lamp, LampKind } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

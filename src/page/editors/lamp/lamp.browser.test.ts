@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { Layer, Placement } from '#core/document/types.ts';
 import { DEFAULT_LAMP } from '#core/effects/looks/lamp.ts';
-import type { Lamp, Point } from '#core/effects/types.ts';
+import type { Lamp, Point } from '#core/records/effects.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { type Panels, panels } from '../../session/panels.ts';

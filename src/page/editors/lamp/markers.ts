@@ -1,9 +1,9 @@
 /** Marks on the stage for lamps that can't be seen: hidden ones where they stand, others at the canvas's edge. */
 import { clamp } from '#core/base/checks.ts';
-import { withinReach } from '#core/document/placement.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+import { withinReach } from '#core/clips/placement.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { selectLamp } from '../../session/commands/live-edits.ts';
 import { keepClips } from '../../session/keep-clips.ts';

@@ -1,6 +1,6 @@
 /** The dial by which the effect tab turns a light: a circle with a sun for where it starts, and one for its end. */
 import { lightDirection, wholeTurn } from '#core/effects/looks/light.ts';
-import type { Effect, Point } from '#core/effects/types.ts';
+import type { Effect, Point } from '#core/records/effects.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

@@ -1,6 +1,6 @@
 /** Where a light range shines from at its start and its end. Angles count from the right, against the clock. */
 import { DEFAULT_LIGHT, LIGHT_MOTION, wholeTurn } from '#core/effects/looks/light.ts';
-import type { ClipLight, Effect, Point } from '#core/effects/types.ts';
+import type { ClipLight, Effect, Point } from '#core/records/effects.ts';
 
 export type LightSide = 'from' | 'to';
 

@@ -1,7 +1,7 @@
 /** The light range that the effect tab edits. */
 
 import { normalizeLightEffect } from '#core/effects/looks/light.ts';
-import type { ClipLight, Effect } from '#core/effects/types.ts';
+import type { ClipLight, Effect } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';

@@ -1,8 +1,8 @@
 /** The settings of a light range in the effect tab. */
 import { clone } from '#core/base/clone.ts';
 import { LIGHT_LOOKS, LIGHT_MOTION } from '#core/effects/looks/light.ts';
-import type { ClipLight, Effect, LightBlend, LightLook } from '#core/effects/types.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import type { ClipLight, Effect, LightBlend, LightLook } from '#core/records/effects.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

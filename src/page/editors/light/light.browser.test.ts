@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { DEFAULT_LIGHT } from '#core/effects/looks/light.ts';
-import type { Effect, Point } from '#core/effects/types.ts';
+import type { Effect, Point } from '#core/records/effects.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';

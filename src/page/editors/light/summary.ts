@@ -1,7 +1,7 @@
 /** What a light range does, in one line. */
 import { LIGHT_MOTION } from '#core/effects/looks/light.ts';
-import type { Effect } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Effect } from '#core/records/effects.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { directionOf, turnOf, turnsClockwise } from './direction.ts';
 

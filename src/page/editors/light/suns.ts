@@ -1,9 +1,10 @@
 /** The suns around a clip on the stage, by which its light is turned. */
-import type { Layer } from '#core/document/types.ts';
+
 import { lightDirection } from '#core/effects/looks/light.ts';
 import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
-import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';

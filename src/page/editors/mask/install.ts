@@ -1,8 +1,9 @@
 /** Shows only a part of a clip's picture: the mask's settings in the transform tab, and its edge on the canvas. */
-import type { Layer } from '#core/document/types.ts';
+
 import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
-import type { Mask } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Mask } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, selectedTab } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
-import type { Mask } from '#core/effects/types.ts';
+import type { Mask } from '#core/records/effects.ts';
 import { type MaskChoice, maskChoice, maskOutline, reshapedMask } from './mask-shapes.ts';
 
 const choices: MaskChoice[] = ['rectangle', 'ellipse', 'triangle', 'diamond', 'hexagon'];

@@ -1,8 +1,8 @@
 /** The shapes that a mask can be chosen as, and the line around each. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { maskBounds, regularMask } from '#core/effects/looks/mask.ts';
-import type { Mask, PicturePoint } from '#core/effects/types.ts';
+import type { Mask, PicturePoint } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 
 /** Polygons that are offered ready-made, by their number of corners. */
 const READY_MADE = { triangle: 3, diamond: 4, hexagon: 6 } as const;

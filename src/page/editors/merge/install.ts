@@ -5,10 +5,10 @@ import {
   mergedPicture,
   mergeProblem,
   mergeStage,
-} from '#core/document/edits/merge-clips.ts';
-import type { Layer } from '#core/document/types.ts';
+} from '#core/edits/merge-clips.ts';
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { control } from '../../kit/elements.ts';
 import { ensureAssets } from '../../library/render.ts';

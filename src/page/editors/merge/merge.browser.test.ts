@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { testClip } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import type { Layer } from '#core/records/project.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { blindStage, messages, openProject } from '../../session/testing.ts';

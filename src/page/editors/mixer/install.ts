@@ -1,6 +1,7 @@
 /** The mixer: track mixes, the master stage, loudness and the meter; and the tools that clean up a clip's sound. */
-import type { Master } from '#core/document/types.ts';
-import { masterSettings } from '#core/sound/clip-sound.ts';
+
+import { masterSettings } from '#core/mix/clip-sound.ts';
+import type { Master } from '#core/records/project.ts';
 import { signedDb } from '../../inspector/video/level-text.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type Subject } from '../../kit/fields.ts';

@@ -1,10 +1,10 @@
 /** Brings the whole mix, or one clip, to the loudness that the person has chosen. */
 import { roundTo } from '#core/base/checks.ts';
-import { MAX_VOLUME } from '#core/document/playback.ts';
+import { MAX_VOLUME } from '#core/clips/playback.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
+import { masterSettings } from '#core/mix/clip-sound.ts';
 import { dbToGain, gainToDb, LIMITER_CEILING } from '#core/sound/audio-dsp.ts';
-import { masterSettings } from '#core/sound/clip-sound.ts';
 import { dbText } from '../../inspector/video/level-text.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

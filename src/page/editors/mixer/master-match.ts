@@ -3,9 +3,9 @@
  * makes the mix less than a decibel louder, so the result is measured and the gain corrected.
  */
 import { clamp } from '#core/base/checks.ts';
-import type { Project } from '#core/document/types.ts';
+import { masterSettings } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { gainToDb, LIMITER_CEILING } from '#core/sound/audio-dsp.ts';
-import { masterSettings } from '#core/sound/clip-sound.ts';
 import {
   type Loudness,
   type LoudnessOptions,

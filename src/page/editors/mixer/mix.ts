@@ -1,9 +1,9 @@
 /** What the mixer changes in the document: each track's mix and the master stage. Neutral values aren't stored. */
 import { clamp, roundTo } from '#core/base/checks.ts';
-import { trackKind } from '#core/document/clips.ts';
+import { trackKind } from '#core/clips/clips.ts';
 import { type TrackView, trackGroups } from '#core/document/track-order.ts';
-import type { Master, Project, Track, TrackRole } from '#core/document/types.ts';
-import { masterSettings } from '#core/sound/clip-sound.ts';
+import { masterSettings } from '#core/mix/clip-sound.ts';
+import type { Master, Project, Track, TrackRole } from '#core/records/project.ts';
 
 /** The most that the master stage raises or lowers, in decibels. */
 export const MAX_MASTER_GAIN = 24;

@@ -1,9 +1,10 @@
 /** The mixer's rows, one for each audio track: role, volume, place, mute and solo. */
-import { trackParentId } from '#core/document/groups/group-model.ts';
-import { trackById } from '#core/document/project-index.ts';
-import type { Track, TrackRole } from '#core/document/types.ts';
+
+import { trackById } from '#core/clips/project-index.ts';
+import { trackParentId } from '#core/document/group-model.ts';
 import { locale, t } from '#core/language/i18n.ts';
-import { trackAudible } from '#core/sound/clip-sound.ts';
+import { trackAudible } from '#core/mix/clip-sound.ts';
+import type { Track, TrackRole } from '#core/records/project.ts';
 import { panText, signedDb } from '../../inspector/video/level-text.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

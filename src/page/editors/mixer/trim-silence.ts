@@ -1,10 +1,10 @@
 /** Cuts the long pauses out of a sound clip, and out of the picture that belongs to it. */
 
-import { isAudioSource } from '#core/document/playback.ts';
-import { clipSpan, SAME_TIME, timeRange } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { clipSpan, SAME_TIME, timeRange } from '#core/clips/time-span.ts';
+import { keepRanges } from '#core/edits/silence.ts';
 import { t } from '#core/language/i18n.ts';
-import { keepRanges } from '#core/sound/silence.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { keepClipParts, soundPartners } from '../../session/commands/clip-parts.ts';

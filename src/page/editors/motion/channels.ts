@@ -1,11 +1,18 @@
 /** Which values of an effect its keys can drive, and how people read them. */
-import type { Layer } from '#core/document/types.ts';
+
 import { KEY_DEFAULTS, KEY_KEYS } from '#core/effects/looks/chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_KEYS } from '#core/effects/looks/color-grade.ts';
 import { animationChannels, channelForPreset, colorChannels } from '#core/effects/motion/animation.ts';
 import { gradientChannels, type Limits } from '#core/effects/motion/extended-motion.ts';
-import type { AnimationChannel, BlurMode, ColorChannel, Effect, NumberChannel } from '#core/effects/types.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import type {
+  AnimationChannel,
+  BlurMode,
+  ColorChannel,
+  Effect,
+  NumberChannel,
+} from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 
 const BLUR_CHANNELS: Readonly<Record<BlurMode, readonly AnimationChannel[]>> = {
   gaussian: ['blur'],

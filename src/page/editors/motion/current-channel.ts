@@ -1,5 +1,5 @@
 /** The channel whose keys are shown and edited: in the effect tab, on the bar, and by the guides on the stage. */
-import type { AnimationChannel, EffectSegment } from '#core/effects/types.ts';
+import type { AnimationChannel, EffectSegment } from '#core/records/effects.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { draw } from '../../session/refresh.ts';
 import { channelsOf } from './channels.ts';

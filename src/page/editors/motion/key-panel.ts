@@ -1,8 +1,8 @@
 /** The panel of keys: whether an effect has some, and the value of its current channel at the playhead. */
 import { clamp } from '#core/base/checks.ts';
 import { animationChannels, channelForPreset } from '#core/effects/motion/animation.ts';
-import type { AnimationChannel } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { AnimationChannel } from '#core/records/effects.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';

@@ -3,8 +3,8 @@
 import type { CurveName } from '#core/base/easing.ts';
 import { curves } from '#core/effects/effects.ts';
 import { animationChannels, keyframeTime } from '#core/effects/motion/animation.ts';
-import type { AnimationChannel, Keyframe } from '#core/effects/types.ts';
 import { locale, t } from '#core/language/i18n.ts';
+import type { AnimationChannel, Keyframe } from '#core/records/effects.ts';
 import { showControl, showOptions } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { icon } from '../../kit/icons.ts';

@@ -1,14 +1,14 @@
 /** An effect range as its keys are measured and read. */
 
 import { ease } from '#core/base/easing.ts';
-import type { Layer } from '#core/document/types.ts';
 import { zoomRange } from '#core/effects/effect-defaults.ts';
 import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
 import { gradientLine } from '#core/effects/style-ranges.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
-import type { AnimationChannel, Effect, EffectSegment, GradientChannel } from '#core/effects/types.ts';
-import type { Paint } from '#core/graphics/types.ts';
+import type { AnimationChannel, Effect, EffectSegment, GradientChannel } from '#core/records/effects.ts';
+import type { Paint } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { heldRotation, heldZoom } from '../../session/commands/live-edits.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';

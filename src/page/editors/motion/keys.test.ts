@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, EffectSegment, Keyframe, PresetId } from '#core/effects/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import type { Effect, EffectSegment, Keyframe, PresetId } from '#core/records/effects.ts';
 import { setZoomSize } from '../../inspector/effect/zoom-effect.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { panels } from '../../session/panels.ts';

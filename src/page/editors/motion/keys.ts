@@ -3,7 +3,7 @@
 import type { CurveName } from '#core/base/easing.ts';
 import { keyframeTime, MAX_KEYS } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
-import type { AnimationChannel, Effect, Keyframe } from '#core/effects/types.ts';
+import type { AnimationChannel, Effect, Keyframe } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { channelsOf, isColorChannel, isLook } from './channels.ts';
 import { endFields, type KeyedRange, simpleEnds, valueAt } from './keyed-range.ts';

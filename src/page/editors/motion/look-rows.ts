@@ -1,7 +1,7 @@
 /** The values of a shape's or a text's look at the playhead. All have keys at the same moments, so all show at once. */
 import { animationChannels } from '#core/effects/motion/animation.ts';
 import { gradientChannels } from '#core/effects/motion/extended-motion.ts';
-import type { AnimationChannel } from '#core/effects/types.ts';
+import type { AnimationChannel } from '#core/records/effects.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField, type TextField } from '../../kit/fields.ts';

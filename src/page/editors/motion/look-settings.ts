@@ -1,8 +1,8 @@
 /** The start and the end of a shape's or a text's look: its colours, its opacities, and the gradient that keys can move. */
 import { gradientChannels } from '#core/effects/motion/extended-motion.ts';
-import type { ColorChannel } from '#core/effects/types.ts';
-import type { Fill } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ColorChannel } from '#core/records/effects.ts';
+import type { Fill } from '#core/records/graphics.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

@@ -1,6 +1,6 @@
 /** The path of a move: straight or curved, and the points of the curve. */
 import { addMoveAnchor, moveControls, moveEnd, removeMoveAnchor } from '#core/effects/motion/move-path.ts';
-import type { Effect, Point } from '#core/effects/types.ts';
+import type { Effect, Point } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

@@ -1,8 +1,8 @@
 /** How an effect runs from its start to its end: the kinds of blur, the echo, and repeats. */
 import { setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { REPEATING, VISUAL_LIMITS } from '#core/effects/motion/extended-motion.ts';
-import type { BlurMode, Effect, NumberChannel } from '#core/effects/types.ts';
 import { pinControl } from '#core/effects/warp/pin-deform.ts';
+import type { BlurMode, Effect, NumberChannel } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

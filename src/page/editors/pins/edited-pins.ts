@@ -1,7 +1,8 @@
 /** The pin range that the effect tab and the stage edit, and what the person has chosen there. */
-import type { Layer } from '#core/document/types.ts';
-import type { EffectSegment, Pin } from '#core/effects/types.ts';
+
 import { type PinPreview, pinPosition, UNPINNED } from '#core/effects/warp/pin-deform.ts';
+import type { EffectSegment, Pin } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

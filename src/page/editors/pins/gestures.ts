@@ -1,6 +1,7 @@
 /** Placing pins on the mesh, and pulling them. */
-import type { Effect, Pin, Point } from '#core/effects/types.ts';
+
 import { nearestMeshPoint } from '#core/effects/warp/pin-mesh.ts';
+import type { Effect, Pin, Point } from '#core/records/effects.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';
 import { commit } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';

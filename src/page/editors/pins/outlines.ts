@@ -1,9 +1,10 @@
 /** Pins bend a picture along its outline, which is read once for each picture that has them. */
-import type { Layer } from '#core/document/types.ts';
+
+import { createAnalysisCache } from '#core/clips/alpha-geometry.ts';
 import { pinContour, pinThreshold } from '#core/effects/warp/pin-deform.ts';
-import { createAnalysisCache } from '#core/graphics/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
-import { isStaticPng } from '#core/media/clip-kinds.ts';
+import { isStaticPng } from '#core/library/clip-kinds.ts';
+import type { Layer } from '#core/records/project.ts';
 import { readAlphaSource } from '../../media/alpha-analysis.ts';
 import { whenShown } from '../../session/first-show.ts';
 import { draw, syncControls } from '../../session/refresh.ts';

@@ -1,7 +1,8 @@
 /** Draws the mesh over the picture, with a handle for each pin. */
-import type { Point } from '#core/effects/types.ts';
+
 import { nearestMeshPoint, type PinMesh } from '#core/effects/warp/pin-mesh.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
 import { session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { choice, type PinRange } from './edited-pins.ts';

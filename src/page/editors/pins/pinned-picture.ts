@@ -1,8 +1,7 @@
 /** The mesh of a pinned picture as it lies on the canvas. */
 
-import type { Layer } from '#core/document/types.ts';
+import { applyMatrix, inverseAffine } from '#core/base/matrix.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
-import type { Point } from '#core/effects/types.ts';
 import {
   contourOutline,
   type DeformedMesh,
@@ -12,8 +11,9 @@ import {
 } from '#core/effects/warp/pin-deform.ts';
 import type { BoxPoint, Contour } from '#core/effects/warp/pin-mesh.ts';
 import { bendPoint, unbendPoint } from '#core/frame/bent-box.ts';
-import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { session } from '../../session/session.ts';
 import { previewScene, shownScene } from '../../stage/preview.ts';

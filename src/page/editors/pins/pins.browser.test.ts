@@ -1,8 +1,8 @@
 /** Pins are pulled where they are seen, and the exported frame has the picture where their handles are. */
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, Pin, Point } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { Effect, Pin, Point } from '#core/records/effects.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { setPlaying } from '../../session/clock.ts';

@@ -1,7 +1,7 @@
 /** How far pins are pulled: one pose that a motion style plays, or poses saved at moments of the range. */
 import { clamp } from '#core/base/checks.ts';
-import type { Effect, Pin, PinPose } from '#core/effects/types.ts';
 import { pinControl, pinKeyAt } from '#core/effects/warp/pin-deform.ts';
+import type { Effect, Pin, PinPose } from '#core/records/effects.ts';
 
 export type Pull = Pick<PinPose, 'dx' | 'dy'>;
 

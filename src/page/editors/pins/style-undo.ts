@@ -1,6 +1,6 @@
 /** The effect as it was before a motion style was first tried on it. */
 import { clone } from '#core/base/clone.ts';
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
 
 let kept: { rangeId: string; effect: Effect } | null = null;
 

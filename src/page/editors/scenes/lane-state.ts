@@ -1,5 +1,5 @@
 /** The scene that is selected in the lane. The timeline shows it alone, the stage the box of its area. */
-import type { Project, Scene } from '#core/document/types.ts';
+import type { Project, Scene } from '#core/records/project.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { clearSelection } from '../../session/selection.ts';

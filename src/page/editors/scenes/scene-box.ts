@@ -1,9 +1,9 @@
 /** The box of the selected scene's area on the stage. Moving and resizing it takes everything in the scene along. */
 import { clone } from '#core/base/clone.ts';
-import { sceneBounds, transformScene } from '#core/document/scenes/scene-area.ts';
-import { sceneMembers } from '#core/document/scenes/scene-model.ts';
-import type { Rect, Scene } from '#core/document/types.ts';
+import { sceneMembers } from '#core/document/scene-model.ts';
+import { sceneBounds, transformScene } from '#core/edits/scenes/scene-area.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Rect, Scene } from '#core/records/project.ts';
 import { draw } from '../../session/refresh.ts';
 import { type StageGesture, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';

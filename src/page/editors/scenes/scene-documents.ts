@@ -1,10 +1,10 @@
 /** Scenes that leave the timeline: into the library, as a film or as a project of their own. */
 import { clone } from '#core/base/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { findScene } from '#core/document/scenes/scene-edit.ts';
-import { extractScene, importSceneAsset } from '#core/document/scenes/scene-library.ts';
-import type { Project } from '#core/document/types.ts';
-import { isSceneAsset } from '#core/media/asset-facts.ts';
+import { findScene } from '#core/edits/scenes/scene-edit.ts';
+import { extractScene, importSceneAsset } from '#core/edits/scenes/scene-library.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
+import type { Project } from '#core/records/project.ts';
 import { exportSceneDocument, type SceneDocumentKind } from '../../files/scene-package.ts';
 import { renderLibrary } from '../../library/render.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

@@ -1,14 +1,14 @@
 /** Moving a scene with its clips, and dragging its edges. What lies in the way of a move may be repaired. */
 import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
-import type { SceneMoveError } from '#core/document/scenes/scene-collisions.ts';
-import { editScene } from '#core/document/scenes/scene-edit.ts';
-import { sceneMembers } from '#core/document/scenes/scene-model.ts';
-import { moveSceneWithOverflow, type OverflowRepair } from '#core/document/scenes/scene-move.ts';
-import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
-import type { Project } from '#core/document/types.ts';
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { sceneMembers } from '#core/document/scene-model.ts';
+import type { SceneMoveError } from '#core/edits/scenes/scene-collisions.ts';
+import { editScene } from '#core/edits/scenes/scene-edit.ts';
+import { moveSceneWithOverflow, type OverflowRepair } from '#core/edits/scenes/scene-move.ts';
 import { type DragEdge, snapTimeDelta } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Project } from '#core/records/project.ts';
 import { askChoice } from '../../kit/ask-choice.ts';
 import { control } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

@@ -1,10 +1,10 @@
 /** What can be done with a scene by its menu, and adding and deleting scenes. */
 import { roundTo } from '#core/base/checks.ts';
-import { registerSceneArea, sceneAreaCandidates, sceneBounds } from '#core/document/scenes/scene-area.ts';
-import { addScene, editScene, newSceneRange, removeScene } from '#core/document/scenes/scene-edit.ts';
-import { sceneMembers } from '#core/document/scenes/scene-model.ts';
-import type { Scene } from '#core/document/types.ts';
+import { sceneMembers } from '#core/document/scene-model.ts';
+import { registerSceneArea, sceneAreaCandidates, sceneBounds } from '#core/edits/scenes/scene-area.ts';
+import { addScene, editScene, newSceneRange, removeScene } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Scene } from '#core/records/project.ts';
 import { askChoice } from '../../kit/ask-choice.ts';
 import { control } from '../../kit/elements.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';

@@ -1,6 +1,7 @@
 /** The row of scenes below the timeline's ruler. */
-import type { Scene } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { Scene } from '#core/records/project.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
 import { classes, timelineRow, timelineTrack } from '../../timeline/rows/row.ts';

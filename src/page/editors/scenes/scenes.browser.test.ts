@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { placeSceneAsset } from '#core/document/scenes/scene-place.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeLamp } from '#core/effects/looks/lamp.ts';
 import { lutEntry, parseCube } from '#core/effects/looks/lut.ts';
-import type { Effect } from '#core/effects/types.ts';
+import type { Effect } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { withSavedScene } from './scene-documents.ts';
 

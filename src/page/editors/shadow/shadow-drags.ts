@@ -1,8 +1,8 @@
 /** Moves and resizes a clip's shadow on the stage, and lines it up with its clip. */
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { SHADOW_RANGES } from '#core/effects/looks/shadow.ts';
-import type { Point, Shadow } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point, Shadow } from '#core/records/effects.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
 import { keepClips } from '../../session/keep-clips.ts';

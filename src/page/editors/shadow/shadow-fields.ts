@@ -1,7 +1,8 @@
 /** The settings of the selected clip's shadow in the transform tab. */
-import type { Layer } from '#core/document/types.ts';
+
 import { DEFAULT_SHADOW, SHADOW_PRESETS } from '#core/effects/looks/shadow.ts';
-import type { Shadow } from '#core/effects/types.ts';
+import type { Shadow } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';

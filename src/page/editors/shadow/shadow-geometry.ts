@@ -1,8 +1,8 @@
 /** Where a clip's drop shadow lies on the canvas, and which settings bring it to another place. */
 import { roundTo } from '#core/base/checks.ts';
+import { applyMatrix, inverseAffine, type Matrix } from '#core/base/matrix.ts';
 import { resolveShadow, SHADOW_RANGES, shadowOffset } from '#core/effects/looks/shadow.ts';
-import type { Point, Shadow } from '#core/effects/types.ts';
-import { applyMatrix, inverseAffine, type Matrix } from '#core/frame/matrix.ts';
+import type { Point, Shadow } from '#core/records/effects.ts';
 import { cornersOnCanvas, type ShownClip } from '../transform/shown-clip.ts';
 
 export interface ShadowGeometry {

@@ -1,10 +1,10 @@
 /** How shape clips come into the project: from the gallery, from a drawn stroke and from SVG files. */
-import { atScale, fitFactor } from '#core/document/placement.ts';
-import type { Layer } from '#core/document/types.ts';
+import { atScale, fitFactor } from '#core/clips/placement.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import type { Point } from '#core/effects/types.ts';
 import { shapeLabel } from '#core/graphics/shape/shapes.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { addGeneratedClip } from '../../session/commands/create-clip.ts';
 import { session } from '../../session/session.ts';

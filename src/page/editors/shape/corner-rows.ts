@@ -1,8 +1,8 @@
 /** Rounding of single corners: a row for each, and a picture that tells which number is where. */
 import { shapeVertices } from '#core/graphics/shape/shape-geometry.ts';
 import { vertexCount } from '#core/graphics/shape/shapes.ts';
-import type { ShapeCorner, ShapeRecord } from '#core/graphics/types.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import type { ShapeCorner, ShapeRecord } from '#core/records/graphics.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { activeElement, control } from '../../kit/elements.ts';
 import { bindFields, type Fields, type NumberField } from '../../kit/fields.ts';

@@ -1,9 +1,9 @@
 /** What the shape panel edits: the selected shape clip. */
 import { sameJson } from '#core/document/edit-history.ts';
-import { reshaped } from '#core/document/edits/reshape-clip.ts';
+import { reshaped } from '#core/edits/reshape-clip.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';

@@ -1,11 +1,11 @@
 /** Drawing a shape by hand on the stage: a closed one is filled, an open one is a line. */
 import { clamp } from '#core/base/checks.ts';
-import type { Point } from '#core/effects/types.ts';
 import { canvasPenPath, freehandShape } from '#core/graphics/shape/shape-drawing.ts';
 import { withStrokeRoom } from '#core/graphics/shape/shape-stroke.ts';
 import { parseSvgPath } from '#core/graphics/svg/svg-path.ts';
-import type { PathPoint, ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { PathPoint, ShapeRecord } from '#core/records/graphics.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, listen } from '../../kit/elements.ts';
 import type { Editor } from '../../session/editors.ts';

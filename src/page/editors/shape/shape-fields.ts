@@ -1,7 +1,7 @@
 /** The fields of a shape's form, size and plain colours. Which rows a type has is in shape-panel.ts. */
 import { vertexCount } from '#core/graphics/shape/shapes.ts';
-import type { ShapeRecord, ShapeType } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord, ShapeType } from '#core/records/graphics.ts';
 import { type FieldTable, fieldsOf, type NumberField } from '../../kit/fields.ts';
 import { active } from '../../session/session.ts';
 

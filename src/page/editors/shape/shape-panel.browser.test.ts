@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import { normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { watchTyping } from '../../kit/control-states.ts';
 import { selectAlone } from '../../session/selection.ts';

@@ -1,7 +1,7 @@
 /** The shape panel's part about form: which rows a type has, and what is said of it. */
 import { REGULAR_SHAPES, SHAPE_TYPES, shapeLabel } from '#core/graphics/shape/shapes.ts';
-import type { ShapeRecord, ShapeType } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord, ShapeType } from '#core/records/graphics.ts';
 import { type ControlStates, showControls, showOptions } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { bindFields, type Fields } from '../../kit/fields.ts';

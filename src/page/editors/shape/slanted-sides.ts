@@ -1,7 +1,7 @@
 /** Other ways to say how much a parallelogram leans, and buttons for the usual trapezoids and parallelograms. */
 import { parallelogramAngle, skewForAngle } from '#core/graphics/shape/shape-geometry.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { FieldTable } from '../../kit/fields.ts';
 
 const STEEPEST = 0.9;

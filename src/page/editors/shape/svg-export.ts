@@ -1,7 +1,6 @@
 /** Saves the selected shape as an SVG file, as it looks at the shown frame. What SVG can't say goes in as a picture. */
 
 import type { UvWindow } from '#core/base/geometry.ts';
-import type { Layer, Rect } from '#core/document/types.ts';
 import { shapeStyleAt } from '#core/effects/style-ranges.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
@@ -14,8 +13,9 @@ import {
 } from '#core/graphics/shape/shape-stroke.ts';
 import { normalizeShape, shapeLabel } from '#core/graphics/shape/shapes.ts';
 import { SVG_BLEND_MODES, shapeToSvg, svgNeedsRaster } from '#core/graphics/svg/svg-export.ts';
-import type { BlendMode, FillBlendMode, ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { BlendMode, FillBlendMode, ShapeRecord } from '#core/records/graphics.ts';
+import type { Layer, Rect } from '#core/records/project.ts';
 import { prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { rasterArrowShape, rasterShape } from '../../draw/shape-canvas.ts';
 import { svgArrowAppearance } from '../../export/svg-arrow-appearance.ts';

@@ -1,7 +1,7 @@
 /** Brings the outlines of an SVG file in as a shape clip. */
 import { LARGEST_SVG, shapeFromSvg } from '#core/graphics/svg/svg-shape.ts';
-import type { ShapeRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { ShapeRecord } from '#core/records/graphics.ts';
 import { session } from '../../session/session.ts';
 import { addShape } from './add-shape.ts';
 

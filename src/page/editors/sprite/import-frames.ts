@@ -1,5 +1,5 @@
 /** Makes a sprite of chosen pictures, and puts it onto the timeline. */
-import { setSprite } from '#core/document/edits/sprite-sheet.ts';
+import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
 import { importFiles } from '../../library/import-job.ts';

@@ -1,8 +1,8 @@
 /** The editor of sprite sheets: their grid and their named actions in the transform tab, and which action an effect plays. */
-import { changedSheet, setSprite } from '#core/document/edits/sprite-sheet.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { Sprite, SpriteAction } from '#core/graphics/types.ts';
+import { changedSheet, setSprite } from '#core/edits/sprite-sheet.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Sprite, SpriteAction } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';

@@ -1,8 +1,9 @@
 /** Joins pictures, each a frame, to one sprite sheet. */
-import type { Size } from '#core/document/types.ts';
+
 import { spriteGrid } from '#core/graphics/sprite.ts';
-import type { Sprite } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Sprite } from '#core/records/graphics.ts';
+import type { Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../../draw/canvas.ts';
 
 const MAX_SIDE = 8192;

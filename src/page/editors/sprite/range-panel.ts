@@ -1,7 +1,7 @@
 /** What a range of the preset "sprite" plays, in the effect tab. */
 import { SPRITE_MODES } from '#core/graphics/sprite.ts';
-import type { SpriteMode } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { SpriteMode } from '#core/records/graphics.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';

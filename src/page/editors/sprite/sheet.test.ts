@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { changedSheet, setSprite } from '#core/document/edits/sprite-sheet.ts';
 import { testClip } from '#core/document/testing.ts';
-import type { Sprite } from '#core/graphics/types.ts';
+import { changedSheet, setSprite } from '#core/edits/sprite-sheet.ts';
+import type { Sprite } from '#core/records/graphics.ts';
 import { firstSprite } from './sheet.ts';
 
 const action = (to: number) => ({ id: `to${to}`, name: 'run', from: 0, to });

@@ -1,6 +1,7 @@
 /** How the editor of sprites begins a sheet and names its actions. */
-import type { Layer } from '#core/document/types.ts';
-import type { Sprite, SpriteAction } from '#core/graphics/types.ts';
+
+import type { Sprite, SpriteAction } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 
 /** As many cells along one side of a sheet as a sprite may have. */
 const MOST_CELLS = 64;

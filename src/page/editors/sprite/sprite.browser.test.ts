@@ -1,7 +1,7 @@
 /** The exported frames show the cells that the panels name. */
 import { beforeAll, expect, test } from 'vitest';
-import type { EffectSegment } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { watchTyping } from '../../kit/control-states.ts';

@@ -1,8 +1,9 @@
 /** How the panel's fields show and change the box of a text, its background and its name tag. */
-import type { Layer, Size } from '#core/document/types.ts';
+
 import { normalizeTextBox, normalizeTextLabel } from '#core/graphics/text/text.ts';
 import { largestStyle } from '#core/graphics/text/text-layout.ts';
-import type { TextBox, TextLabel, TextRecord } from '#core/graphics/types.ts';
+import type { TextBox, TextLabel, TextRecord } from '#core/records/graphics.ts';
+import type { Layer, Size } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { type FieldTable, fieldsOf, type NumberField, type TextField } from '../../kit/fields.ts';
 

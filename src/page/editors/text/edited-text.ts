@@ -1,10 +1,11 @@
 /**
  * What the text panel edits: the selected text clips. The lead fills the controls, and what they write reaches all of them.
  */
-import type { Layer } from '#core/document/types.ts';
+
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import { patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';

@@ -1,8 +1,9 @@
 /** The fonts that a text can have: the built-in ones, and files that people add to the project. */
-import type { ProjectFont } from '#core/document/types.ts';
+
 import { fontUsers, TEXT_FONTS } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
+import type { ProjectFont } from '#core/records/project.ts';
 import { readFontFile } from '../../draw/fonts.ts';
 import { askConsent } from '../../kit/ask-choice.ts';
 import { showControls } from '../../kit/control-states.ts';

@@ -1,7 +1,8 @@
 /** Puts the text editor into the page. */
-import type { Layer } from '#core/document/types.ts';
+
 import type { Cue } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';

@@ -1,7 +1,7 @@
 /** How the panel's fields show and change what appears little by little: the words of a text, or a counting number. */
 import { normalizeTextCount } from '#core/graphics/text/text.ts';
 import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
-import type { TextCounter, TextRecord } from '#core/graphics/types.ts';
+import type { TextCounter, TextRecord } from '#core/records/graphics.ts';
 import { type FieldTable, fieldsOf, type NumberField, type TextField } from '../../kit/fields.ts';
 
 const { text } = fieldsOf<TextRecord>();

@@ -1,14 +1,14 @@
 /** How text clips come into the project: a text box to type into, and whatever else is made of words. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import type { NameFields } from '#core/document/name-types.ts';
-import { automaticName } from '#core/document/names.ts';
-import type { Layer, Placement, Track } from '#core/document/types.ts';
+import { automaticName } from '#core/clips/names.ts';
+import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { normalizeEffect } from '#core/effects/effects.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
-import { extendTimelineForClips } from '#core/media/asset-placement.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
+import type { NameFields } from '#core/records/names.ts';
+import type { Layer, Placement, Track } from '#core/records/project.ts';
 import { textPicture } from '../../media/text-pictures.ts';
 import { finishCreation, watchForEdits } from '../../session/commands/create-clip.ts';
 import { playheadTime, session } from '../../session/session.ts';

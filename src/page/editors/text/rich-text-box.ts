@@ -5,7 +5,7 @@
 import { graphemes } from '#core/graphics/text/graphemes.ts';
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import type { RangePatch } from '#core/graphics/text/text-edit.ts';
-import type { RunStyle, TextAlign, TextRecord } from '#core/graphics/types.ts';
+import type { RunStyle, TextAlign, TextRecord } from '#core/records/graphics.ts';
 import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
 import { faceOf } from '../../draw/text-canvas.ts';
 import { windowOf } from '../../kit/elements.ts';

@@ -11,7 +11,7 @@ import {
   type RangePatch,
   replaceWords,
 } from '#core/graphics/text/text-edit.ts';
-import type { RunStyle, TextAlign, TextRecord } from '#core/graphics/types.ts';
+import type { RunStyle, TextAlign, TextRecord } from '#core/records/graphics.ts';
 
 export type Words = Pick<TextRecord, 'content' | 'runs' | 'paragraphAligns'>;
 export type BaseStyle = RunStyle & Pick<TextRecord, 'align'>;

@@ -1,9 +1,9 @@
 /** Gives the other text boxes on the lead's track the chosen parts of its look, so that a series looks alike. */
-import { clipTrackId } from '#core/document/clips.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
 import { shareTextStyle } from '#core/graphics/text/text-edit.ts';
 import { matchPlacementScale, visualScale } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';

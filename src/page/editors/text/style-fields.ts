@@ -1,5 +1,5 @@
 /** How the panel's fields show and change the letters of a text. */
-import type { TextRecord } from '#core/graphics/types.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
 import { type CheckField, type FieldTable, fieldsOf } from '../../kit/fields.ts';
 
 const { number, text, check, optionalColor } = fieldsOf<TextRecord>();

@@ -1,12 +1,12 @@
 /** Subtitles come in from SRT files and from speech, and go out as an SRT file. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { automaticName } from '#core/document/names.ts';
-import { projectSeconds } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { automaticName } from '#core/clips/names.ts';
+import { projectSeconds } from '#core/clips/time-span.ts';
 import { type Cue, decodeSrt, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
 import { watchForEdits } from '../../session/commands/create-clip.ts';
 import { session } from '../../session/session.ts';

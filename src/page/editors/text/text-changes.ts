@@ -1,9 +1,10 @@
 /** Changes of text clips. A burst of them becomes one undo step. */
-import type { Layer, Size } from '#core/document/types.ts';
+
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { fontsOf } from '#core/graphics/text/text-fonts.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
+import type { Layer, Size } from '#core/records/project.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { loadTextFonts, textFontsComplete } from '../../draw/fonts.ts';
 import { layoutText } from '../../draw/text-canvas.ts';

@@ -1,7 +1,7 @@
 /** The tab "텍스트 박스" of the inspector. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
 import { layoutText } from '../../draw/text-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qs } from '../../kit/elements.ts';

@@ -2,12 +2,13 @@
  * Typing right on the picture: an editable element lies in the clip's box, in the pixels of the clip's own picture, and the
  * preview leaves the clip out. Every key changes the live text; the end makes it an undo step.
  */
-import type { Layer, Rect } from '#core/document/types.ts';
+
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { foldTextRuns } from '#core/graphics/text/text-edit.ts';
 import { textContentInsets, textLabelIconBox, textPadding } from '#core/graphics/text/text-layout.ts';
-import type { TextRecord } from '#core/graphics/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
+import type { Layer, Rect } from '#core/records/project.ts';
 import { canvasImageUrl } from '../../draw/canvas-images.ts';
 import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';

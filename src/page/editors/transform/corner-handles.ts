@@ -1,9 +1,10 @@
 /** The outline of the selected clip's picture on the canvas, with a handle on each corner that pins it elsewhere. */
-import type { Layer } from '#core/document/types.ts';
-import type { CornerKey, Corners, Point } from '#core/effects/types.ts';
+
+import { applyMatrix, inverseAffine } from '#core/base/matrix.ts';
 import { CORNER_KEYS, cornerPoints, moveCorner, normalizeCorners } from '#core/effects/warp/corner-pin.ts';
-import { applyMatrix, inverseAffine } from '#core/frame/matrix.ts';
 import { t } from '#core/language/i18n.ts';
+import type { CornerKey, Corners, Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { Editor } from '../../session/editors.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { draw } from '../../session/refresh.ts';

@@ -2,7 +2,7 @@
  * The inspector's transform tab: what a clip looks like apart from its motion. Masks and shadows are editors of their own,
  * which draw around the same clip (shown-clip.ts).
  */
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { forEachDocument, qs, selectedTab } from '../../kit/elements.ts';
 import { addEditor } from '../../session/editors.ts';

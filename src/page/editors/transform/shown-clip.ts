@@ -1,10 +1,11 @@
 /** The selected clip as the frame on the canvas has it: what is drawn around it lies where the compositor drew it. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { PicturePoint, Point } from '#core/effects/types.ts';
+
+import { applyMatrix } from '#core/base/matrix.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { cornerPoints, project } from '#core/effects/warp/corner-pin.ts';
-import { applyMatrix } from '#core/frame/matrix.ts';
 import { type CanvasNode, sceneLayerAt } from '#core/frame/scene-tree.ts';
+import type { PicturePoint, Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { active } from '../../session/session.ts';
 import { shownScene } from '../../stage/preview.ts';

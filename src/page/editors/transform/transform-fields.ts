@@ -1,9 +1,10 @@
 /** The corners and the blend mode of the selected clip in the inspector. */
-import type { Layer } from '#core/document/types.ts';
-import { BLEND_MODES, blendLabels, normalizeBlend } from '#core/effects/looks/blend-mode.ts';
-import type { CornerKey, Corners } from '#core/effects/types.ts';
+
 import { cornerPoints, isNoCorners, isValidQuad } from '#core/effects/warp/corner-pin.ts';
+import { BLEND_MODES, blendLabels, normalizeBlend } from '#core/graphics/blend-mode.ts';
 import { t } from '#core/language/i18n.ts';
+import type { CornerKey, Corners } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { bindFields, type NumberField } from '../../kit/fields.ts';

@@ -1,10 +1,10 @@
 /** Corners, masks and shadows are drawn where the exported frame has them, also in a group that is scaled and turned. */
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment, Point } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { EffectSegment, Point } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { askEditors, editors } from '../../session/editors.ts';

@@ -1,8 +1,8 @@
 /** The settings of colour corrections, chroma keys and sound effects, each of which has a slider. */
 import { KEY_DEFAULTS, KEY_LIMITS } from '#core/effects/looks/chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_LIMITS } from '#core/effects/looks/color-grade.ts';
-import type { Effect } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Effect } from '#core/records/effects.ts';
 import { FX_DEFAULTS, FX_LIMITS, type FxType } from '#core/sound/audio-fx.ts';
 
 type Unit = 'signed' | '%' | '°' | ':1' | 'dB' | 'Hz';

@@ -1,6 +1,7 @@
 /** A column of sliders for the numbers of the edited effect. */
-import type { Effect, NumberChannel } from '#core/effects/types.ts';
+
 import { locale, t } from '#core/language/i18n.ts';
+import type { Effect, NumberChannel } from '#core/records/effects.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type Fields, type NumberField } from '../../kit/fields.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';

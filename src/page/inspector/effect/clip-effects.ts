@@ -1,8 +1,8 @@
 /** The animation tab: every effect of the selected clip, and the way to more of them. */
-import { clipEnd, clipTrackId } from '#core/document/clips.ts';
-import { clipEffects, type PlacedEffect } from '#core/document/edits/effect-placement.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipTrackId } from '#core/clips/clips.ts';
+import { clipEffects, type PlacedEffect } from '#core/edits/effect-placement.ts';
 import { effectLabel } from '#core/effects/effect-defaults.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { effectIcon, icon } from '../../kit/icons.ts';

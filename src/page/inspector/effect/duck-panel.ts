@@ -1,10 +1,10 @@
 /** The panel of ducking ranges: how far, and how gently, a clip gives way to speech. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import type { Project } from '#core/document/types.ts';
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { t } from '#core/language/i18n.ts';
+import { duckable, voiceClips } from '#core/mix/ducking.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
+import type { Project } from '#core/records/project.ts';
 import { DUCK_DEFAULTS } from '#core/sound/audio-dsp.ts';
-import { duckable, voiceClips } from '#core/sound/ducking.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { bindFields, type FieldTable } from '../../kit/fields.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';

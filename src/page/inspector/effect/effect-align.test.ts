@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
 import { alignedAnchor, alignedMove } from './effect-align.ts';
 
 test.each([

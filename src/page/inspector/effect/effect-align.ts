@@ -1,12 +1,12 @@
 /** While an effect is edited, the align buttons act on its own handle: a pivot, an anchor or the end of a move. */
 
 import { roundTo } from '#core/base/checks.ts';
-import type { Layer, Project } from '#core/document/types.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
 import { moveVector, zoomAnchors } from '#core/effects/motion/motion.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
-import type { EffectSegment, Point, ZoomAnchor } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, Point, ZoomAnchor } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { selectedTab } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { alignOffset } from '../../session/commands/placements.ts';

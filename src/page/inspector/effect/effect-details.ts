@@ -1,6 +1,7 @@
 /** What the effect tab offers for each preset, and the line that describes the preset. */
-import type { PresetId } from '#core/effects/types.ts';
+
 import { localized, t } from '#core/language/i18n.ts';
+import type { PresetId } from '#core/records/effects.ts';
 
 /** A group of settings in the effect tab. */
 export type EffectOption =

@@ -1,17 +1,18 @@
 /** The effect tab's own controls, and the entrance and exit of a clip that the page keeps hidden. */
-import type { Layer } from '#core/document/types.ts';
+
 import { entrySide } from '#core/effects/effect-defaults.ts';
 import { entryMotions, isPreset, presets, transitionDirections } from '#core/effects/effects.ts';
 import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
+import { transitionLabel } from '#core/language/editor-copy.ts';
+import { t } from '#core/language/i18n.ts';
 import type {
   Effect,
   EntryMotion,
   LoopDirection,
   SurfaceMode,
   TransitionMotion,
-} from '#core/effects/types.ts';
-import { transitionLabel } from '#core/language/editor-copy.ts';
-import { t } from '#core/language/i18n.ts';
+} from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type FieldTable } from '../../kit/fields.ts';

@@ -2,7 +2,7 @@
  * The option panels of the effect tab. Each comes from the part of the page that builds it; until then its place stays
  * empty. A panel shows while the edited effect's preset has its option.
  */
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import type { EffectOption } from './effect-details.ts';

@@ -1,9 +1,10 @@
 /** What the effect tab shows of the edited effect, but for the panels of single effects. */
-import type { Layer } from '#core/document/types.ts';
+
 import { entrySide } from '#core/effects/effect-defaults.ts';
 import { presets } from '#core/effects/effects.ts';
-import type { Effect, EffectSegment, PresetId } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { type ControlStates, mergeStates } from '../../kit/control-states.ts';
 import { type EffectOption, effectDetails } from './effect-details.ts';
 

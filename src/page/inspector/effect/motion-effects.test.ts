@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { Effect, EffectSegment, PresetId } from '#core/effects/types.ts';
+import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { pickEffect } from '../../session/selection.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';

@@ -1,6 +1,7 @@
 /** The controls of zoom, rotation and move ranges. */
-import type { Effect, ZoomAnchor } from '#core/effects/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { Effect, ZoomAnchor } from '#core/records/effects.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type FieldTable, type NumberField } from '../../kit/fields.ts';

@@ -1,8 +1,8 @@
 /** The direction and the distance of a move range: what its panel shows, and how they are edited. */
 import { roundTo } from '#core/base/checks.ts';
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
 import { movementSummary } from '#core/language/editor-copy.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { editingEffect } from '../../session/live-clips.ts';
 import { patchEffect, type Side } from '../timing/range-motion.ts';

@@ -1,13 +1,13 @@
 /** The angles and the pivot of a rotation range: what its panel shows, and how they are edited. */
 import { roundTo } from '#core/base/checks.ts';
-import type { Layer } from '#core/document/types.ts';
+import { alphaPivotEffect } from '#core/clips/alpha-geometry.ts';
 import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { pivotInImage } from '#core/effects/motion/motion.ts';
-import type { Effect, EffectSegment } from '#core/effects/types.ts';
-import { alphaPivotEffect } from '#core/graphics/alpha-geometry.ts';
 import { rotationSummary } from '#core/language/editor-copy.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import type { Effect, EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { heldRotation } from '../../session/commands/live-edits.ts';

@@ -1,7 +1,7 @@
 /** The sizes, the fixed point and the hold of a zoom range: what its panel shows, and how they are edited. */
 import { zoomRange } from '#core/effects/effect-defaults.ts';
-import type { Effect, EffectSegment, ZoomAnchor } from '#core/effects/types.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import type { Effect, EffectSegment, ZoomAnchor } from '#core/records/effects.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { editingEffect, motionSegment } from '../../session/live-clips.ts';
 import { panels } from '../../session/panels.ts';

@@ -1,11 +1,11 @@
 /** The place tab's fields for size and turn, its aspect lock and flips, and the buttons that align to the canvas. */
 
-import { restoreGroupFrame } from '#core/document/groups/group-frame.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { lockAspect, selectionBounds } from '#core/document/placement.ts';
-import type { Layer } from '#core/document/types.ts';
+import { restoreGroupFrame } from '#core/clips/group-frame.ts';
+import { lockAspect, selectionBounds } from '#core/clips/placement.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { bindFields } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { PNG, testClip } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import { placementStates } from './placement-values.ts';
 
 const canvas = { width: 1280, height: 720 };

@@ -1,9 +1,9 @@
 /** What the place tab shows for a clip: where it is seen on the canvas, how large it is, and how far both may go. */
 
 import { MAX_SCALE, MIN_SCALE } from '#core/base/limits.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { placementReach, selectionBounds } from '#core/document/placement.ts';
-import type { Layer, Placement, Size } from '#core/document/types.ts';
+import { placementReach, selectionBounds } from '#core/clips/placement.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 import { type ControlStates, mergeStates } from '../../kit/control-states.ts';
 
 /** A sliding field moves at least over one and a half canvases, whatever the field itself allows. */

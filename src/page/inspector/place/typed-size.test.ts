@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { selectionBounds, visualBounds } from '#core/document/placement.ts';
+import { selectionBounds, visualBounds } from '#core/clips/placement.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Layer, Placement } from '#core/document/types.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import { typedChange } from './typed-size.ts';
 
 const canvas = { width: 1000, height: 1000 };

@@ -1,15 +1,15 @@
 /** What a number typed for a clip's width, height or turn makes of the clip. */
-import { sizeGroupFrame } from '#core/document/groups/group-frame.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
+import { sizeGroupFrame } from '#core/clips/group-frame.ts';
 import {
   normalizePlacement,
   preserveSelectionCenter,
   selectionBounds,
   turn,
   withinReach,
-} from '#core/document/placement.ts';
-import type { Layer, Placement, Size } from '#core/document/types.ts';
+} from '#core/clips/placement.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 
 export type TypedField = 'width' | 'height' | 'rotation';
 

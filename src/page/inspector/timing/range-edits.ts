@@ -1,9 +1,9 @@
 /** What a number typed for the start or the length of a clip or an effect makes of its range. */
-import { clipTrackId, fitClipRange } from '#core/document/clips.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { clipTrackId, fitClipRange } from '#core/clips/clips.ts';
 import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { normalizeTimeRange } from '#core/effects/time-range.ts';
-import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 
 export type RangeField = 'start' | 'length';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment, PresetId } from '#core/effects/types.ts';
+import type { EffectSegment, PresetId } from '#core/records/effects.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
 import { rangeToEnd, typedClipRange, typedEffectRange } from './range-edits.ts';

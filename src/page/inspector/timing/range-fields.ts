@@ -4,13 +4,13 @@
  */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { setSpan } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd } from '#core/clips/clips.ts';
+import { setSpan } from '#core/clips/time-span.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { presets } from '#core/effects/effects.ts';
-import type { EffectSegment, TimeRange } from '#core/effects/types.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

@@ -1,6 +1,6 @@
 /** What the panels of zooms, turns and moves, and their guides on the stage, share. */
 import { rangeFrames } from '#core/effects/time-range.ts';
-import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/effects/types.ts';
+import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/records/effects.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { draw, syncControls } from '../../session/refresh.ts';

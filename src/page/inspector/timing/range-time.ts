@@ -1,7 +1,7 @@
 /** Times in the inspector's range fields: the unit that the person chose, and the clock of a clip inside a group. */
-import { groupParent } from '#core/document/groups/group-model.ts';
-import type { Layer, Project } from '#core/document/types.ts';
-import type { TimeRange } from '#core/effects/types.ts';
+import { groupParent } from '#core/document/group-model.ts';
+import type { TimeRange } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
 import { session } from '../../session/session.ts';
 

@@ -1,10 +1,10 @@
 /** What the range fields show: of the selected clip in the timing tab, and of the selected effect in the hidden block. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { SAME_TIME } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { SAME_TIME } from '#core/clips/time-span.ts';
 import { presets } from '#core/effects/effects.ts';
-import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import { timeLabel } from '../../session/time-format.ts';

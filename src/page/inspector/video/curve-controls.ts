@@ -1,7 +1,7 @@
 /** The video tab's controls of volume and pitch curves, and the keys that act on a selected point. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { control, isElement, listen } from '../../kit/elements.ts';
 import { isTyping } from '../../kit/typing.ts';

@@ -2,8 +2,8 @@
 
 import type { CurveName } from '#core/base/easing.ts';
 import { applyCurve, curves } from '#core/effects/effects.ts';
-import type { Effect } from '#core/effects/types.ts';
 import { onLocaleChange } from '#core/language/i18n.ts';
+import type { Effect } from '#core/records/effects.ts';
 import { showControl } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

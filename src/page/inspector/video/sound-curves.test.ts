@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { WAV } from '#core/document/testing.ts';
-import type { VideoSettings, VolumeKey } from '#core/document/types.ts';
+import type { VideoSettings, VolumeKey } from '#core/records/project.ts';
 import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';

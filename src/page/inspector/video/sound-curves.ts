@@ -5,10 +5,10 @@
 
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { MAX_KEY_VOLUME } from '#core/document/playback.ts';
-import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { MAX_KEY_VOLUME } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/records/project.ts';
 import { dbToGain, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';

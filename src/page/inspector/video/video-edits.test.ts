@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { changeVideo } from '#core/document/edits/change-video.ts';
 import { MP4 } from '#core/document/testing.ts';
-import type { VideoSettings } from '#core/document/types.ts';
+import { changeVideo } from '#core/edits/change-video.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { VideoSettings } from '#core/records/project.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
 import { fitDisplay, trimFrame } from './video-edits.ts';

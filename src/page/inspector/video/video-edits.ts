@@ -1,7 +1,7 @@
 /** What the controls of the video tab make of the selected clip. */
-import { clipEnd, clipStart, fitVideoClip } from '#core/document/clips.ts';
-import { growProject } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { clipEnd, clipStart, fitVideoClip } from '#core/clips/clips.ts';
+import { growProject } from '#core/clips/time-span.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 
 /** Lets a clip last as long as it plays; other clips stay. */
 export function fitDisplay(project: Project, clip: Layer): void {

@@ -1,10 +1,10 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
 import { clone } from '#core/base/clone.ts';
-import { changeVideo, isRetiming, type VideoPatch } from '#core/document/edits/change-video.ts';
-import { isAudioSource, playedStretch } from '#core/document/playback.ts';
-import type { Layer, VideoSettings } from '#core/document/types.ts';
+import { isAudioSource, playedStretch } from '#core/clips/playback.ts';
+import { changeVideo, isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField, type Subject } from '../../kit/fields.ts';
 import { askText } from '../../kit/text-prompt.ts';

@@ -1,8 +1,8 @@
 /** What the video tab shows of a clip that plays a film or a sound. */
-import { isAudioSource, normalizeVideo, playedStretch } from '#core/document/playback.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { isAudioSource, normalizeVideo, playedStretch } from '#core/clips/playback.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { dbText, panText } from './level-text.ts';
 

@@ -2,7 +2,7 @@
  * Records what goes wrong in the page for the desktop application's log. Without a sink (in a browser) every
  * record is dropped at once, and nothing here ever throws.
  */
-import type { Diagnostic } from '#core/document/types.ts';
+import type { Diagnostic } from '#core/records/project.ts';
 
 export type DiagnosticLevel = 'info' | 'error';
 

@@ -1,5 +1,5 @@
 /** What the editor's one popup menu shows. Open it with `panels.menu?.open(x, y, entries, page, trigger)`. */
-import type { PresetId } from '#core/effects/types.ts';
+import type { PresetId } from '#core/records/effects.ts';
 
 /** A thin line. */
 export type MenuSeparator = '-';

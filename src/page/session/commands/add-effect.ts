@@ -1,12 +1,12 @@
 /** The one way by which an effect gets onto a clip, whoever asks for it: cards, menus, editors. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { placeEffect } from '#core/document/edits/effect-placement.ts';
-import { automaticName } from '#core/document/names.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { automaticName } from '#core/clips/names.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { basePreset, type EffectId, effectLabel, presetEffect } from '#core/effects/effect-defaults.ts';
 import { presets } from '#core/effects/effects.ts';
-import type { Effect } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Effect } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { effectFits } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { selectRange } from '../selection.ts';

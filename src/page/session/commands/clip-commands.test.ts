@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { savable, WAV } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { apply } from '../history/apply.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels } from '../panels.ts';

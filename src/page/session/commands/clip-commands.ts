@@ -3,20 +3,20 @@
  * is one undo step; one that the document refuses says why and changes nothing.
  */
 
-import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/document/clips.ts';
-import { followSplit, splitVideoClip } from '#core/document/edits/clip-cuts.ts';
-import { dealEffects, partsInPlace } from '#core/document/edits/deal-effects.ts';
-import { applyShifts, gapShifts, rippleShifts, type Shift } from '#core/document/edits/ripple.ts';
-import { splitGroup } from '#core/document/groups/group-edit.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
+import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/clips/clips.ts';
+import { setCustomName } from '#core/clips/names.ts';
+import { clipSpan, isCutBy, timeRange } from '#core/clips/time-span.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
-import { setCustomName } from '#core/document/names.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
-import { clipSpan, isCutBy, timeRange } from '#core/document/time-span.ts';
-import type { Layer, Track } from '#core/document/types.ts';
+import { followSplit, splitVideoClip } from '#core/edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { splitGroup } from '#core/edits/groups/group-edit.ts';
+import { applyShifts, gapShifts, rippleShifts, type Shift } from '#core/edits/ripple.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import { seekTo } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';

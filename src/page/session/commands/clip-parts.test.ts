@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { savable, WAV } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { registerMedia, soundOf } from '#core/media/media-store.ts';

@@ -1,15 +1,15 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { clipEnd, clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '#core/document/clips.ts';
-import { moveClipToTrack } from '#core/document/edits/clipboard.ts';
-import { keepParts, type RemovedParts } from '#core/document/edits/kept-parts.ts';
-import { insertHold, shiftClip } from '#core/document/edits/ripple.ts';
-import { transact } from '#core/document/edits/transaction.ts';
-import { isAudioSource } from '#core/document/playback.ts';
+import { clipEnd, clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { SAME_TIME } from '#core/clips/time-span.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
-import { SAME_TIME } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { moveClipToTrack } from '#core/edits/clipboard.ts';
+import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
+import { insertHold, shiftClip } from '#core/edits/ripple.ts';
+import type { KeptPart } from '#core/edits/silence.ts';
+import { transact } from '#core/edits/transaction.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { KeptPart } from '#core/sound/silence.ts';
+import type { Layer } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
 import { session } from '../session.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';

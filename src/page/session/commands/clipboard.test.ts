@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
-import type { EffectTrack } from '#core/effects/types.ts';
+import type { EffectTrack } from '#core/records/effects.ts';
 import { fileSignature, isOwnPaste } from '../../menus/system-clipboard.ts';
 import { type LibraryHandle, panels } from '../panels.ts';
 import { select } from '../selection.ts';

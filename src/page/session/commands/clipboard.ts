@@ -3,14 +3,14 @@
  * as the page; how it gets along with the system's clipboard is in system-clipboard.ts.
  */
 
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { type ClipsPayload, copyClips, pasteClips } from '#core/document/edits/clipboard.ts';
-import { copyEffect, type EffectPayload, pasteEffect } from '#core/document/edits/effect-placement.ts';
-import { SAME_TIME } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { SAME_TIME } from '#core/clips/time-span.ts';
+import { type ClipsPayload, copyClips, pasteClips } from '#core/edits/clipboard.ts';
+import { copyEffect, type EffectPayload, pasteEffect } from '#core/edits/effect-placement.ts';
 import { presets } from '#core/effects/effects.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { effectFits, selectedSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { selectRange, selectTogether } from '../selection.ts';

@@ -1,5 +1,5 @@
 /** The steps that the page's commands share. */
-import { withDescendants } from '#core/document/groups/group-model.ts';
+import { withDescendants } from '#core/document/group-model.ts';
 import { commit } from '../history/history.ts';
 import { panels, type TabName } from '../panels.ts';
 import { draw, rebuild, syncControls } from '../refresh.ts';

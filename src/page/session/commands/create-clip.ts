@@ -1,8 +1,9 @@
 /** How editors bring clips that they have made into the live document. */
-import type { Layer } from '#core/document/types.ts';
+
+import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
+import { type GeneratedOptions, planGeneratedPlacement } from '#core/edits/generated-placement.ts';
 import { t } from '#core/language/i18n.ts';
-import { extendTimelineForClips } from '#core/media/asset-placement.ts';
-import { type GeneratedOptions, planGeneratedPlacement } from '#core/media/generated-placement.ts';
+import type { Layer } from '#core/records/project.ts';
 import { seekTo, setPlaying } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { same, snapshot } from '../history/snapshot.ts';

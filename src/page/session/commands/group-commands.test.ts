@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
+import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';

@@ -1,18 +1,18 @@
 /** Making, filling and dissolving groups. Each command is one undo step; one that is refused says why. */
-import { clipTrackId } from '#core/document/clips.ts';
-import { createGroup } from '#core/document/groups/group-edit.ts';
-import { dissolveGroup, moveGroupMembers } from '#core/document/groups/group-levels.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { automaticName } from '#core/clips/names.ts';
 import {
   createGroupTrack,
   groupParent,
   isGroup,
   trackParentId,
   withDescendants,
-} from '#core/document/groups/group-model.ts';
-import { automaticName } from '#core/document/names.ts';
+} from '#core/document/group-model.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
-import type { Layer, Track } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
 import { panels } from '../panels.ts';
 import { deselectLane, selectAlone, selectNothing, selectOnTrack } from '../selection.ts';

@@ -1,11 +1,11 @@
 /** How editors put clips that they have redrawn back into the live document, and what else they ask of the page. */
 
-import { isAudioSource } from '#core/document/playback.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { Layer, ProjectFont } from '#core/document/types.ts';
 import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, ProjectFont } from '#core/records/project.ts';
 import { seekTo, setPlaying } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { snapshot } from '../history/snapshot.ts';

@@ -1,6 +1,6 @@
 /** Placing the picked clips together: aligned to the canvas, turned and mirrored as one piece. */
 
-import { type Box, normalizePlacement, withinReach } from '#core/document/placement.ts';
+import { type Box, normalizePlacement, withinReach } from '#core/clips/placement.ts';
 import {
   flipGroup,
   groupBounds,
@@ -8,8 +8,8 @@ import {
   type Placements,
   rotateGroup,
 } from '#core/document/selection-geometry.ts';
-import type { Layer, Placement, Size } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 import type { AlignMode } from '../editor-handles.ts';
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';

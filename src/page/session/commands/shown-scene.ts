@@ -1,6 +1,6 @@
 /** What becomes of new clips while the timeline shows one scene alone. */
-import { groupParent } from '#core/document/groups/group-model.ts';
-import { registerSceneArea, sceneAreaCandidates } from '#core/document/scenes/scene-area.ts';
+import { groupParent } from '#core/document/group-model.ts';
+import { registerSceneArea, sceneAreaCandidates } from '#core/edits/scenes/scene-area.ts';
 import { currentEntry } from '../history/history-list.ts';
 import { panels } from '../panels.ts';
 import { session } from '../session.ts';

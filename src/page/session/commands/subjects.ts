@@ -1,6 +1,7 @@
 /** What the fields of panels edit (kit/fields.ts): the effect or the clip that is selected, whichever it is by then. */
-import type { Layer, Project } from '#core/document/types.ts';
-import type { Effect } from '#core/effects/types.ts';
+
+import type { Effect } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { Subject } from '../../kit/fields.ts';
 import { editingEffect } from '../live-clips.ts';
 import { draw } from '../refresh.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { savable, testClip } from '#core/document/testing.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { defaultEffect, presetEffect } from '#core/effects/effect-defaults.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { commit, stepHistory } from '../history/history.ts';
 import { emptyProject } from '../initial-document.ts';
 import { prepareLayer } from '../prepare-clip.ts';

@@ -1,11 +1,11 @@
 /** Selecting, adding, ordering and deleting tracks. */
-import { clipsByTrack, clipTrackId, trackKind } from '#core/document/clips.ts';
-import { isGroup, trackParentId } from '#core/document/groups/group-model.ts';
-import { automaticName } from '#core/document/names.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
+import { clipsByTrack, clipTrackId, trackKind } from '#core/clips/clips.ts';
+import { automaticName } from '#core/clips/names.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import { isGroup, trackParentId } from '#core/document/group-model.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
-import type { Track } from '#core/document/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Track } from '#core/records/project.ts';
 import { panels } from '../panels.ts';
 import { draw, syncControls } from '../refresh.ts';
 import { deselectLane, selectOnTrack, showTall } from '../selection.ts';

@@ -1,7 +1,7 @@
 /** Makes a document the live one: an opened project, or the state that undo returns to. */
-import { canvasConfig } from '#core/document/canvas.ts';
-import { localizeProjectNames } from '#core/document/names.ts';
-import type { Project } from '#core/document/types.ts';
+import { canvasConfig } from '#core/clips/canvas.ts';
+import { localizeProjectNames } from '#core/clips/names.ts';
+import type { Project } from '#core/records/project.ts';
 import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';

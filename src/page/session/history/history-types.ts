@@ -1,5 +1,5 @@
 /** The entries of the undo history. */
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 
 /** A copy of the document with the selection of that moment. */
 export interface Snapshot extends Project {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clone } from '#core/base/clone.ts';
-import { placeEffect } from '#core/document/edits/effect-placement.ts';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { addMarker } from '#core/document/markers.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { addEffectLane } from '../live-clips.ts';
 import { setOutput } from '../output-range.ts';

@@ -1,7 +1,8 @@
 /** The undo history: a list of at most 50 states of the document, through which undo and redo step. */
+
+import { localizeProjectNames } from '#core/clips/names.ts';
 import { historyLabel } from '#core/document/edit-history.ts';
-import { localizeProjectNames } from '#core/document/names.ts';
-import { assertScenes } from '#core/document/scenes/scene-model.ts';
+import { assertScenes } from '#core/document/scene-model.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { isDragging } from '../../kit/drag.ts';
 import { readPreference } from '../../kit/preferences.ts';

@@ -1,7 +1,7 @@
 /** Copies of the live document for the undo history. */
 import { clone } from '#core/base/clone.ts';
-import type { Asset, Layer, Project, Track } from '#core/document/types.ts';
-import type { EffectSegment } from '#core/effects/types.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
 import { session } from '../session.ts';
 import type { Snapshot } from './history-types.ts';
 

@@ -1,6 +1,6 @@
 /** For tests: projects whose clips play made sound, decoded exactly. */
 import { testClip, testProject, WAV } from '#core/document/testing.ts';
-import type { Layer, Project, VideoSettings } from '#core/document/types.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import type { AudioDecoder, DecodeRequest } from '../audio-decoder.ts';
 
 /** A sound clip on a track of its own; its source lasts 60 s. */

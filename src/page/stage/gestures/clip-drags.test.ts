@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { visualBounds } from '#core/document/placement.ts';
+import { visualBounds } from '#core/clips/placement.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Layer, Placement } from '#core/document/types.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import {
   createTurn,
   type GrabbedClip,

@@ -3,7 +3,7 @@
  * give the new record. Drags are canvas pixels.
  */
 import { roundTo } from '#core/base/checks.ts';
-import { type FramedPlacement, resizeGroupFrame } from '#core/document/groups/group-frame.ts';
+import { type FramedPlacement, resizeGroupFrame } from '#core/clips/group-frame.ts';
 import {
   type Axis,
   type Box,
@@ -12,10 +12,10 @@ import {
   resizePlacement,
   snapDragEdge,
   withinReach,
-} from '#core/document/placement.ts';
-import type { Layer, Placement, Size } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+} from '#core/clips/placement.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer, Placement, Size } from '#core/records/project.ts';
 import type { SnapHit } from './snap-lines.ts';
 
 /** A clip at the press: as it is stored, and where its zooms and moves show it. */

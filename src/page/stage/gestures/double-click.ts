@@ -1,5 +1,5 @@
 /** A double click on the stage goes into what was hit: it opens a group, and types into a text. */
-import { isGroup } from '#core/document/groups/group-model.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { stageHolder } from '../../session/editors.ts';

@@ -3,13 +3,13 @@
  * the live document to what the pointer asks for. The maths is in clip-drags.ts.
  */
 
-import { reframeProject } from '#core/document/edits/resize-canvas.ts';
-import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
-import { type Box, type ResizeHandle, visualBounds } from '#core/document/placement.ts';
+import { applyMatrix, identity, inverseAffine } from '#core/base/matrix.ts';
+import { type Box, type ResizeHandle, visualBounds } from '#core/clips/placement.ts';
+import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { groupBounds, scaleGroup } from '#core/document/selection-geometry.ts';
-import type { Layer, Placement } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
-import { applyMatrix, identity, inverseAffine } from '#core/frame/matrix.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { setPlacement } from '../../session/commands/placements.ts';
 import { commitNow } from '../../session/history/history.ts';

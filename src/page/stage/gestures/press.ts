@@ -1,8 +1,8 @@
 /** Decides what a press on the stage starts: a gesture, a change of the selection, or nothing. */
 
-import type { ResizeHandle } from '#core/document/placement.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import type { ResizeHandle } from '#core/clips/placement.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { askEditors, editors, stageHolder } from '../../session/editors.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { testClip, testProject, WAV } from '#core/document/testing.ts';
-import type { Layer, Project } from '#core/document/types.ts';
-import type { Point } from '#core/effects/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { snapAxis, snapLines } from './snap-lines.ts';
 
 const canvas = { width: 1000, height: 1000 };

@@ -2,16 +2,17 @@
  * The lines that a dragged box clicks onto: the canvas's edges and middle, and the edges and middles of every clip
  * that is seen at a frame, and of its shadow, where zooms and moves have carried them.
  */
-import { groupActive, groupAncestors, isGroup } from '#core/document/groups/group-model.ts';
-import { type Axis, nearestLine } from '#core/document/placement.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { withProjectIndex } from '#core/document/project-index.ts';
-import { middleOfFrame } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+
+import { type Axis, nearestLine } from '#core/clips/placement.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
+import { middleOfFrame } from '#core/clips/time-span.ts';
+import { groupActive, groupAncestors, isGroup } from '#core/document/group-model.ts';
 import { shadowStyle } from '#core/effects/looks/shadow.ts';
 import { effectBoxAt } from '#core/effects/motion/effect-geometry.ts';
 import { sampleLayerEffects } from '#core/effects/sampling.ts';
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 
 /** Four corners on the canvas. */
 export type Outline = readonly (readonly [x: number, y: number])[];

@@ -1,5 +1,5 @@
 /** Snapping while something is dragged on the stage, and what shows it: guide lines and outlines of what was hit. */
-import type { Axis, Box } from '#core/document/placement.ts';
+import type { Axis, Box } from '#core/clips/placement.ts';
 import { control } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { draw } from '../../session/refresh.ts';

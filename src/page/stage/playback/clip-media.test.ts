@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, WAV } from '#core/document/testing.ts';
-import type { Layer, VideoSettings } from '#core/document/types.ts';
+import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { advance, picturesLoading } from '../../session/clock.ts';
 import type { PreviewMixer } from '../../session/mixer-handle.ts';
 import { panels } from '../../session/panels.ts';

@@ -1,12 +1,12 @@
 /** Keeps the media element of each film and sound in step with the playhead: what it loads, plays, and sounds like. */
-import { clipEnd, clipTrackId } from '#core/document/clips.ts';
-import { groupActive } from '#core/document/groups/group-model.ts';
-import { isAudioSource, videoPreviewTime, videoSample } from '#core/document/playback.ts';
-import { middleOfFrame } from '#core/document/time-span.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource, videoPreviewTime, videoSample } from '#core/clips/playback.ts';
+import { middleOfFrame } from '#core/clips/time-span.ts';
+import { groupActive } from '#core/document/group-model.ts';
 import { sampleLayer } from '#core/effects/sampling.ts';
+import { clipFxBars, heardSeconds, trackAudible } from '#core/mix/clip-sound.ts';
+import type { Layer } from '#core/records/project.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
-import { clipFxBars, heardSeconds, trackAudible } from '#core/sound/clip-sound.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
 import type { PreviewMixer } from '../../session/mixer-handle.ts';

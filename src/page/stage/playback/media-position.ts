@@ -4,7 +4,7 @@
  * too, the next clips wait on their first frame, and one that plays is corrected only when it is clearly off;
  * what is less is left to `media-pace.ts`.
  */
-import type { Layer, VideoSettings } from '#core/document/types.ts';
+import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';

@@ -3,9 +3,9 @@
  * waits on the first frame, as the next clip does at a cut, and plays the next pass; the first then waits for the one after
  * that. Where the second isn't ready in time, the first seeks.
  */
-import { clipTrackId } from '#core/document/clips.ts';
-import { videoPreviewTime } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { videoPreviewTime } from '#core/clips/playback.ts';
+import type { Layer } from '#core/records/project.ts';
 import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';

@@ -1,9 +1,9 @@
 /** Copies of films that seek fast, shown while the playhead is dragged. */
-import { isAudioSource } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
+import type { Layer } from '#core/records/project.ts';
 import { byId } from '../../kit/elements.ts';
 import { proxyUrl, requestProxy, setProxyUrl, wantsProxy } from '../../media/proxy.ts';
 import { whenShown } from '../../session/first-show.ts';

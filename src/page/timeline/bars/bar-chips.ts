@@ -2,8 +2,9 @@
  * What rides on bars: the switches that open a group or a clip's effect lanes, and a group's tools. They stand beside
  * the bar in its track cell and are kept on its visible part (`stickGroupToggles`) by their `data-from` and `data-to`.
  */
-import type { Layer } from '#core/document/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { iconView, keyed, type View, type ViewChild, type ViewProps, view } from '../../kit/view.ts';
 import type { GroupStats } from '../counts.ts';
 import { renameButton, visibilityButton } from '../rows/row-buttons.ts';

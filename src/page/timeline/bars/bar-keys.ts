@@ -1,12 +1,12 @@
 /** What the keys do to the bar that has the focus. */
 
-import { clipTrackId, moveVideoClip } from '#core/document/clips.ts';
-import { trackIsFree } from '#core/document/edits/clipboard.ts';
-import { clipSpan, projectSeconds, setSpan } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
+import { clipSpan, projectSeconds, setSpan } from '#core/clips/time-span.ts';
+import { trackIsFree } from '#core/edits/clipboard.ts';
 import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { dragTimeRange } from '#core/effects/time-range.ts';
-import type { TimeRange } from '#core/effects/types.ts';
+import type { TimeRange } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { deleteByKey } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

@@ -3,11 +3,12 @@
  * content. The rows hold an empty element for it (`clip-bars.ts`), which is filled here and stays as it is until the
  * clip, its length or the zoom changes.
  */
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { normalizeVideo, videoPreviewTime } from '#core/document/playback.ts';
-import type { Layer } from '#core/document/types.ts';
-import type { Sprite } from '#core/graphics/types.ts';
+
+import { normalizeVideo, videoPreviewTime } from '#core/clips/playback.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { isRemote } from '#core/media/media-store.ts';
+import type { Sprite } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control, styleOf, windowOf } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
 import { mediaUrl } from '../../media/media-url.ts';

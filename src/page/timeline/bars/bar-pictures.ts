@@ -1,7 +1,7 @@
 /** How the pictures of a clip bar are laid out. Lengths are pixels; places count from the bar's left edge. */
 import { clamp } from '#core/base/checks.ts';
-import type { Layer, Size } from '#core/document/types.ts';
-import type { Peaks } from '#core/sound/ducking.ts';
+import type { Peaks } from '#core/mix/ducking.ts';
+import type { Layer, Size } from '#core/records/project.ts';
 
 /** The height for which tiles are made: that of a tall row. */
 const TILE_HEIGHT = 68;

@@ -1,12 +1,13 @@
 /** The bars on a track's own row: its clips, and clusters of clips too narrow to hit. */
-import { groupParent, isGroup } from '#core/document/groups/group-model.ts';
-import { sceneOwner } from '#core/document/scenes/scene-model.ts';
-import type { Span } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+
+import type { Span } from '#core/clips/time-span.ts';
+import { groupParent, isGroup } from '#core/document/group-model.ts';
+import { sceneOwner } from '#core/document/scene-model.ts';
 import { transitionSpan } from '#core/effects/transition.ts';
 import { transitionLabels } from '#core/effects/transition-labels.ts';
-import type { TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { TimeRange } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { groupClock } from '../../inspector/timing/range-time.ts';
 import { videoUsage } from '../../inspector/video/video-values.ts';
 import { iconView, keyed, type View, type ViewChild, view } from '../../kit/view.ts';

@@ -1,7 +1,7 @@
 /** Runs of clips too narrow to hit are drawn as one bar, until the timeline is zoomed in. */
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import { isGroup } from '#core/document/groups/group-model.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import type { Layer } from '#core/records/project.ts';
 import { type ClipMediaKind, clipMediaKind } from '../../session/selection.ts';
 import { isPicked, type TimelineState } from '../timeline-state.ts';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
-import type { Project } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import type { Project } from '#core/records/project.ts';
 import { createGroupThumbnailer, groupThumbnailFrame, groupThumbnailProject } from './group-thumbnails.ts';
 
 function picture(color: string): string {

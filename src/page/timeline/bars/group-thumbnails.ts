@@ -5,15 +5,15 @@
 
 import { clone } from '#core/base/clone.ts';
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import { clipTrackId } from '#core/document/clips.ts';
-import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
-import { isAudioSource } from '#core/document/playback.ts';
-import { clipSpan, projectSeconds } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { blankCanvas } from '../../draw/canvas.ts';
 import { loadTextFonts } from '../../draw/fonts.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';

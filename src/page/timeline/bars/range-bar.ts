@@ -2,9 +2,9 @@
  * The bar of a time range: a clip's own range on its track's row, or an effect's on a lane. Gestures, keys and menus
  * find the range by the bar's data attributes.
  */
-import type { Span } from '#core/document/time-span.ts';
-import type { PresetId, TimeRange } from '#core/effects/types.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
+import type { PresetId, TimeRange } from '#core/records/effects.ts';
 import { effectIcon } from '../../kit/icons.ts';
 import { iconView, keyed, type View, type ViewChild, type ViewProps, view } from '../../kit/view.ts';
 import { formatTime } from '../../session/time-format.ts';

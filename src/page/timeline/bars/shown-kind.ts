@@ -2,9 +2,10 @@
  * The kind by which a clip is drawn on the timeline. A video lies there as a group with its sound, and looks like a
  * video, as long as nothing else is in that group.
  */
-import { isGroup } from '#core/document/groups/group-model.ts';
-import { indexed } from '#core/document/project-index.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+
+import { indexed } from '#core/clips/project-index.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { type ClipMediaKind, clipMediaKind } from '../../session/selection.ts';
 
 export function shownKind(clip: Layer | undefined, { layers }: Pick<Project, 'layers'>): ClipMediaKind {

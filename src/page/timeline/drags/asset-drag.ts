@@ -3,10 +3,10 @@
  * is over asks here what it is and where it would land.
  */
 
-import { clipTrackId } from '#core/document/clips.ts';
-import type { Asset } from '#core/document/types.ts';
-import type { TimeRange } from '#core/effects/types.ts';
-import { createAssetPlacementPreview, type PlacementPreview } from '#core/media/asset-placement.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { createAssetPlacementPreview, type PlacementPreview } from '#core/edits/asset-placement.ts';
+import type { TimeRange } from '#core/records/effects.ts';
+import type { Asset } from '#core/records/project.ts';
 import { desktop } from '../../kit/desktop.ts';
 import { dragPerformance, operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { forEachDocument, listen } from '../../kit/elements.ts';

@@ -8,15 +8,15 @@ import {
   moveVideoClip,
   roomOnTrack,
   trackKind,
-} from '#core/document/clips.ts';
-import { trimVideoClip } from '#core/document/edits/clip-cuts.ts';
-import { moveClipToTrack, trackIsFree } from '#core/document/edits/clipboard.ts';
-import { groupParent, trackParentId } from '#core/document/groups/group-model.ts';
-import { sceneLimits } from '#core/document/scenes/scene-edit.ts';
-import { clipSpan, projectSeconds, type Span, timeRange } from '#core/document/time-span.ts';
-import type { Layer, Project } from '#core/document/types.ts';
+} from '#core/clips/clips.ts';
+import { clipSpan, projectSeconds, type Span, timeRange } from '#core/clips/time-span.ts';
+import { groupParent, trackParentId } from '#core/document/group-model.ts';
+import { trimVideoClip } from '#core/edits/clip-cuts.ts';
+import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
+import { sceneLimits } from '#core/edits/scenes/scene-edit.ts';
 import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { copyPress, type PressCopy } from '../../session/press-copy.ts';
 import { draw, rebuild, syncControls } from '../../session/refresh.ts';

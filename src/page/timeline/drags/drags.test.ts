@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { savable, WAV } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { DragEdge } from '#core/effects/time-range.ts';
-import type { EffectSegment, PresetId } from '#core/effects/types.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { EffectSegment, PresetId } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject, track } from '../../session/testing.ts';

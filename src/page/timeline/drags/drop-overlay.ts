@@ -2,7 +2,7 @@
  * Shows where something that is dragged over the timeline would land: a line at a time, and a bar on a row. They lie in
  * a layer of their own over the visible part of the timeline, so that showing them never lays out what scrolls beneath.
  */
-import type { Span } from '#core/document/time-span.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import { windowOf } from '../../kit/elements.ts';
 
 export interface DropPreview extends Span {

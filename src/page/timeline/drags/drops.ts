@@ -1,5 +1,5 @@
 /** Library assets and files that are dragged over the timeline: where they would land, and landing there. */
-import type { Asset } from '#core/document/types.ts';
+import type { Asset } from '#core/records/project.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { control, isElement, windowOf } from '../../kit/elements.ts';
 import { createFrameBatch } from '../../kit/frame-batch.ts';

@@ -1,5 +1,5 @@
 /** Scrolls the timeline while a drag holds the pointer near its edge, faster the nearer it is. */
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import { control, windowOf } from '../../kit/elements.ts';
 import { growTimelineSpace } from '../space.ts';
 import { runningGestures } from './running-gestures.ts';

@@ -1,10 +1,10 @@
 /** Moving several picked clips and effect ranges along time together. */
-import { clipStart, moveVideoClip } from '#core/document/clips.ts';
-import { sceneLimits } from '#core/document/scenes/scene-edit.ts';
-import { clipSpan, projectSeconds, setSpan, timeRange } from '#core/document/time-span.ts';
-import type { Project } from '#core/document/types.ts';
-import type { TimeRange } from '#core/effects/types.ts';
+import { clipStart, moveVideoClip } from '#core/clips/clips.ts';
+import { clipSpan, projectSeconds, setSpan, timeRange } from '#core/clips/time-span.ts';
+import { sceneLimits } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
+import type { TimeRange } from '#core/records/effects.ts';
+import type { Project } from '#core/records/project.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { copyPress } from '../../session/press-copy.ts';
 import { clipById, findSegment } from '../../session/selection-sets.ts';

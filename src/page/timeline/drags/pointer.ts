@@ -1,5 +1,5 @@
 /** Runs the timeline's drags and shows where they would land. What a press begins is in press.ts. */
-import type { Point } from '#core/effects/types.ts';
+import type { Point } from '#core/records/effects.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control, isElement, styleOf } from '../../kit/elements.ts';
 import { draw, syncControls } from '../../session/refresh.ts';

@@ -1,8 +1,8 @@
 /** What a press on the timeline begins: it selects, picks, jumps to a marker, and takes hold of what can be dragged. */
-import { clipStart, clipTrackId } from '#core/document/clips.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import type { DragEdge } from '#core/effects/time-range.ts';
-import type { EffectSegment, TimeRange } from '#core/effects/types.ts';
+import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { finishTyping } from '../../kit/typing.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';

@@ -1,14 +1,14 @@
 /** Moving an effect range in its lane or to another one, and trimming its edges. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd, clipStart, clipTrackId } from '#core/document/clips.ts';
-import { projectSeconds, type Span, setSpan } from '#core/document/time-span.ts';
-import type { Project, Track } from '#core/document/types.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { projectSeconds, type Span, setSpan } from '#core/clips/time-span.ts';
 import { presets } from '#core/effects/effects.ts';
 import { constrainLaneRange, laneDropRange } from '#core/effects/lane-room.ts';
 import { type DragEdge, dragTimeRange, MAX_SEGMENTS } from '#core/effects/time-range.ts';
-import type { EffectSegment, EffectTrack, TimeRange } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
+import type { Project, Track } from '#core/records/project.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectSuits } from '../../session/live-clips.ts';
 import { copyPress } from '../../session/press-copy.ts';

@@ -1,7 +1,7 @@
 /** Drags on the ruler: of the playhead, and of the range that is exported. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipEnd, clipStart } from '#core/document/clips.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { type DragEdge, snapToGrid } from '#core/effects/time-range.ts';
 import { seekTo } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';

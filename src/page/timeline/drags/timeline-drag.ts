@@ -2,9 +2,9 @@
  * What the drags on the timeline have in common. They know times and rows but no elements: pointer.ts tells them where
  * the pointer is and shows what they answer, so they are tested without a page.
  */
-import type { Span } from '#core/document/time-span.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import { type DragEdge, gridDelta, snapTimeDelta } from '#core/effects/time-range.ts';
-import type { TimeRange } from '#core/effects/types.ts';
+import type { TimeRange } from '#core/records/effects.ts';
 
 /** The pointer on the timeline. Times are seconds. */
 export interface TimelinePointer {

@@ -1,5 +1,5 @@
 /** Opening and closing groups on the timeline, and the height of the rows inside them. */
-import { isGroup } from '#core/document/groups/group-model.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { curveView } from '../../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { draw, renderTimeline } from '../../session/refresh.ts';

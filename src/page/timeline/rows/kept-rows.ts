@@ -1,6 +1,6 @@
 /** While something is dragged only times change: rows of tracks whose times stay are taken from the step before. */
 
-import { isGroup } from '#core/document/groups/group-model.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import type { RowHalves } from '../../session/panels.ts';
 import type { TrackNode } from './track-tree.ts';
 

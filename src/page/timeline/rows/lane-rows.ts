@@ -1,12 +1,12 @@
 /** The rows of a track's effect lanes, each with its effect ranges as bars. */
 
-import { clipEnd, clipStart } from '#core/document/clips.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { MAX_LANES } from '#core/effects/effect-tracks.ts';
 import { presets } from '#core/effects/effects.ts';
 import { keyframeModeOn } from '#core/effects/motion/keyframe-mode.ts';
-import type { EffectSegment, EffectTrack } from '#core/effects/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
 import { percent, rangeBar } from '../bars/range-bar.ts';

@@ -1,5 +1,5 @@
 /** The tracks that show their effect lanes. The browser remembers them for all projects together. */
-import { clipTrackId } from '#core/document/clips.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
 import { renderTimeline } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';

@@ -1,7 +1,8 @@
 /** What the buttons of rows and bars do. The rows name each action in `data-do`; one listener serves them all. */
-import type { Layer, Track } from '#core/document/types.ts';
-import type { EffectTrack } from '#core/effects/types.ts';
+
 import { t } from '#core/language/i18n.ts';
+import type { EffectTrack } from '#core/records/effects.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import {
   CURVE_NAMES,
   type CurveKind,

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { createGroup } from '#core/document/groups/group-edit.ts';
 import { MP4, WAV } from '#core/document/testing.ts';
-import type { Layer } from '#core/document/types.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { View, ViewChild } from '../../kit/view.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';

@@ -1,8 +1,8 @@
 /** The whole timeline as a description: the rows of its two panes, from the ruler to the docked section. */
 
-import { withProjectIndex } from '#core/document/project-index.ts';
-import type { Marker } from '#core/document/types.ts';
+import { withProjectIndex } from '#core/clips/project-index.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Marker } from '#core/records/project.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
 import { formatTime } from '../../session/time-format.ts';

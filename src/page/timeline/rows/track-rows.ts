@@ -2,13 +2,13 @@
  * The rows of one track: its head with its clips, the rows inside its groups, and its effect lanes while they are open.
  */
 
-import { clipStart, clipsByTrack } from '#core/document/clips.ts';
-import { groupDescendants, isGroup } from '#core/document/groups/group-model.ts';
-import { indexed } from '#core/document/project-index.ts';
-import type { Layer } from '#core/document/types.ts';
+import { clipStart, clipsByTrack } from '#core/clips/clips.ts';
+import { indexed } from '#core/clips/project-index.ts';
+import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { clipsLabel } from '#core/language/editor-copy.ts';
 import { t } from '#core/language/i18n.ts';
-import { trackAudible } from '#core/sound/clip-sound.ts';
+import { trackAudible } from '#core/mix/clip-sound.ts';
+import type { Layer } from '#core/records/project.ts';
 import { type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
 import { countSpan } from '../bars/bar-chips.ts';

@@ -1,9 +1,9 @@
 /** Which tracks the timeline shows, and where: in one of the two sections, or inside the group that owns them. */
-import { type ClipKind, trackKind } from '#core/document/clips.ts';
-import { groupParent, isGroup, trackParentId } from '#core/document/groups/group-model.ts';
-import { trackById } from '#core/document/project-index.ts';
+import { type ClipKind, trackKind } from '#core/clips/clips.ts';
+import { trackById } from '#core/clips/project-index.ts';
+import { groupParent, isGroup, trackParentId } from '#core/document/group-model.ts';
 import { type TrackView, trackGroups } from '#core/document/track-order.ts';
-import type { Project } from '#core/document/types.ts';
+import type { Project } from '#core/records/project.ts';
 import type { TimelineState } from '../timeline-state.ts';
 
 export interface TrackNode extends TrackView {

@@ -1,0 +1,216 @@
+/** Single clips on their tracks: what they are, when they end, and moving, copying and retiming them. */
+
+import { roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
+import { t } from '../language/i18n.ts';
+import type { EffectSegment, TimeRange } from '../records/effects.ts';
+import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
+import { derivedName, withName } from './names.ts';
+import { isAudioSource, normalizeVideo, videoSample } from './playback.ts';
+import {
+  clipSpan,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+  timeRange,
+} from './time-span.ts';
+
+export type ClipKind = 'audio' | 'media';
+
+export function clipKind(clip: Pick<Layer, 'src'>): ClipKind {
+  return isAudioSource(clip.src) ? 'audio' : 'media';
+}
+
+/** The track that a clip lies on; without one it is alone on a track that bears its own id. */
+export function clipTrackId(clip: Pick<Layer, 'id' | 'trackId'>): string {
+  return clip.trackId ?? clip.id;
+}
+
+/** The clips of each track in document order, the tracks in the order in which they first come. */
+export function clipsByTrack(layers: readonly Layer[]): Map<string, Layer[]> {
+  const tracks = new Map<string, Layer[]>();
+  for (const layer of layers) {
+    const id = clipTrackId(layer);
+    const clips = tracks.get(id);
+    if (clips) clips.push(layer);
+    else tracks.set(id, [layer]);
+  }
+  return tracks;
+}
+
+/** A track without a kind of its own has that of its clips. */
+export function trackKind(track: Pick<Track, 'id' | 'kind'>, layers: readonly Layer[] = []): ClipKind {
+  if (track.kind) return track.kind;
+  const clips = layers.filter((clip) => clipTrackId(clip) === track.id);
+  return clips.length && clips.every((clip) => clipKind(clip) === 'audio') ? 'audio' : 'media';
+}
+
+export function clipStart(clip: Pick<Layer, 'timing'>): number {
+  return clip.timing?.start ?? 0;
+}
+
+/** An open end is `seconds`, the length of the project for those who know it. */
+export function clipEnd(clip: Pick<Layer, 'timing'>, seconds: number = MAX_SECONDS): number {
+  return clip.timing?.end ?? seconds;
+}
+
+/** Whether no other clip of its track overlaps a clip in time. */
+export function isAloneOnTrack(layers: readonly Layer[], clip: Layer): boolean {
+  return layers.every(
+    (other) =>
+      other === clip ||
+      clipTrackId(other) !== clipTrackId(clip) ||
+      clipStart(clip) >= clipEnd(other) - SAME_TIME ||
+      clipEnd(clip) <= clipStart(other) + SAME_TIME,
+  );
+}
+
+/** The time that a clip has on its track up to its neighbours, seen from where it lies. */
+export function roomOnTrack(project: Project, clip: Layer, { start, end }: Span): Span {
+  const seconds = projectSeconds(project);
+  const slack = leastOverlap(project);
+  const room: Span = { start: Math.min(0, start), end: MAX_SECONDS };
+  for (const other of project.layers) {
+    if (other.id === clip.id || clipTrackId(other) !== clipTrackId(clip)) continue;
+    const span = clipSpan(other, seconds);
+    if (span.end < start + slack) room.start = Math.max(room.start, span.end);
+    if (span.start > end - slack) room.end = Math.min(room.end, span.start);
+  }
+  return room;
+}
+
+/**
+ * Fits a typed range into the free gap that the clip occupies on its track: it never jumps over a neighbour
+ * and keeps its length where the gap allows it. With "end" only the end moves.
+ */
+export function fitClipRange(
+  next: Pick<TimeRange, 'start' | 'end'>,
+  clip: Pick<Layer, 'timing'>,
+  others: readonly Pick<Layer, 'timing'>[],
+  seconds: number,
+  fps: number,
+  mode: 'move' | 'end' = 'move',
+): TimeRange {
+  const frame = (time: number) => Math.round(time * fps);
+  const start = frame(clipStart(clip));
+  const end = frame(clipEnd(clip, seconds));
+  let before = 0;
+  let after = frame(MAX_SECONDS);
+  for (const other of others) {
+    const otherStart = frame(clipStart(other));
+    const otherEnd = frame(clipEnd(other, seconds));
+    if (otherEnd <= start) before = Math.max(before, otherEnd);
+    if (otherStart >= end) after = Math.min(after, otherStart);
+  }
+  // A slower frame rate can leave a clip between neighbours that are less than a frame apart.
+  if (after <= (mode === 'end' ? start : before)) return timeRange(clipStart(clip), clip.timing?.end ?? null);
+  const range = (from: number, to: number | null) => timeRange(from / fps, to === null ? null : to / fps);
+  const wanted = frame(next.start);
+  if (mode === 'end') {
+    return range(start, Math.min(after, Math.max(start + 1, frame(next.end ?? seconds))));
+  }
+  if (next.end === null) return range(Math.max(before, Math.min(after - 1, wanted)), null);
+  const span = Math.max(1, Math.min(after - before, frame(next.end) - wanted));
+  const from = Math.max(before, Math.min(after - span, wanted));
+  return range(from, from + span);
+}
+
+/** Lets a clip last exactly one pass of its source. */
+export function fitVideoClip(clip: Layer, fps: number): Layer {
+  const start = clipStart(clip);
+  const { clipFrames } = videoSample(0, fps, clip.video);
+  return { ...clip, timing: timeRange(start, Math.min(MAX_SECONDS, start + clipFrames / fps)) };
+}
+
+/** Moves a clip and its own effect ranges. An open end becomes the last time there is. */
+export function moveVideoClip(clip: Layer, start: number): Layer {
+  const delta = start - clipStart(clip);
+  const end = clip.timing?.end == null ? Math.min(MAX_SECONDS, MAX_SECONDS + delta) : clip.timing.end + delta;
+  return { ...clip, timing: timeRange(start, end), effects: shiftedEffects(clip.effects, delta, start) };
+}
+
+/** Only ranges of a clip that itself starts before 0 may do so. */
+function shiftedEffects(
+  effects: readonly EffectSegment[] = [],
+  delta: number,
+  clipStart: number,
+): EffectSegment[] {
+  const first = Math.min(0, clipStart);
+  return effects.flatMap((range) => {
+    const start = range.start + delta;
+    const end = range.end === null ? null : range.end + delta;
+    if (start >= MAX_SECONDS || (end !== null && end <= first)) return [];
+    const moved = clone(range);
+    setSpan(moved, Math.max(first, start), end === null ? null : Math.min(MAX_SECONDS, end));
+    return [moved];
+  });
+}
+
+/** A copy of a clip at another time. Its video plays once, however long the clip lasts. */
+export function duplicateVideoClip(clip: Layer, at: number, fps: number, id: string): Layer {
+  if (at >= MAX_SECONDS) throw new Error(t('클립을 놓을 시간 범위를 초과했습니다.'));
+  const copy = withName({ ...clone(clip), id }, derivedName(clip, 'copy'));
+  if (copy.video) copy.video = { ...normalizeVideo(copy.video), loop: false, oneShot: true };
+  const moved = moveVideoClip(copy, roundTo(at, fps));
+  const { start, end } = moved.timing!;
+  moved.timing = timeRange(start, Math.min(MAX_SECONDS, end!));
+  if (moved.timing.end! <= start) throw new Error(t('클립을 놓을 공간이 없습니다.'));
+  return moved;
+}
+
+/** Gives a clip another speed or part of its source; the later clips of its track keep their distance. */
+export function retimeVideoClip(
+  layers: readonly Layer[],
+  id: string,
+  video: Partial<VideoSettings>,
+  fps: number,
+): Layer[] {
+  const clip = layers.find((layer) => layer.id === id)!;
+  const oldEnd = clipEnd(clip);
+  const next = fitVideoClip({ ...clip, video: normalizeVideo(video) }, fps);
+  const delta = clipEnd(next) - oldEnd;
+  return layers.map((layer) => {
+    let changed = next;
+    if (layer !== clip) {
+      const isLater = clipTrackId(layer) === clipTrackId(clip) && clipStart(layer) >= oldEnd - SAME_TIME;
+      if (!isLater) return layer;
+      changed = moveVideoClip(layer, clipStart(layer) + delta);
+    }
+    // Members of a group may start before the timeline does.
+    const early = clipStart(changed) < 0 && !changed.groupId;
+    if (early || clipEnd(changed) > MAX_SECONDS + SAME_TIME) {
+      throw new Error(t('배속·자르기를 적용하면 트랙이 지원하는 시간 범위를 넘습니다.'));
+    }
+    return changed;
+  });
+}
+
+/**
+ * The picture clips that a sound clip was split off from: the same file, group, time and part of the source.
+ * `sameFile` compares the files behind two sources.
+ */
+export function pictureFor(
+  layers: readonly Layer[],
+  sound: Layer,
+  sameFile: (picture: string, sound: string) => boolean,
+): Layer[] {
+  const near = (a: number, b: number) => a === b || Math.abs(a - b) < 1e-3;
+  const heard = playedPart(sound.video);
+  return layers.filter((layer) => {
+    // Almost every clip is told apart by its times, which cost least to look at.
+    if (!near(clipStart(layer), clipStart(sound)) || !near(clipEnd(layer), clipEnd(sound))) return false;
+    if (layer === sound || !layer.video || layer.group || layer.text || isAudioSource(layer.src))
+      return false;
+    if (layer.groupId !== sound.groupId || !sameFile(layer.src, sound.src)) return false;
+    const seen = playedPart(layer.video);
+    return near(seen.start, heard.start) && near(seen.end, heard.end) && near(seen.speed, heard.speed);
+  });
+}
+
+/** Documents that agents write may leave out what is usual. */
+function playedPart({ start = 0, end, speed = 1, duration = Infinity }: Partial<VideoSettings> = {}) {
+  return { start, end: end ?? duration, speed };
+}

@@ -1,0 +1,83 @@
+/** The stretch of the timeline that a clip or an effect range covers, in seconds. */
+import type { TimeRange } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { DEFAULT_CANVAS } from './canvas.ts';
+
+export interface Span {
+  start: number;
+  end: number;
+}
+
+/** Times closer than this are the same. */
+export const SAME_TIME = 1e-6;
+/** Rounding errors of sums and differences stay below this, every frame lies above it. */
+const ROUNDING = 1e-9;
+/**
+ * How far a time may miss a frame, in frames, and still mean it. Edits round to microseconds, which is up to 1e-4 frames;
+ * what people place between two frames lies further away.
+ */
+export const SAME_FRAME = 1e-3;
+
+/**
+ * Clips that overlap by less, in seconds, only meet. At another frame rate their edges lie between two frames, often right in
+ * the middle, and edits bring them to whole ones, each by itself.
+ */
+export function leastOverlap({ fps }: Pick<Project, 'fps'>): number {
+  return 0.5 / (fps || DEFAULT_CANVAS.fps) + SAME_TIME;
+}
+
+/** Seconds in frames: a whole number wherever a frame is meant, so that rounding up or down can't lose or add one. */
+export function inFrames(seconds: number, fps: number): number {
+  const frames = seconds * fps;
+  const whole = Math.round(frames);
+  return Math.abs(frames - whole) <= SAME_FRAME ? whole : frames;
+}
+
+/**
+ * The time at which to ask whether a range shows at a frame. Ranges may begin and end between two frames; they show from
+ * the nearest one on, and so at all frames whose middle they cover.
+ */
+export function middleOfFrame(frame: number, fps: number): number {
+  return (frame + 0.5) / fps;
+}
+
+export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {
+  return project.durationInFrames / project.fps;
+}
+
+/** A clip without a range lasts from 0 to the end of the project, whose length is `seconds`. */
+export function clipSpan(clip: Pick<Layer, 'timing'>, seconds: number): Span {
+  return { start: clip.timing?.start ?? 0, end: clip.timing?.end ?? seconds };
+}
+
+/** Spans that only meet don't overlap. */
+export function spansOverlap(a: Span, b: Span): boolean {
+  return a.start < b.end - SAME_TIME && a.end > b.start + SAME_TIME;
+}
+
+/** Whether a cut at this time leaves something on both sides. */
+export function isCutBy(time: number, { start, end }: Span): boolean {
+  return time > start + SAME_TIME && time < end - SAME_TIME;
+}
+
+/**
+ * Writes a new time into a range. Only a range that starts before the timeline carries the flag that allows
+ * it, and a start that misses 0 by a rounding error is 0.
+ */
+export function setSpan(range: TimeRange, start: number, end: number | null): void {
+  range.start = Math.abs(start) < ROUNDING ? 0 : start;
+  range.end = end;
+  if (range.start < 0) range.preRoll = true;
+  else delete range.preRoll;
+}
+
+export function timeRange(start: number, end: number | null): TimeRange {
+  const range: TimeRange = { start, end };
+  setSpan(range, start, end);
+  return range;
+}
+
+/** Makes a project long enough for what ends at `end` seconds; a rounding error adds no frame. */
+export function growProject(project: Pick<Project, 'durationInFrames' | 'fps'>, end: number): void {
+  project.durationInFrames = Math.max(project.durationInFrames, Math.ceil(inFrames(end, project.fps)));
+}

@@ -1,0 +1,58 @@
+/** Other playback settings for a clip that plays a film or a sound. */
+import { roundTo } from '../base/checks.ts';
+import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
+import { normalizeVideo } from '../clips/playback.ts';
+import { growProject, setSpan } from '../clips/time-span.ts';
+import type { Layer, Project, VideoSettings } from '../records/project.ts';
+import { movedCurves } from './clip-cuts.ts';
+import { clipRanges } from './clip-shift.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
+
+/** The fields that change how long one pass lasts. */
+const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end', 'speed', 'loop']);
+
+/** What of a clip's playback becomes another value; undefined takes a setting away. */
+export type VideoPatch = { readonly [Key in keyof VideoSettings]?: VideoSettings[Key] | undefined };
+
+/** Whether a clip can take another time by it, and others with it. */
+export function isRetiming(patch: VideoPatch): boolean {
+  return Object.keys(patch).some((field) => RETIMES.has(field));
+}
+
+/**
+ * Changes a clip's playback in the live project. A clip that plays once takes the new length, and the later clips of its
+ * track follow; a held frame lasts as long as before. Throws, with nothing changed, when the model refuses.
+ */
+export function changeVideo(project: Project, id: string, patch: VideoPatch): void {
+  const clip = project.layers.find((layer) => layer.id === id);
+  if (!clip?.video) return;
+  const video = normalizeVideo({ ...normalizeVideo(clip.video), ...patch });
+  const playsOnce = !video.loop && video.freeze === undefined;
+  if (playsOnce && isRetiming(patch)) {
+    const before = normalizeVideo(clip.video);
+    project.layers = retimeVideoClip(project.layers, id, video, project.fps);
+    followSource(project, project.layers.find((layer) => layer.id === id)!, before);
+  } else {
+    clip.video = video;
+  }
+  for (const layer of project.layers) if (layer.timing?.end != null) growProject(project, clipEnd(layer));
+}
+
+/** Effects and sound curves stay with the pictures and sounds for which they were made; fades stay at the edges. */
+function followSource(project: Project, clip: Layer, before: VideoSettings): void {
+  const video = clip.video!;
+  const factor = before.speed / video.speed;
+  const cut = (video.reverse ? before.end - video.end : video.start - before.start) / video.speed;
+  if (before.reverse !== video.reverse || (factor === 1 && cut === 0)) return;
+  clip.video = movedCurves(video, cut, factor);
+  const { fps } = project;
+  const start = clipStart(clip);
+  const moved = (time: number) => roundTo(start + (time - start) * factor - cut, fps);
+  for (const range of clipRanges(project, [clip])) {
+    const { preset } = range.effect;
+    if (preset === 'enter' || preset === 'exit' || range.end === null) continue;
+    const first = moved(range.start);
+    setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
+  }
+  dealEffects(project, clip, partsInPlace(project, clip));
+}

@@ -1,0 +1,223 @@
+/** Cutting clips: parts of their sound curves, splitting them in two and trimming their edges. */
+
+import { roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { derivedName, withName } from '../clips/names.ts';
+import { MAX_CURVE_POINTS, normalizeVideo } from '../clips/playback.ts';
+import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { t } from '../language/i18n.ts';
+import type { Effect } from '../records/effects.ts';
+import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
+import { envelopeAt } from '../sound/audio-dsp.ts';
+
+/**
+ * The keys of a curve for the part from `from` to `to`, in seconds from the clip's start. The values at both
+ * cuts are held by keys of their own, and the shape after the first cut goes on.
+ */
+function sliceKeys<Key extends VolumeKey | PitchKey>(
+  keys: readonly Key[],
+  from: number,
+  to: number,
+  field: 'volume' | 'pitch',
+): Key[] {
+  const held = (time: number): Key => {
+    const key = { ...keys[0]!, time: roundTo(time - from, 1000), [field]: envelopeAt(keys, time, field) };
+    delete key.curve;
+    delete key.bend;
+    return key;
+  };
+  const first = held(from);
+  const shape = keys.findLast((key) => key.time <= from);
+  if (shape?.curve) first.curve = shape.curve;
+  if (shape?.bend) first.bend = shape.bend;
+  const inside = keys.filter((key) => key.time > from + SAME_TIME && key.time < to - SAME_TIME);
+  const part = inside.map((key) => ({ ...key, time: roundTo(key.time - from, 1000) }));
+  return thinned([first, ...part, held(to)]);
+}
+
+/**
+ * The curves of a clip that begins `from` seconds later than before, or earlier, and plays its source in `factor` times the
+ * time: they stay with the sounds for which they were drawn.
+ */
+export function movedCurves(video: VideoSettings, from: number, factor = 1): VideoSettings {
+  const { volumeKeys, pitchKeys } = video;
+  return {
+    ...video,
+    ...(volumeKeys?.length && { volumeKeys: movedKeys(volumeKeys, from, factor, 'volume') }),
+    ...(pitchKeys?.length && { pitchKeys: movedKeys(pitchKeys, from, factor, 'pitch') }),
+  };
+}
+
+function movedKeys<Key extends VolumeKey | PitchKey>(
+  keys: readonly Key[],
+  from: number,
+  factor: number,
+  field: 'volume' | 'pitch',
+): Key[] {
+  const scaled = keys.map((key) => ({ ...key, time: key.time * factor }));
+  const last = scaled.at(-1)!;
+  if (last.time <= from) return [{ ...last, time: 0 }];
+  if (scaled[0]!.time < from) return sliceKeys(scaled, from, last.time, field);
+  return scaled.map((key) => ({ ...key, time: roundTo(key.time - from, 1000) }));
+}
+
+/** A curve that the two new keys make too long loses the keys that stand closest to the one before them. */
+function thinned<Key extends { time: number }>(keys: Key[]): Key[] {
+  while (keys.length > MAX_CURVE_POINTS) {
+    let closest = 1;
+    const gap = (index: number) => keys[index]!.time - keys[index - 1]!.time;
+    for (let index = 2; index < keys.length - 1; index++) if (gap(index) < gap(closest)) closest = index;
+    keys.splice(closest, 1);
+  }
+  return keys;
+}
+
+/** The playback record of a part of a clip that is `length` seconds long. */
+export function sliceSound(video: VideoSettings, from: number, to: number, length: number): VideoSettings {
+  // Ducking is derived again from the editor's ducking ranges.
+  const { volumeKeys, pitchKeys, fadeIn, fadeOut, duck: _, ...part } = video;
+  return {
+    ...part,
+    ...(fadeIn !== undefined && from <= SAME_TIME && { fadeIn }),
+    ...(fadeOut !== undefined && to >= length - SAME_TIME && { fadeOut }),
+    ...(volumeKeys?.length && { volumeKeys: sliceKeys(volumeKeys, from, to, 'volume') }),
+    ...(pitchKeys?.length && { pitchKeys: sliceKeys(pitchKeys, from, to, 'pitch') }),
+  };
+}
+
+/**
+ * How much of its source a clip keeps at least, in seconds: behind the end of it a clip shows the last frame.
+ */
+function leastSource({ start, end, fps }: VideoSettings): number {
+  return Math.min(1 / fps, end - start);
+}
+
+/** The part of a source that plays from `from` to `to` seconds after the clip's start. */
+function sliceSource(video: VideoSettings, from: number, to: number): Pick<VideoSettings, 'start' | 'end'> {
+  const { start, end, speed } = video;
+  const least = leastSource(video);
+  return video.reverse
+    ? { start: Math.max(start, end - to * speed), end: Math.max(start + least, end - from * speed) }
+    : { start: Math.min(end - least, start + from * speed), end: Math.min(end, start + to * speed) };
+}
+
+/** The part of a clip from `from` to `to` seconds after its start, as a clip that starts at the time `at`. */
+export function sliceClip(
+  clip: Layer,
+  from: number,
+  to: number,
+  at: number,
+  fps: number,
+  id: string = clip.id,
+): Layer {
+  const video = normalizeVideo(clip.video);
+  const length = clipEnd(clip) - clipStart(clip);
+  const [cutFrom, cutTo, start] = [roundTo(from, fps), roundTo(to, fps), roundTo(at, fps)];
+  if (video.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
+  if (cutTo <= cutFrom) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+  const part: Layer = { ...clone(clip), id, timing: timeRange(start, start + (cutTo - cutFrom)) };
+  if (video.freeze === undefined) {
+    part.video = {
+      ...sliceSound(clip.video!, cutFrom, cutTo, length),
+      ...sliceSource(video, cutFrom, cutTo),
+    };
+  }
+  if (cutFrom > 0) delete part.transitionIn;
+  return id === clip.id ? part : withName(part, derivedName(clip, 'part2'));
+}
+
+/** Whether a clip is of a kind that people cut in two. */
+export function isSplittable({ video, text, group }: Layer): boolean {
+  return Boolean(video || text || group);
+}
+
+/**
+ * Cuts a clip in two at a time; the second part gets the id. Clips that take over from this one keep naming
+ * the first part: see `followSplit`.
+ */
+export function splitVideoClip(clip: Layer, time: number, fps: number, id: string): [Layer, Layer] {
+  const cut = roundTo(time, fps);
+  const start = clipStart(clip);
+  const end = clipEnd(clip);
+  const video = clip.video && clip.video.freeze === undefined ? normalizeVideo(clip.video) : undefined;
+  if (video?.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
+  if (!isCutBy(cut, { start, end })) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
+
+  const left: Layer = {
+    ...clip,
+    timing: timeRange(start, cut),
+    effect: { ...clip.effect, endAnimation: 'none', endFade: false },
+  };
+  const right = withName({ ...clone(clip), id }, derivedName(clip, 'part2'));
+  right.timing = timeRange(cut, end);
+  right.effect = { ...right.effect, startAnimation: 'none', startFade: false } satisfies Effect;
+  right.effects ??= [];
+  delete right.transitionIn;
+  if (!video) return [left, right];
+
+  const offset = cut - start;
+  const length = end - start;
+  const sourceCut = video.reverse ? video.end - offset * video.speed : video.start + offset * video.speed;
+  if (sourceCut >= video.end || sourceCut <= video.start) {
+    throw new Error(t('실제 영상이 재생되는 구간에서 분할하세요.'));
+  }
+  left.video = sliceSound(video, 0, offset, length);
+  right.video = sliceSound(video, offset, length, length);
+  if (video.reverse) {
+    left.video.start = sourceCut;
+    right.video.end = sourceCut;
+  } else {
+    left.video.end = sourceCut;
+    right.video.start = sourceCut;
+  }
+  return [left, right];
+}
+
+/** After a split: clips that take over from the clip once its second part plays now name that part. */
+export function followSplit(layers: readonly Layer[], left: Layer, right: Layer): void {
+  for (const clip of layers) {
+    const { transitionIn } = clip;
+    // Undo steps share the record.
+    if (transitionIn?.from === left.id && clipStart(clip) >= clipStart(right)) {
+      clip.transitionIn = { ...transitionIn, from: right.id };
+    }
+  }
+}
+
+/** Moves an edge of a video or sound clip, outwards only as far as its source reaches. */
+export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, fps: number): Layer {
+  const video = normalizeVideo(clip.video);
+  const { duration, speed, reverse, freeze } = video;
+  const start = clipStart(clip);
+  const end = clipEnd(clip);
+  const frame = 1 / fps;
+  const wanted = roundTo(time, fps);
+  const held = freeze !== undefined;
+  if (edge === 'start') {
+    // Seconds of the timeline for which the source goes on before the clip's first moment.
+    const spare = held ? Infinity : (reverse ? duration - video.end : video.start) / speed;
+    const next = Math.max(Math.min(0, start), start - spare, Math.min(end - frame, wanted));
+    const timing = timeRange(next, end);
+    if (held) return { ...clip, timing };
+    const moved = (next - start) * speed;
+    const least = leastSource(video);
+    if (reverse) video.end = Math.min(duration, Math.max(video.end - moved, video.start + least));
+    else video.start = Math.max(0, Math.min(video.start + moved, video.end - least));
+    return { ...clip, timing, video: movedCurves(video, next - start) };
+  }
+  const spare = held ? Infinity : (reverse ? video.start : duration - video.end) / speed;
+  const next = Math.max(start + frame, Math.min(end + spare, wanted, MAX_SECONDS));
+  const timing = timeRange(start, next);
+  if (held) return { ...clip, timing };
+  const moved = (next - end) * speed;
+  // A clip that outlasts its source loses nothing of it before it is shorter than that.
+  const shown = (next - start) * speed;
+  if (reverse) {
+    video.start = Math.max(0, Math.min(video.start - moved, Math.max(video.start, video.end - shown)));
+  } else {
+    video.end = Math.min(duration, Math.max(video.end + moved, Math.min(video.end, video.start + shown)));
+  }
+  return { ...clip, timing, video };
+}

@@ -1,0 +1,480 @@
+/** Copying and pasting clips, and moving them between tracks. Their effect ranges go with them. */
+
+import { isFiniteNumber, roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
+import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
+import { derivedName, nameFields, withName } from '../clips/names.ts';
+import { withinReach } from '../clips/placement.ts';
+import { trackById, withProjectIndex } from '../clips/project-index.ts';
+import {
+  growProject,
+  inFrames,
+  leastOverlap,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  timeRange,
+} from '../clips/time-span.ts';
+import { effectFollowsCopies, followCopies } from '../document/clip-references.ts';
+import {
+  groupDescendants,
+  groupParent,
+  isGroup,
+  syncGroupTracks,
+  trackParentId,
+  withDescendants,
+} from '../document/group-model.ts';
+import { normalizeFonts } from '../document/library.ts';
+import { assertScenes, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
+import { addLuts, normalizeLuts } from '../effects/looks/lut.ts';
+import { withLayoutWidth } from '../graphics/text/text.ts';
+import { fontUsers } from '../graphics/text/text-fonts.ts';
+import { t } from '../language/i18n.ts';
+import type { Effect, LutEntry } from '../records/effects.ts';
+import type { NameFields } from '../records/names.ts';
+import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
+import { clipEffects, placeEffect } from './effect-placement.ts';
+import { occupiedTime, overlapEnd } from './occupied-time.ts';
+import { setSceneMembership } from './scenes/scene-edit.ts';
+import { transact } from './transaction.ts';
+
+/** An effect range of a copied clip, in seconds from the clip's start. */
+export interface CopiedRange {
+  laneName: string;
+  laneNameFields: NameFields;
+  offset: number;
+  span: number;
+  effect: Effect;
+  enabled: boolean;
+}
+
+export interface CopiedClip {
+  layer: Layer;
+  trackName: string;
+  trackNameFields: NameFields;
+  effects: CopiedRange[];
+}
+
+/** Copied clips. They stay inside the editor and never reach the system's clipboard. */
+export interface ClipsPayload {
+  kind: 'clips';
+  /** The start of the earliest clip. */
+  origin: number;
+  /** Tracks of copied groups that hold no clip. */
+  emptyTracks: Track[];
+  clips: CopiedClip[];
+  /** Of the canvas that they come from: they may be pasted into another project. */
+  canvasWidth: number;
+  /** Those of the project's own that the copied texts use. */
+  fonts: ProjectFont[];
+  /** The colour tables that their effects use. */
+  luts: LutEntry[];
+}
+
+export interface PasteOptions {
+  /** Clips return to the track they came from while that exists. */
+  sameTrack?: boolean;
+  /** The id of the track to paste into. */
+  target?: string | null;
+  /** Canvas pixels by which the pasted clips are moved. */
+  offset?: { x: number; y: number };
+}
+
+function collide(a: Span, b: Span, least = SAME_TIME): boolean {
+  return a.start <= b.end - least && a.end >= b.start + least;
+}
+
+function spanOf(clip: Layer, project: Project): Span {
+  return { start: clipStart(clip), end: clipEnd(clip, projectSeconds(project)) };
+}
+
+/** Whether no clip on the track, but for the excepted ones, touches the time. */
+export function trackIsFree(
+  project: Project,
+  trackId: string,
+  range: Span,
+  except: readonly string[] = [],
+): boolean {
+  const least = leastOverlap(project);
+  return !project.layers.some(
+    (clip) =>
+      clipTrackId(clip) === trackId &&
+      !except.includes(clip.id) &&
+      collide(range, spanOf(clip, project), least),
+  );
+}
+
+function addTrack(project: Project, fields: NameFields & Pick<Track, 'groupId' | 'kind'>): Track {
+  const track: Track = { id: `track-${crypto.randomUUID()}`, ...fields, effectTracks: [] };
+  project.tracks = [...(project.tracks ?? []), track];
+  return track;
+}
+
+/**
+ * Moves a clip to another track, or to a new one in front without `targetTrackId`, and to the time `at`.
+ * Returns the track's id. The project changes only when everything succeeds.
+ */
+export function moveClipToTrack(
+  project: Project,
+  clipId: string,
+  targetTrackId?: string | null,
+  { at }: { at?: number } = {},
+): string {
+  const copy = clone(project);
+  const place = copy.layers.findIndex((layer) => layer.id === clipId);
+  const clip = copy.layers[place];
+  if (!clip) throw new Error(t('클립을 찾을 수 없습니다.'));
+  const old = spanOf(clip, copy);
+  const start = at ?? old.start;
+  const delta = start - old.start;
+  // Only a member of a group that starts before 0 already may stay there.
+  if (!isFiniteNumber(start) || start < Math.min(0, old.start) || old.end + delta > MAX_SECONDS) {
+    throw new Error(t('적용 구간은 0초 이상이며 종료가 시작보다 뒤여야 합니다'));
+  }
+  const ranges = clipEffects(copy, clipId).map(({ lane, segment }) => {
+    const end = segment.end ?? projectSeconds(copy);
+    return { lane, segment, start: segment.start + delta, end: end + delta };
+  });
+  const moved = moveVideoClip({ ...clip, timing: timeRange(old.start, old.end) }, start);
+  copy.layers[place] = moved;
+  growProject(copy, old.end + delta);
+
+  const target = targetTrackId
+    ? copy.tracks?.find((track) => track.id === targetTrackId)
+    : addTrack(copy, newTrackFields(copy, moved));
+  if (!target) throw new Error(t('트랙을 찾을 수 없습니다.'));
+  assertFits(copy, moved, target);
+
+  for (const { lane, segment } of ranges) lane.effects = lane.effects.filter((range) => range !== segment);
+  moved.trackId = target.id;
+  const frame = (time: number) => Math.round(time * copy.fps);
+  for (const { lane, segment, start: wanted, end } of ranges) {
+    const { segment: placed } = placeEffect(copy, moved, segment.effect, {
+      at: wanted,
+      span: end - wanted,
+      laneName: lane.name,
+      laneNameFields: nameFields(lane, { kind: 'lane' }),
+      id: segment.id,
+      enabled: segment.enabled,
+    });
+    if (frame(placed.start) !== frame(wanted) || frame(placed.end!) !== frame(end)) {
+      throw new Error(t('옮길 효과 트랙의 빈 공간이 부족합니다.'));
+    }
+  }
+  assertScenes(copy);
+  // The clip stays the same record for those who hold it.
+  Object.assign(project.layers[place]!, moved);
+  project.tracks = copy.tracks;
+  project.durationInFrames = copy.durationInFrames;
+  return target.id;
+}
+
+function newTrackFields(project: Project, clip: Layer): NameFields & Pick<Track, 'groupId' | 'kind'> {
+  const group = groupParent(project, clip);
+  return {
+    ...nameFields(clip, { kind: 'clip' }),
+    ...(group && { groupId: group.id }),
+    ...(clipKind(clip) === 'audio' && { kind: 'audio' }),
+  };
+}
+
+function assertFits(project: Project, clip: Layer, target: Track): void {
+  const others = project.layers.filter((other) => other !== clip);
+  const kind = clipKind(clip);
+  if (trackKind(target, others) !== kind) {
+    throw new Error(
+      kind === 'audio'
+        ? t('음성은 오디오 트랙에만 놓을 수 있습니다.')
+        : t('이미지·영상은 미디어 트랙에만 놓을 수 있습니다.'),
+    );
+  }
+  const group = groupParent(project, clip)?.id;
+  const strangers = others.some(
+    (other) => clipTrackId(other) === target.id && groupParent(project, other)?.id !== group,
+  );
+  if (trackParentId(project, target) !== group || strangers) {
+    throw new Error(t('같은 그룹 안에서만 클립을 옮길 수 있습니다.'));
+  }
+  if (!trackIsFree(project, target.id, spanOf(clip, project), [clip.id])) {
+    throw new Error(t('옮길 트랙의 같은 시간에 다른 클립이 있습니다.'));
+  }
+}
+
+/** The clips of these ids with the members of their groups, or null when no id names a clip. */
+export function copyClips(project: Project, ids: readonly string[]): ClipsPayload | null {
+  const wanted = withDescendants(project, ids);
+  const copied = project.layers.filter((clip) => wanted.has(clip.id));
+  if (!copied.length) return null;
+  const used = new Set(project.layers.map(clipTrackId));
+  const emptyTracks = (project.tracks ?? []).filter(
+    (track) => track.groupId && wanted.has(track.groupId) && !used.has(track.id),
+  );
+  const clips = withProjectIndex(() => copied.map((clip) => copyClip(project, clip, wanted)));
+  const effects = clips.flatMap((clip) => [...clip.effects, ...(clip.layer.effects ?? [])]);
+  const lutIds = new Set(effects.map(({ effect }) => effect.lut));
+  return {
+    kind: 'clips',
+    origin: Math.min(...copied.map(clipStart)),
+    emptyTracks: clone(emptyTracks),
+    clips,
+    canvasWidth: project.width,
+    fonts: clone((project.fonts ?? []).filter(({ id }) => fontUsers(copied, id).length)),
+    luts: (project.luts ?? []).filter(({ id }) => lutIds.has(id)),
+  };
+}
+
+function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): CopiedClip {
+  const layer = clone(clip);
+  const group = groupParent(project, clip);
+  const isInside = group !== undefined && copied.has(group.id);
+  const owner = sceneOwner(project, clip);
+  if (owner && !copied.has(owner.id)) {
+    // Members are in the scene of their group.
+    if (!isInside) layer.sceneId = owner.sceneId;
+    const overflow = sceneOverflow(project, clip);
+    if (overflow || isInside) layer.sceneOverflow = overflow;
+    else delete layer.sceneOverflow;
+  }
+  if (group && !isInside) delete layer.groupId;
+  const track = trackById(project.tracks, clipTrackId(clip));
+  const seconds = projectSeconds(project);
+  return {
+    layer,
+    trackName: track?.name ?? clip.name,
+    trackNameFields: nameFields(track ?? clip, { kind: 'track' }),
+    effects: clipEffects(project, clip.id).map(({ lane, segment }) => ({
+      laneName: lane.name,
+      laneNameFields: nameFields(lane, { kind: 'lane' }),
+      offset: segment.start - clipStart(clip),
+      span: (segment.end ?? seconds) - segment.start,
+      effect: clone(segment.effect),
+      enabled: segment.enabled,
+    })),
+  };
+}
+
+/**
+ * Pastes clips so that the earliest starts at `at`, or all together later where their tracks are taken.
+ * Returns their ids. The project changes only when everything succeeds.
+ */
+export function pasteClips(
+  project: Project,
+  payload: ClipsPayload | null,
+  at: number,
+  options: PasteOptions = {},
+): string[] {
+  return transact(project, (copy) => pasteClipsInto(copy, payload, at, options));
+}
+
+/** The pasted clips that came from one track. */
+interface PastedTrack {
+  clips: { copied: CopiedClip; range: Span }[];
+  /** Where they go; without it to a new track. */
+  track?: Track;
+}
+
+/** The same on the given project itself, which a failure leaves half edited. */
+export function pasteClipsInto(
+  project: Project,
+  payload: ClipsPayload | null,
+  at: number,
+  { sameTrack = true, target, offset = { x: 0, y: 0 } }: PasteOptions = {},
+): string[] {
+  if (!payload?.clips.length) return [];
+  const { clips, origin, emptyTracks, canvasWidth, fonts, luts } = payload;
+  const ids = new Map(clips.map(({ layer }) => [layer.id, `layer-${crypto.randomUUID()}`]));
+  const containers = new Set(clips.filter(({ layer }) => isGroup(layer)).map(({ layer }) => layer.id));
+  const parts = pastedTracks(project, clips, Math.max(0, roundTo(at, project.fps)) - origin);
+  // Groups always bring tracks of their own.
+  if (!containers.size) {
+    const chosen = parts.size === 1 ? chosenTrack(project, target, clips[0]!.layer) : undefined;
+    for (const [source, part] of parts) {
+      part.track = chosen ?? (sameTrack ? project.tracks?.find((track) => track.id === source) : undefined);
+    }
+  }
+  settleTimes(project, [...parts.values()]);
+
+  const selections = new Map<string, string>();
+  const pasted: Layer[] = [];
+  for (const part of parts.values()) {
+    growProject(project, Math.max(...part.clips.map(({ range }) => range.end)));
+    const track = part.track ?? addTrack(project, copiedTrackFields(part.clips[0]!.copied));
+    const owner = containers.size ? undefined : groupParent(project, track);
+    for (const { copied, range } of part.clips) {
+      const clip = pastedClip(project, copied.layer, range, offset, ids);
+      clip.trackId = track.id;
+      if (clip.text && canvasWidth !== project.width) clip.text = withLayoutWidth(clip.text, canvasWidth);
+      if (owner) enterGroup(project, clip, owner);
+      else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
+      project.layers.push(clip);
+      pasted.push(clip);
+      pasteRanges(project, clip, copied.effects, ids);
+    }
+  }
+  for (const id of selections.values()) {
+    const members = pasted.filter((clip) => clip.groupId === id);
+    if (members.length === 1) delete members[0]!.groupId;
+  }
+  project.tracks = [
+    ...(project.tracks ?? []),
+    ...emptyTracks.map((track) => ({
+      ...clone(track),
+      id: `track-${crypto.randomUUID()}`,
+      groupId: ids.get(track.groupId!),
+      effectTracks: [],
+    })),
+  ];
+  syncGroupTracks(project);
+  pasteFonts(project, fonts);
+  addLuts(project, luts);
+  if (luts.length) normalizeLuts(project.luts);
+  const strays = pasted.filter((clip) => clip.sceneId && !suitsScene(project, clip)).map(({ id }) => id);
+  if (strays.length) setSceneMembership(project, strays, null);
+  return pasted.map((clip) => clip.id);
+}
+
+/** Whether a pasted clip can stay in the scene it was copied from: that may be gone, or lie at another time. */
+function suitsScene(project: Project, clip: Layer): boolean {
+  const scene = project.scenes.find(({ id }) => id === clip.sceneId);
+  if (!scene || !collide(spanOf(clip, project), scene)) return false;
+  return [clip, ...groupDescendants(project, clip.id)].every((member) => {
+    const { start, end } = spanOf(member, project);
+    const isInside = start >= scene.start - SAME_TIME && end <= scene.end + SAME_TIME;
+    return isInside || sceneOverflow(project, member);
+  });
+}
+
+/** The copied clips by the track they came from, each with its new time. */
+function pastedTracks(
+  project: Project,
+  clips: readonly CopiedClip[],
+  delta: number,
+): Map<string, PastedTrack> {
+  const parts = new Map<string, PastedTrack>();
+  for (const copied of clips) {
+    const old = spanOf(copied.layer, project);
+    const start = old.start + delta;
+    const range = { start, end: Math.min(MAX_SECONDS, old.end + delta) };
+    if (start >= MAX_SECONDS || range.end <= start) throw new Error(t('붙여 넣을 시간 범위를 초과했습니다.'));
+    const id = clipTrackId(copied.layer);
+    if (!parts.has(id)) parts.set(id, { clips: [] });
+    parts.get(id)!.clips.push({ copied, range });
+  }
+  return parts;
+}
+
+function chosenTrack(project: Project, id: string | null | undefined, clip: Layer): Track | undefined {
+  const track = id ? project.tracks?.find((candidate) => candidate.id === id) : undefined;
+  return track && trackKind(track, project.layers) === clipKind(clip) ? track : undefined;
+}
+
+/**
+ * Moves all pasted clips together until their tracks are free. Where no such time exists nothing moves, and
+ * clips whose time is taken go to a new track.
+ */
+function settleTimes(project: Project, parts: readonly PastedTrack[]): void {
+  const shift = freeShift(project, parts);
+  for (const part of parts) {
+    const ranges = part.clips.map(({ range }) => range);
+    if (shift === null) {
+      const { track } = part;
+      if (track && !ranges.every((range) => trackIsFree(project, track.id, range))) delete part.track;
+      continue;
+    }
+    for (const range of ranges) {
+      range.start += shift;
+      range.end = Math.min(MAX_SECONDS, range.end + shift);
+    }
+  }
+}
+
+/** By how many seconds, in whole frames, the clips must move so that their tracks are free; null if never. */
+function freeShift(project: Project, parts: readonly PastedTrack[]): number | null {
+  const pairs = parts.flatMap(({ clips, track }) => {
+    if (!track) return [];
+    const others = project.layers.filter((clip) => clipTrackId(clip) === track.id);
+    const taken = occupiedTime(others.map((clip) => spanOf(clip, project)));
+    return clips.map(({ range }) => ({ range, taken }));
+  });
+  let shift = 0;
+  for (let pass = 0; pass < 500; pass++) {
+    let need = -Infinity;
+    for (const { range, taken } of pairs) {
+      const end = overlapEnd(taken, { start: range.start + shift, end: range.end + shift });
+      if (end !== null) need = Math.max(need, end - range.start);
+    }
+    if (need === -Infinity) return shift;
+    shift = Math.ceil(inFrames(need, project.fps)) / project.fps;
+    if (pairs.some(({ range }) => range.end + shift > MAX_SECONDS)) return null;
+  }
+  return null;
+}
+
+function copiedTrackFields({ layer, trackName, trackNameFields }: CopiedClip) {
+  return {
+    ...derivedName(trackNameFields ?? { name: trackName }, 'copy', { kind: 'track' }),
+    ...(clipKind(layer) === 'audio' && { kind: 'audio' as const }),
+  };
+}
+
+function pastedClip(
+  project: Project,
+  layer: Layer,
+  range: Span,
+  offset: { x: number; y: number },
+  ids: ReadonlyMap<string, string>,
+): Layer {
+  const clip = withName({ ...clone(layer), id: ids.get(layer.id)! }, derivedName(layer, 'copy'));
+  if (clip.effects) clip.effects = moveVideoClip(layer, range.start).effects;
+  if (clip.groupOrigin !== undefined) clip.groupOrigin += range.start - clipStart(layer);
+  clip.timing = timeRange(range.start, range.end);
+  followCopies(clip, ids);
+  if (offset.x || offset.y) {
+    const { x, y } = clip.placement;
+    Object.assign(clip.placement, withinReach({ x: x + offset.x, y: y + offset.y }, project));
+  }
+  return clip;
+}
+
+/** The project may have let go of a font since: without it, nobody could open the project. */
+function pasteFonts(project: Project, copied: readonly ProjectFont[]): void {
+  const own = project.fonts ?? [];
+  const missing = copied.filter(({ id }) => !own.some((font) => font.id === id));
+  if (missing.length) project.fonts = normalizeFonts([...own, ...missing]);
+}
+
+/** Makes a pasted clip a member of the group that owns its track; its scene is then that of the group. */
+function enterGroup(project: Project, clip: Layer, group: Layer): void {
+  clip.groupId = group.id;
+  const scene = sceneOwner(project, group)?.sceneId;
+  if (!scene || !clip.sceneId) return;
+  if (clip.sceneId !== scene) throw new Error('Cannot paste into a different scene');
+  delete clip.sceneId;
+  delete clip.sceneOverflow;
+}
+
+/** Members follow their copied group. Clips that were only selected together get a new id in common. */
+function pastedGroupId(
+  groupId: string,
+  containers: ReadonlySet<string>,
+  ids: ReadonlyMap<string, string>,
+  selections: Map<string, string>,
+): string {
+  if (containers.has(groupId)) return ids.get(groupId)!;
+  if (!selections.has(groupId)) selections.set(groupId, `group-${crypto.randomUUID()}`);
+  return selections.get(groupId)!;
+}
+
+function pasteRanges(
+  project: Project,
+  clip: Layer,
+  ranges: readonly CopiedRange[],
+  ids: ReadonlyMap<string, string>,
+): void {
+  for (const { offset, effect: copied, ...placement } of ranges) {
+    const effect = clone(copied);
+    effectFollowsCopies(effect, ids);
+    placeEffect(project, clip, effect, { ...placement, at: clipStart(clip) + offset });
+  }
+}

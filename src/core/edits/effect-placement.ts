@@ -1,0 +1,159 @@
+/** Finding room on the lanes of a clip's track for an effect range, and copying single ranges. */
+
+import { roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { automaticName, nameFields } from '../clips/names.ts';
+import { indexed } from '../clips/project-index.ts';
+import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { MAX_LANES } from '../effects/effect-tracks.ts';
+import { createLaneRange } from '../effects/lane-room.ts';
+import { type ClosedRange, MAX_SEGMENTS } from '../effects/time-range.ts';
+import { t } from '../language/i18n.ts';
+import type { Effect, EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { NameFields } from '../records/names.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
+
+export interface PlacedEffect {
+  lane: EffectTrack;
+  segment: EffectSegment;
+}
+
+export interface EffectPlacement {
+  /** The wanted start in seconds; without it the clip's start. */
+  at?: number;
+  span?: number;
+  /** Lanes of this name come first, and a new lane is given it. */
+  laneName?: string;
+  laneNameFields?: NameFields;
+  /** This lane comes before all others. */
+  laneId?: string;
+  id?: string;
+  enabled?: boolean;
+}
+
+/** The ranges that belong to a clip, each with its lane. */
+export function clipEffects(project: Pick<Project, 'tracks'>, clipId: string): readonly PlacedEffect[] {
+  const { tracks = [] } = project;
+  return (indexed(tracks, 'clipEffects', effectsByClip) ?? effectsByClip(tracks)).get(clipId) ?? [];
+}
+
+function effectsByClip(tracks: readonly Track[]): Map<string | undefined, PlacedEffect[]> {
+  const byClip = new Map<string | undefined, PlacedEffect[]>();
+  for (const lane of tracks.flatMap((track) => track.effectTracks ?? [])) {
+    for (const segment of lane.effects) {
+      const placed = byClip.get(segment.clipId);
+      if (placed) placed.push({ lane, segment });
+      else byClip.set(segment.clipId, [{ lane, segment }]);
+    }
+  }
+  return byClip;
+}
+
+/**
+ * Puts an effect on a clip. It keeps its time and length wherever a lane of the track, or a new one, can hold
+ * it so; only when the track has no more room for lanes does it start later or get shorter.
+ */
+export function placeEffect(
+  project: Project,
+  clip: Layer,
+  effect: Effect,
+  placement: EffectPlacement = {},
+): PlacedEffect {
+  const { at = clipStart(clip), span = 1, laneName, laneId, id, enabled = true } = placement;
+  const track = project.tracks?.find((candidate) => candidate.id === clipTrackId(clip));
+  if (!track) throw new Error(t('클립의 트랙을 찾을 수 없습니다.'));
+  track.effectTracks ??= [];
+  const lanes = track.effectTracks;
+  const rank = (lane: EffectTrack) => (lane.id === laneId ? 0 : lane.name === laneName ? 1 : 2);
+  const ordered = lanes.toSorted((a, b) => rank(a) - rank(b));
+
+  const { fps } = project;
+  const seconds = projectSeconds(project);
+  const start = clipStart(clip);
+  const end = clipEnd(clip, seconds);
+  const wanted = roundTo(Math.max(start, Math.min(at, end - Math.min(span, end - start))), fps);
+  const offer = (lane: EffectTrack): ClosedRange | null => {
+    if (lane.effects.length >= MAX_SEGMENTS) return null;
+    const range = createLaneRange(lane, clip, seconds, fps, effect.preset, span, wanted);
+    return range && range.end > range.start ? range : null;
+  };
+  const isExact = (range: ClosedRange) =>
+    effect.preset === 'enter' ||
+    effect.preset === 'exit' ||
+    (Math.abs(range.start - wanted) <= SAME_TIME &&
+      range.end - range.start >= Math.min(span, end - wanted) - 0.5 / fps);
+  const place = (lane: EffectTrack, range: ClosedRange): PlacedEffect => {
+    // Ids are unique only within a lane, so a range that moves may meet its own.
+    const isFree = id !== undefined && lane.effects.every((other) => other.id !== id);
+    const segment: EffectSegment = {
+      id: isFree ? id : `effect-${crypto.randomUUID()}`,
+      clipId: clip.id,
+      ...range,
+      effect: clone(effect),
+      enabled,
+    };
+    lane.effects.push(segment);
+    return { lane, segment };
+  };
+
+  for (const lane of ordered) {
+    const range = offer(lane);
+    if (range && isExact(range)) return place(lane, range);
+  }
+  if (lanes.length < MAX_LANES) {
+    const lane = newLane(lanes, effect, placement);
+    const range = offer(lane);
+    if (range) {
+      lanes.push(lane);
+      return place(lane, range);
+    }
+  }
+  for (const lane of ordered) {
+    const range = offer(lane);
+    if (range) return place(lane, range);
+  }
+  throw new Error(t('클립에 효과를 넣을 빈 구간이 없습니다.'));
+}
+
+function newLane(
+  lanes: readonly EffectTrack[],
+  effect: Effect,
+  { laneName, laneNameFields }: EffectPlacement,
+): EffectTrack {
+  const isNamed = laneName !== undefined && !lanes.some((lane) => lane.name === laneName);
+  const name = isNamed
+    ? (laneNameFields ?? nameFields({ name: laneName, effects: [{ effect }] }, { kind: 'lane' }))
+    : automaticName('effects', lanes.length + 1);
+  return { id: `fxtrack-${crypto.randomUUID()}`, ...clone(name), effects: [] };
+}
+
+/** One copied effect range. */
+export interface EffectPayload {
+  kind: 'effect';
+  effect: Effect;
+  span: number;
+  enabled: boolean;
+}
+
+/** An open end counts to `seconds`. */
+export function copyEffect({ effect, start, end, enabled }: EffectSegment, seconds: number): EffectPayload {
+  return { kind: 'effect', effect: clone(effect), span: (end ?? seconds) - start, enabled };
+}
+
+export function pasteEffect(
+  project: Project,
+  { effect, span, enabled }: EffectPayload,
+  clip: Layer,
+  at: number,
+  { laneId }: { laneId?: string } = {},
+): PlacedEffect {
+  const start = clipStart(clip);
+  const end = clipEnd(clip, projectSeconds(project));
+  return placeEffect(project, clip, effect, {
+    at: Math.max(start, Math.min(at, end - 1 / project.fps)),
+    span: Math.min(span, end - start),
+    enabled,
+    laneId,
+  });
+}

@@ -1,0 +1,262 @@
+import { describe, expect, test } from 'vitest';
+import { applyMatrix, type Matrix, multiply, translate } from '../../base/matrix.ts';
+import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
+import { groupAncestors, groupParent } from '../../document/group-model.ts';
+import { savable, testClip, testProject, WAV } from '../../document/testing.ts';
+import { cornerPoints } from '../../effects/warp/corner-pin.ts';
+import type { Layer, Placement, Project } from '../../records/project.ts';
+import { createGroup, splitGroup } from './group-edit.ts';
+import { dissolveGroup, moveGroupMembers } from './group-levels.ts';
+
+const layer = (project: Project, id: string) => project.layers.find((clip) => clip.id === id)!;
+const place = (x: number, y: number, more: Partial<Placement> = {}): Placement => ({
+  x,
+  y,
+  scale: 1,
+  ...more,
+});
+
+/** The corners of a clip on the canvas, computed from its boxes alone. */
+function seen(project: Project, id: string): number[] {
+  const canvas = { width: project.width, height: project.height };
+  const clip = layer(project, id);
+  const box = layerBounds(clip, place(0, 0), canvas);
+  let points = cornerPoints(
+    { x: -box.width / 2, y: -box.height / 2, width: box.width, height: box.height },
+    clip.corners,
+  );
+  for (const at of [clip, ...groupAncestors(project, clip)]) {
+    const { cos, sin } = turn(at.placement);
+    const [ax, ay] = axisScales(at.placement);
+    const [sx, sy] = [ax * at.placement.scale, ay * at.placement.scale];
+    let matrix: Matrix = [cos * sx, sin * sx, -sin * sy, cos * sy, at.placement.x, at.placement.y];
+    if (at !== clip && at.frame) {
+      const { x, y, width, height } = at.frame;
+      matrix = multiply(
+        matrix,
+        translate(canvas.width / 2 - x - width / 2, canvas.height / 2 - y - height / 2),
+      );
+    }
+    points = points.map(([x, y]) => {
+      const moved = applyMatrix(matrix, x, y);
+      return [moved.x, moved.y];
+    }) as typeof points;
+  }
+  return points.flat().map((value) => Math.round(value * 1000) / 1000 + 0);
+}
+
+function withGroup(placement: Placement, more: Partial<Layer> = {}): Project {
+  const project = testProject([
+    testClip('in', { timing: { start: 0, end: 4 } }),
+    testClip('in2', { timing: { start: 0, end: 4 } }),
+    testClip('a', { trackId: 't', timing: { start: 0, end: 4 }, placement: place(200, 50) }),
+    testClip('b', {
+      trackId: 't',
+      timing: { start: 4, end: 6 },
+      placement: place(-50, 10, { scale: 0.3, flipX: true }),
+    }),
+  ]);
+  createGroup(project, ['in', 'in2'], { id: 'g' });
+  Object.assign(layer(project, 'g'), { placement, ...more });
+  return project;
+}
+
+describe('a clip moved into a group', () => {
+  test('keeps its placement when the group changes nothing', () => {
+    const project = withGroup(place(0, 0));
+    expect(moveGroupMembers(project, ['a'], 'g', { uid: () => 'new' })).toEqual(['a']);
+    expect(layer(savable(project), 'a')).toMatchObject({
+      groupId: 'g',
+      trackId: 'track-new',
+      placement: place(200, 50),
+    });
+    expect(project.tracks!.at(-1)).toMatchObject({ id: 'track-new', groupId: 'g' });
+    expect(layer(project, 'b').groupId).toBeUndefined();
+  });
+
+  test('is placed on the group’s stage and gets back', () => {
+    const project = withGroup(place(100, 0, { rotation: 90 }));
+    moveGroupMembers(project, ['a'], 'g');
+    expect(layer(project, 'a').placement).toMatchObject({
+      x: expect.closeTo(50),
+      y: expect.closeTo(-100),
+      rotation: expect.closeTo(-90),
+    });
+    moveGroupMembers(project, ['a'], null);
+    expect(layer(savable(project), 'a').placement).toMatchObject({
+      x: expect.closeTo(200),
+      y: expect.closeTo(50),
+      rotation: expect.closeTo(0),
+    });
+  });
+
+  test.each<[string, Placement, Partial<Layer>]>([
+    ['turned and mirrored', place(30, -10, { scale: 0.8, rotation: 200, flipX: true }), {}],
+    ['stretched and turned, which slants the clip', place(0, 0, { scaleX: 1.4, rotation: 30 }), {}],
+    ['cropped', place(20, 0, { scale: 1.2 }), { frame: { x: 100, y: 50, width: 900, height: 600 } }],
+  ])('stays where it is seen when the group is %s', (_, placement, more) => {
+    const project = withGroup(placement, more);
+    const before = ['a', 'b'].map((id) => seen(project, id));
+    moveGroupMembers(project, ['a', 'b'], 'g');
+    expect(layer(project, 'a').trackId).toBe('t');
+    expect(['a', 'b'].map((id) => seen(savable(project), id))).toEqual(before);
+    expect(dissolveGroup(project, 'g')).toEqual(['in', 'in2', 'a', 'b']);
+    expect(['a', 'b'].map((id) => seen(savable(project), id))).toEqual(before);
+  });
+
+  test.each<[string, Placement, string]>([
+    ['too far out', place(600, 0, { scale: 0.3 }), 'placement limits'],
+    ['too much smaller', place(0, 0, { scale: 10, scaleX: 10, scaleY: 10 }), 'placement limits'],
+    ['too much slanted', place(0, 0, { scaleX: 10, scaleY: 0.5 }), 'corner limits'],
+  ])('is refused when it would be %s', (_, placement, message) => {
+    const project = withGroup(placement);
+    layer(project, 'a').placement.rotation = 5;
+    const before = JSON.stringify(project);
+    expect(() => moveGroupMembers(project, ['a'], 'g')).toThrow(message);
+    expect(JSON.stringify(project)).toBe(before);
+  });
+
+  test('is sound and has no place to keep', () => {
+    const project = withGroup(place(600, 0, { scale: 0.1 }));
+    project.layers.push(testClip('sound', { video: {}, src: WAV }));
+    moveGroupMembers(savable(project) && project, ['sound'], 'g');
+    expect(layer(savable(project), 'sound').groupId).toBe('g');
+  });
+});
+
+test('a group cannot hold itself', () => {
+  const project = withGroup(place(0, 0));
+  createGroup(project, ['in', 'in2'], { id: 'h' });
+  expect(() => moveGroupMembers(project, ['g'], 'h')).toThrow('A group cannot contain itself');
+  expect(() => moveGroupMembers(project, ['a'], 'none')).toThrow('Unknown group');
+});
+
+describe('clips that leave their group', () => {
+  const early = (video?: Layer['video']) => {
+    const project = withGroup(place(0, 0));
+    const clip = layer(project, 'in');
+    clip.timing = { start: -2, end: 4, preRoll: true };
+    if (video) Object.assign(clip, testClip('in', { video }), { timing: clip.timing });
+    const own = {
+      id: 'r',
+      clipId: 'in',
+      start: -1,
+      end: 1,
+      preRoll: true as const,
+      effect: { preset: 'blur' },
+      enabled: true,
+    };
+    project.tracks!.find(({ id }) => id === 'in')!.effectTracks = [
+      { id: 'fx', name: 'x', effects: [own as never] },
+    ];
+    return savable(project);
+  };
+
+  test('lose what lies before the timeline', () => {
+    const project = early({ speed: 1.5, loop: false, start: 1 } as Layer['video']);
+    moveGroupMembers(project, ['in'], null);
+    const saved = savable(project);
+    expect(layer(saved, 'in')).toMatchObject({ timing: { start: 0, end: 4 }, video: { start: 4 } });
+    expect(
+      saved.tracks!.flatMap(({ effectTracks = [] }) => effectTracks.flatMap(({ effects }) => effects)),
+    ).toMatchObject([{ start: 0, end: 1 }]);
+  });
+
+  test('must have something left', () => {
+    const project = early({ loop: true } as Layer['video']);
+    expect(() => moveGroupMembers(project, ['in'], null)).toThrow('Turn off looping');
+    layer(project, 'in').timing = { start: -2, end: 0, preRoll: true };
+    expect(() => moveGroupMembers(project, ['in'], null)).toThrow('entirely before the main timeline');
+  });
+
+  test('stay in their scene', () => {
+    const project = withGroup(place(0, 0));
+    project.scenes = [
+      { id: 's', name: 'S', start: 0, end: 4 },
+      { id: 'r', name: 'R', start: 4, end: 6 },
+    ];
+    layer(project, 'g').sceneId = 's';
+    Object.assign(layer(project, 'b'), { sceneId: 'r' });
+    expect(() => moveGroupMembers(project, ['b'], 'g')).toThrow(
+      'Cannot move members between different scenes',
+    );
+    layer(project, 'in').sceneOverflow = true;
+    layer(project, 'in').timing = { start: 5, end: 9 };
+    dissolveGroup(project, 'g');
+    const saved = savable(project);
+    expect([layer(saved, 'in'), layer(saved, 'in2')]).toMatchObject([
+      { sceneId: 's', sceneOverflow: true },
+      { sceneId: 's', sceneOverflow: false },
+    ]);
+  });
+});
+
+describe('dissolving', () => {
+  test('lifts nested groups whole', () => {
+    const project = withGroup(place(0, 0));
+    createGroup(project, ['in', 'in2'], { id: 'h' });
+    dissolveGroup(project, 'g');
+    const saved = savable(project);
+    expect([groupParent(saved, layer(saved, 'h')), groupParent(saved, layer(saved, 'in'))?.id]).toEqual([
+      undefined,
+      'h',
+    ]);
+    expect(saved.tracks!.some(({ id }) => id === 'g')).toBe(false);
+    expect(dissolveGroup(project, 'g')).toEqual([]);
+  });
+
+  test('shows nothing again that the group had cut off', () => {
+    const fade = { preset: 'exit' };
+    const effects = [
+      { id: 'early', clipId: 'film', start: 1, end: 3, effect: { preset: 'float' } },
+      { id: 'late', clipId: 'film', start: 5, end: 8, effect: { preset: 'zoom', zoomTo: 2 } },
+      { id: 'out', clipId: 'film', start: 9, end: 10, effect: fade },
+    ];
+    const video = { start: 20, end: 30, loop: false };
+    const project = testProject(
+      [
+        testClip('film', { trackId: 'film', timing: { start: 0, end: 10 }, video }),
+        testClip('title', { trackId: 'title', timing: { start: 0, end: 2 } }),
+      ],
+      {
+        tracks: [
+          { id: 'film', name: 'film', effectTracks: [{ id: 'lane', name: 'lane', effects }] },
+          { id: 'title', name: 'title' },
+        ] as never,
+      },
+    );
+    createGroup(project, ['film', 'title'], { id: 'g' });
+    const second = splitGroup(project, 'g', 4);
+    moveGroupMembers(project, ['film'], null);
+    expect(layer(project, 'film')).toMatchObject({
+      timing: { start: 0, end: 4 },
+      video: { start: 20, end: 24 },
+    });
+    const [film] = dissolveGroup(project, second);
+    const saved = savable(project);
+    expect(layer(saved, film!)).toMatchObject({
+      timing: { start: 4, end: 10 },
+      video: { start: 24, end: 30 },
+    });
+    const rangesOf = (id: string) =>
+      saved.tracks!.flatMap(({ effectTracks }) =>
+        (effectTracks ?? []).flatMap((lane) =>
+          lane.effects.filter(({ clipId }) => clipId === id).map(({ start, end }) => [start, end]),
+        ),
+      );
+    expect([rangesOf('film'), rangesOf(film!)]).toEqual([
+      [[1, 3]],
+      [
+        [5, 8],
+        [9, 10],
+      ],
+    ]);
+  });
+
+  test('keeps a track that the other half of a cut group lies on', () => {
+    const project = withGroup(place(0, 0));
+    const second = splitGroup(project, 'g', 2);
+    dissolveGroup(project, 'g');
+    expect(layer(savable(project), second).trackId).toBe('g');
+  });
+});

@@ -1,0 +1,307 @@
+/** Moving clips and tracks into groups, out of them and between them, while every clip stays where it is seen. */
+
+import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
+import { inverseAffine, type Matrix, multiply, translate } from '../../base/matrix.ts';
+import { clipTrackId } from '../../clips/clips.ts';
+import { groupFrame } from '../../clips/group-frame.ts';
+import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
+import { isAudioSource } from '../../clips/playback.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../../clips/time-span.ts';
+import {
+  completeTracks,
+  groupAncestors,
+  groupParent,
+  groupProblems,
+  isGroup,
+  trackParentId,
+} from '../../document/group-model.ts';
+import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
+import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
+import type { CornerKey, Corners, EffectSegment } from '../../records/effects.ts';
+import type { Layer, Placement, Project, Size, Track } from '../../records/project.ts';
+import { trimVideoClip } from '../clip-cuts.ts';
+import { dealEffects } from '../deal-effects.ts';
+import { transact } from '../transaction.ts';
+import { splitTrack } from './group-edit.ts';
+
+/** Differences of a matrix or a corner below this are rounding errors. */
+const ROUNDING = 1e-10;
+
+/** How far each corner lies below the middle of the clip's box, in box heights. */
+const CORNERS: Readonly<Record<CornerKey, number>> = { tl: -0.5, tr: -0.5, br: 0.5, bl: 0.5 };
+
+/** From a clip's box at scale 1 to the stage that it is placed on, both measured from their centres. */
+function placementMatrix(placement: Placement): Matrix {
+  const { cos, sin } = turn(placement);
+  const [x, y] = axisScales(placement);
+  const sx = placement.scale * x;
+  const sy = placement.scale * y;
+  return [cos * sx, sin * sx, -sin * sy, cos * sy, placement.x, placement.y];
+}
+
+/** From a group's stage to the one above. */
+function stageMatrix(group: Layer, canvas: Size): Matrix {
+  const placed = placementMatrix(group.placement);
+  if (group.frame) {
+    const { x, y, width, height } = groupFrame(group, canvas);
+    return multiply(placed, translate(canvas.width / 2 - x - width / 2, canvas.height / 2 - y - height / 2));
+  }
+  const { width, height } = group.dimensions;
+  const fit = Math.min(canvas.width / width, canvas.height / height);
+  return multiply(placed, [(width * fit) / canvas.width, 0, 0, (height * fit) / canvas.height, 0, 0]);
+}
+
+/** From the stage inside a group, or the canvas itself without one, to the canvas. */
+function canvasMatrix(project: Project, group: Layer | undefined): Matrix {
+  if (!group) return [1, 0, 0, 1, 0, 0];
+  return multiply(canvasMatrix(project, groupParent(project, group)), stageMatrix(group, project));
+}
+
+/** What keeps a clip where it is on the canvas when the stage under it changes from one to another. */
+function reparentPlacement(
+  clip: Layer,
+  from: Matrix,
+  to: Matrix,
+  canvas: Size,
+): Pick<Layer, 'placement' | 'corners'> | null {
+  if (from.every((value, index) => Math.abs(value - to[index]!) < ROUNDING)) return null;
+  const back = inverseAffine(to);
+  if (!back) throw new Error('Moving this clip would exceed placement limits');
+  const [a, b, c, d, x, y] = multiply(multiply(back, from), placementMatrix(clip.placement));
+  const sx = Math.hypot(a, b);
+  const sy = (a * d - b * c) / sx;
+  const shear = (a * c + b * d) / sx;
+  const isSane = (size: number) => size >= MIN_SCALE && size <= 100;
+  const offStage = Math.abs(x) > canvas.width / 2 + 1e-6 || Math.abs(y) > canvas.height / 2 + 1e-6;
+  if (offStage || !isSane(sx) || !isSane(Math.abs(sy))) {
+    throw new Error('Moving this clip would exceed placement limits');
+  }
+  const scale = Math.min(MAX_SCALE, sx);
+  const placement: Placement = {
+    x,
+    y,
+    scale,
+    scaleX: sx / scale,
+    scaleY: Math.abs(sy) / scale,
+    rotation: (Math.atan2(b, a) * 180) / Math.PI,
+    ...(sy < 0 && { flipY: true }),
+  };
+  if ([placement.scaleX!, placement.scaleY!].some((size) => size < MIN_SCALE || size > MAX_SCALE)) {
+    throw new Error('Moving this clip would exceed scale limits');
+  }
+  const corners = shearedCorners(clip, shear / sx, canvas);
+  return { placement, ...(corners && { corners }) };
+}
+
+/** A placement cannot slant a picture, so its corners do. */
+function shearedCorners(clip: Layer, shear: number, canvas: Size): Corners | undefined {
+  const { width, height } = layerBounds(clip, { x: 0, y: 0, scale: 1 }, canvas);
+  const corners: Partial<Corners> = {};
+  let moved = false;
+  for (const [key, below] of Object.entries(CORNERS) as [CornerKey, number][]) {
+    const [offsetX, offsetY] = clip.corners?.[key] ?? [0, 0];
+    const dx = offsetX + (shear * (below + offsetY) * height) / width;
+    if (Math.abs(dx) > MAX_CORNER || Math.abs(offsetY) > MAX_CORNER) {
+      throw new Error('Moving this clip would exceed corner limits');
+    }
+    corners[key] = [dx, offsetY];
+    moved ||= Math.abs(dx) > ROUNDING || Math.abs(offsetY) > ROUNDING;
+  }
+  return moved ? (corners as Corners) : undefined;
+}
+
+export interface MoveOptions {
+  /** The ids name tracks, which move with all their clips. */
+  wholeTracks?: boolean;
+  uid?: () => string;
+}
+
+/** Moves clips into a group, or to the top level for null. Returns their ids in document order. */
+export function moveGroupMembers(
+  project: Project,
+  ids: readonly string[],
+  groupId: string | null,
+  { wholeTracks = false, uid = () => crypto.randomUUID() }: MoveOptions = {},
+): string[] {
+  return transact(project, (copy) => {
+    const tracks = completeTracks(copy);
+    const target = groupId ? copy.layers.find((layer) => isGroup(layer) && layer.id === groupId) : undefined;
+    if (groupId && !target) throw new Error('Unknown group');
+    const members = copy.layers.filter((clip) => ids.includes(wholeTracks ? clipTrackId(clip) : clip.id));
+    const above = new Set(target && [target, ...groupAncestors(copy, target)]);
+    if (members.some((clip) => above.has(clip))) throw new Error('A group cannot contain itself');
+    for (const clip of members) {
+      for (const left of groupAncestors(copy, clip).filter((group) => !above.has(group))) {
+        cutToSpan(copy, clip, clipSpan(left, projectSeconds(copy)));
+      }
+    }
+
+    // Everything that depends on the old groups comes before any of them changes.
+    const changes = members.map((clip) => ({
+      clip,
+      place: isAudioSource(clip.src)
+        ? null
+        : reparentPlacement(
+            clip,
+            canvasMatrix(copy, groupParent(copy, clip)),
+            canvasMatrix(copy, target),
+            copy,
+          ),
+      scene: sceneAfterMove(copy, clip, target),
+    }));
+
+    const moved = wholeTracks
+      ? tracks.filter((track) => ids.includes(track.id))
+      : tracksOfTheirOwn(copy, members, uid);
+    for (const track of moved) {
+      if (target) track.groupId = target.id;
+      else delete track.groupId;
+    }
+    for (const { clip, place, scene } of changes) {
+      delete clip.sceneId;
+      delete clip.sceneOverflow;
+      Object.assign(clip, scene);
+      if (place) {
+        delete clip.corners;
+        Object.assign(clip, place);
+      }
+      if (target) clip.groupId = target.id;
+      else leaveGroups(copy, clip);
+    }
+    const byId = new Map(members.map((clip) => [clip.id, clip]));
+    for (const lane of moved.flatMap((track) => track.effectTracks ?? [])) {
+      lane.effects = lane.effects.filter((range) => {
+        const clip = range.clipId ? byId.get(range.clipId) : undefined;
+        return !clip || confineRange(range, clip, projectSeconds(copy));
+      });
+    }
+    const [problem] = groupProblems(copy);
+    if (problem) throw new Error(problem);
+    return members.map(({ id }) => id);
+  });
+}
+
+/** The place in a scene that a clip takes to another level. */
+function sceneAfterMove(
+  project: Project,
+  clip: Layer,
+  target: Layer | undefined,
+): Pick<Layer, 'sceneId' | 'sceneOverflow'> {
+  const owner = sceneOwner(project, clip);
+  const next = sceneOwner(project, target);
+  if (owner && next && owner.sceneId !== next.sceneId) {
+    throw new Error('Cannot move members between different scenes');
+  }
+  const overflow = sceneOverflow(project, clip);
+  if (next) return { sceneOverflow: overflow };
+  if (!owner) return {};
+  const scene = project.scenes.find(({ id }) => id === owner.sceneId);
+  const span = clipSpan(clip, projectSeconds(project));
+  // A clip that already reaches out of its scene must stay allowed to.
+  const isOut = overflow && scene !== undefined && reachesOut(span, scene);
+  return { sceneId: owner.sceneId, sceneOverflow: owner.sceneOverflow === true || isOut };
+}
+
+/** The tracks of the clips; where a track holds others too, the clips move onto a copy of it. */
+function tracksOfTheirOwn(project: Project, members: readonly Layer[], uid: () => string): Track[] {
+  const tracks = project.tracks!;
+  const moving = new Set(members);
+  const movingIds = new Set(members.map(({ id }) => id));
+  return [...new Set(members.map(clipTrackId))].map((trackId) => {
+    const track = tracks.find(({ id }) => id === trackId)!;
+    if (project.layers.every((clip) => clipTrackId(clip) !== trackId || moving.has(clip))) return track;
+    const copy = splitTrack(track, `track-${uid()}`, () => `fxtrack-${uid()}`, movingIds);
+    tracks.push(copy);
+    for (const clip of members) if (clip.trackId === trackId) clip.trackId = copy.id;
+    return copy;
+  });
+}
+
+/** Takes a clip to the top level, where nothing starts before 0. */
+function leaveGroups(project: Project, clip: Layer): void {
+  delete clip.groupId;
+  if (!clip.timing) return;
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  if (start < 0) {
+    if (end <= SAME_TIME) throw new Error('This clip is entirely before the main timeline');
+    if (clip.video) {
+      const { loop, freeze } = clip.video;
+      if (loop !== false && freeze === undefined)
+        throw new Error('Turn off looping before moving preroll out');
+      const { video } = trimVideoClip(clip, 'start', 0, project.fps);
+      // The source ended before the timeline begins.
+      if (video!.start >= video!.end) throw new Error('This clip is entirely before the main timeline');
+      clip.video = video;
+    }
+    if (isGroup(clip)) {
+      // Cut off, not moved: its members stay where they are.
+      clip.groupSpeed ??= 1;
+      clip.groupOrigin ??= start;
+      clip.groupTrimmed = true;
+    }
+  }
+  clip.timing = timeRange(Math.max(0, start), clip.timing.end);
+  const seconds = projectSeconds(project);
+  clip.effects = clip.effects?.filter((range) => confineRange(range, clip, seconds));
+}
+
+/** Cuts an effect range to its clip; tells whether anything of it is left. */
+function confineRange(range: EffectSegment, clip: Layer, seconds: number): boolean {
+  const { start, end } = clipSpan(clip, seconds);
+  setSpan(range, Math.max(start, range.start), Math.min(end, range.end ?? end));
+  return range.end! > range.start;
+}
+
+/**
+ * Cuts off what a trimmed group hides of a clip that leaves it: it would show again, and both halves of a film that was cut
+ * would play the whole film. What is hidden altogether stays as it is.
+ */
+function cutToSpan(project: Project, clip: Layer, shown: Span): void {
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  // A loop that begins elsewhere would be another loop.
+  const from = clip.video?.loop && clip.video.freeze === undefined ? start : Math.max(start, shown.start);
+  const to = Math.min(end, shown.end);
+  const isWhole = from <= start + SAME_TIME && to >= end - SAME_TIME;
+  if (isWhole || to - from < 1 / project.fps - SAME_TIME) return;
+
+  let cut: Layer = { ...clip, timing: timeRange(from, to) };
+  if (isGroup(clip)) {
+    Object.assign(cut, { groupSpeed: clip.groupSpeed ?? 1, groupOrigin: clip.groupOrigin ?? start });
+    cut.groupTrimmed = true;
+  } else if (clip.video && !clip.video.loop) {
+    const begun = trimVideoClip({ ...clip, timing: timeRange(start, end) }, 'start', from, project.fps);
+    cut = trimVideoClip(begun, 'end', to, project.fps);
+  }
+  const rest = { ...clip, id: `${clip.id}-rest` };
+  const parts = [
+    ...(from > start + SAME_TIME ? [{ clip: rest, start, end: from }] : []),
+    { clip: cut, start: from, end: to },
+    ...(to < end - SAME_TIME ? [{ clip: { ...rest }, start: to, end }] : []),
+  ];
+  dealEffects(project, clip, parts, ({ id }) => id);
+  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
+    lane.effects = lane.effects.filter((range) => range.clipId !== rest.id);
+  }
+  Object.assign(clip, cut);
+}
+
+/** Moves what a group holds up one level and removes the group. Returns the ids of its direct members. */
+export function dissolveGroup(project: Project, id: string): string[] {
+  if (!project.layers.some((layer) => isGroup(layer) && layer.id === id)) return [];
+  return transact(project, (copy) => {
+    completeTracks(copy);
+    const children = copy.layers.filter((clip) => clip.groupId === id).map((clip) => clip.id);
+    const parent = groupParent(copy, copy.layers.find((layer) => isGroup(layer) && layer.id === id)!);
+    const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id).map((track) => track.id);
+    moveGroupMembers(copy, owned, parent?.id ?? null, { wholeTracks: true });
+
+    const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id)!;
+    copy.layers = copy.layers.filter((layer) => layer !== group);
+    const trackInUse = copy.layers.some((clip) => clipTrackId(clip) === group.trackId);
+    copy.tracks = copy.tracks!.filter((track) => trackInUse || track.id !== group.trackId);
+    for (const lane of copy.tracks.flatMap((track) => track.effectTracks ?? [])) {
+      lane.effects = lane.effects.filter((range) => range.clipId !== id);
+    }
+    return children;
+  });
+}

@@ -1,0 +1,170 @@
+import { describe, expect, test } from 'vitest';
+import { clone } from '../../base/clone.ts';
+import { GROUP_SOURCE } from '../../document/group-model.ts';
+import { savable, testClip, testProject } from '../../document/testing.ts';
+import type { Layer, Project } from '../../records/project.ts';
+import { retimeGroups, setGroupSpeed } from './group-timing.ts';
+
+const layer = (project: Project, id: string) => project.layers.find((clip) => clip.id === id)!;
+const range = (id: string, clipId: string, start: number, end: number) => ({
+  id,
+  clipId,
+  start,
+  end,
+  effect: { preset: 'blur' },
+  enabled: true,
+});
+
+/** A group from 2 to 6 s with a video, a sound at speed 1 and a group of its own. */
+function grouped(fields: Partial<Layer> = { groupSpeed: 1 }): Project {
+  const group = { group: true, src: GROUP_SOURCE } as const;
+  return testProject(
+    [
+      testClip('g', { ...group, trackId: 'g', groupOrigin: 2, timing: { start: 2, end: 6 }, ...fields }),
+      testClip('inner', {
+        ...group,
+        trackId: 'inner',
+        groupId: 'g',
+        groupSpeed: 2,
+        timing: { start: 3, end: 5 },
+      }),
+      testClip('video', {
+        trackId: 'video',
+        groupId: 'g',
+        timing: { start: 2.5, end: 5 },
+        video: {
+          loop: false,
+          fadeIn: 1,
+          volumeKeys: [
+            { time: 0, volume: 1 },
+            { time: 2, volume: 0.5, curve: 'smooth' },
+          ],
+        },
+      }),
+    ],
+    {
+      tracks: [
+        // Both ranges bear the same id, which lanes allow.
+        { id: 'g', name: 'G', effectTracks: [{ id: 'fx', effects: [range('r', 'g', 2, 3)] }] },
+        { id: 'inner', name: 'I', groupId: 'g' },
+        {
+          id: 'video',
+          name: 'V',
+          groupId: 'g',
+          effectTracks: [{ id: 'fx', effects: [range('r', 'video', 3, 4)] }],
+        },
+      ] as unknown as Project['tracks'],
+    },
+  );
+}
+const ranges = (project: Project) =>
+  project.tracks!.flatMap((track) => (track.effectTracks ?? []).flatMap((lane) => lane.effects));
+
+function retimed(project: Project, timing: Layer['timing'], fields: Partial<Layer> = {}) {
+  const before = clone(project);
+  Object.assign(layer(project, 'g'), { timing, ...fields });
+  const changed = retimeGroups(project, before);
+  // Every value comes from the state before, so a second run finds nothing new.
+  const once = JSON.stringify(project);
+  retimeGroups(project, before);
+  expect(JSON.stringify(project)).toBe(once);
+  return changed;
+}
+
+test('a moved group takes its members, their effects and its own along', () => {
+  const project = grouped();
+  expect(retimed(project, { start: 4, end: 8 })).toBe(true);
+  savable(project);
+  expect(layer(project, 'g').groupOrigin).toBe(4);
+  expect(layer(project, 'video')).toMatchObject({
+    timing: { start: 4.5, end: 7 },
+    video: { speed: 1, fadeIn: 1 },
+  });
+  expect(ranges(project).map(({ start }) => start)).toEqual([4, 5]);
+});
+
+test('members may go before the timeline and come back', () => {
+  const project = grouped();
+  layer(project, 'g').timing = { start: 2.8, end: 6 };
+  retimed(project, { start: 0, end: 3.2 });
+  expect(layer(savable(project), 'video').timing).toEqual({
+    start: expect.closeTo(-0.3),
+    end: 2.2,
+    preRoll: true,
+  });
+  retimed(project, { start: 3, end: 6.2 });
+  expect(layer(savable(project), 'video').timing).toEqual({ start: 2.7, end: 5.2 });
+});
+
+test('a rounding error is no move: what the same edit did to a member stays', () => {
+  const project = grouped();
+  const before = clone(project);
+  layer(project, 'g').timing = { start: 2, end: 6 + 1e-12 };
+  layer(project, 'video').timing = { start: 2.5, end: 3 };
+  expect(retimeGroups(project, before)).toBe(false);
+  expect(layer(project, 'video').timing).toEqual({ start: 2.5, end: 3 });
+});
+
+test('a trimmed group leaves its members alone', () => {
+  const project = grouped();
+  const before = clone(project);
+  expect(retimed(project, { start: 3, end: 6 })).toBe(false);
+  expect(layer(project, 'g')).toMatchObject({ groupTrimmed: true, groupOrigin: 2 });
+  expect(layer(project, 'video')).toEqual(layer(before, 'video'));
+});
+
+test('a faster group squeezes all that lies in it', () => {
+  const project = grouped();
+  expect(setGroupSpeed(project, 'g', 2).timing).toEqual({ start: 2, end: 4 });
+  savable(project);
+  expect(layer(project, 'inner')).toMatchObject({ timing: { start: 2.5, end: 3.5 }, groupSpeed: 4 });
+  expect(layer(project, 'video')).toMatchObject({
+    timing: { start: 2 + 8 / 30, end: 3.5 },
+    video: { speed: 2, fadeIn: 0.5, volumeKeys: [{ time: 0 }, { time: 1, curve: 'smooth' }] },
+  });
+});
+
+describe('a rate that something inside cannot follow', () => {
+  test.each([
+    ['video', 'the speed of a video'],
+    ['inner', 'the rate of a group'],
+  ])('is refused for %s: %s', (id) => {
+    const project = grouped();
+    if (id === 'video') Object.assign(layer(project, 'video').video!, { speed: 4 });
+    else layer(project, 'inner').groupSpeed = 5;
+    const before = JSON.stringify(project);
+    expect(() => setGroupSpeed(project, 'g', 4)).toThrow('Group duration would exceed video speed limits');
+    expect(JSON.stringify(project)).toBe(before);
+  });
+
+  test('is refused when a member would vanish', () => {
+    const project = grouped();
+    layer(project, 'video').timing = { start: 3, end: 3 + 1 / 30 };
+    expect(() => setGroupSpeed(project, 'g', 4)).toThrow('shorter than one frame');
+    expect(() => setGroupSpeed(project, 'g', 9)).toThrow('Group speed must be 0.25–8×');
+  });
+});
+
+test('a group from before groups had rates stretches with its length', () => {
+  const project = grouped({});
+  retimed(project, { start: 2, end: 10 });
+  expect(layer(savable(project), 'video')).toMatchObject({
+    timing: { start: 3, end: 8 },
+    video: { speed: 0.5 },
+  });
+  const moved = grouped({});
+  retimed(moved, { start: 2.1, end: 6.1 });
+  expect(layer(moved, 'video').video!.speed).toBe(1);
+});
+
+test('of two nested groups that changed, only the outer one counts', () => {
+  const project = grouped();
+  const before = clone(project);
+  layer(project, 'inner').timing = { start: 4, end: 6 };
+  layer(project, 'g').timing = { start: 3, end: 7 };
+  retimeGroups(project, before);
+  expect(layer(project, 'inner').timing).toEqual({ start: 4, end: 6 });
+  layer(project, 'inner').timing = { start: 5, end: 7 };
+  retimeGroups(project, before);
+  expect(layer(project, 'inner').timing).toEqual({ start: 4, end: 6 });
+});

@@ -1,0 +1,191 @@
+/** What happens to the members of a group when the group moves, changes its rate or is trimmed. */
+
+import { isNumberIn } from '../../base/checks.ts';
+import { clone } from '../../base/clone.ts';
+import { MAX_SECONDS } from '../../base/limits.ts';
+import { MAX_FADE } from '../../clips/playback.ts';
+import {
+  clipSpan,
+  growProject,
+  projectSeconds,
+  SAME_TIME,
+  setSpan,
+  timeRange,
+} from '../../clips/time-span.ts';
+import { groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
+import type { EffectSegment } from '../../records/effects.ts';
+import type { Layer, Project } from '../../records/project.ts';
+import { transact } from '../transaction.ts';
+
+const MIN_RATE = 0.25;
+const MAX_RATE = 8;
+
+/** How one group's change carries over to what lies inside it. */
+interface Retiming {
+  /** New seconds for one old second. */
+  factor: number;
+  /** The new time of an old one, on a whole frame. */
+  map: (time: number) => number;
+  /** Seconds. */
+  frame: number;
+}
+
+/**
+ * Lets the members of every group that moved or changed its rate since `before` follow it; trimming a group
+ * leaves them alone. Changes the project in place and tells whether anything followed. When it throws, part
+ * of the project may be changed already.
+ */
+export function retimeGroups(project: Project, before: Project | null | undefined): boolean {
+  if (!before) return false;
+  const old = new Map(before.layers.map((clip) => [clip.id, clip]));
+  const groups = project.layers
+    .filter(isGroup)
+    .map((group) => ({ group, depth: groupDepth(project, group) }))
+    .sort((a, b) => a.depth - b.depth);
+  const rewritten = new Set<Layer>();
+  for (const { group } of groups) {
+    const previous = old.get(group.id);
+    if (!previous || rewritten.has(group)) continue;
+    const retiming = groupChange(group, previous, project.fps);
+    if (!retiming) continue;
+    group.groupOrigin = retiming.map(previous.groupOrigin ?? previous.timing!.start);
+    const members = groupDescendants(project, group.id);
+    const seconds = projectSeconds(before);
+    for (const member of members) checkMember(old.get(member.id), retiming, seconds);
+    for (const member of members) {
+      const record = old.get(member.id);
+      if (!record || record.groupId !== member.groupId) continue;
+      retimeMember(member, record, retiming, seconds);
+      rewritten.add(member);
+    }
+    retimeOwnRanges(group, previous, retiming);
+    retimeRanges(project, before, [group, ...members], retiming);
+    rewritten.add(group);
+  }
+  return rewritten.size > 0;
+}
+
+/** How a group moved or stretched, or null when it did neither. A trimmed group is marked as such. */
+function groupChange(group: Layer, previous: Layer, fps: number): Retiming | null {
+  const { start, end } = group.timing ?? {};
+  const { start: oldStart, end: oldEnd } = previous.timing ?? {};
+  if (start === undefined || oldStart === undefined || end == null || oldEnd == null) return null;
+  // Taken for a move, a rounding error would undo what the same edit did to the members.
+  if (Math.abs(start - oldStart) < SAME_TIME && Math.abs(end - oldEnd) < SAME_TIME) return null;
+
+  const moved = Math.abs(end - start - (oldEnd - oldStart)) < 1 / fps / 2;
+  // A group from before groups had rates is stretched by its length.
+  let factor = moved ? 1 : (end - start) / (oldEnd - oldStart);
+  if (group.groupSpeed !== undefined || previous.groupSpeed !== undefined) {
+    factor = (previous.groupSpeed ?? 1) / (group.groupSpeed ?? 1);
+    if (factor === 1 && !moved) {
+      group.groupTrimmed = true;
+      return null;
+    }
+  }
+  const map = (time: number) => Math.round((start + (time - oldStart) * factor) * fps) / fps + 0;
+  return { factor, map, frame: 1 / fps };
+}
+
+function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {
+  if (record?.timing) {
+    const { start, end } = clipSpan(record, seconds);
+    if (map(start) < -MAX_SECONDS || map(end) > MAX_SECONDS || map(end) <= map(start)) {
+      throw new Error('Group duration would make a member shorter than one frame');
+    }
+  }
+  if (record?.video) changedRate(record.video.speed, factor);
+  if (record?.group) changedRate(record.groupSpeed, factor);
+}
+
+function changedRate(rate = 1, factor: number): number {
+  const changed = rate / factor;
+  const fitting = Math.max(MIN_RATE, Math.min(MAX_RATE, changed));
+  // More than a rounding error beyond the limits.
+  if (Math.abs(fitting - changed) > 1e-9) {
+    throw new Error('Group duration would exceed video speed limits (0.25–8×)');
+  }
+  return fitting;
+}
+
+function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds: number): void {
+  const { factor, map } = retiming;
+  const { start, end } = clipSpan(record, seconds);
+  member.timing = timeRange(map(start), map(end));
+  retimeOwnRanges(member, record, retiming);
+  if (isGroup(member)) {
+    member.groupOrigin = map(record.groupOrigin ?? start);
+    member.groupSpeed = changedRate(record.groupSpeed, factor);
+  }
+  const { video } = member;
+  if (!video || !record.video) return;
+  const { speed, fadeIn, fadeOut, volumeKeys, pitchKeys } = record.video;
+  video.speed = changedRate(speed, factor);
+  if (fadeIn !== undefined) video.fadeIn = Math.min(MAX_FADE, fadeIn * factor);
+  if (fadeOut !== undefined) video.fadeOut = Math.min(MAX_FADE, fadeOut * factor);
+  if (volumeKeys) video.volumeKeys = volumeKeys.map((key) => ({ ...key, time: key.time * factor }));
+  if (pitchKeys) video.pitchKeys = pitchKeys.map((key) => ({ ...key, time: key.time * factor }));
+}
+
+/** Ranges in a clip's own list, which documents of other programs may use in place of lanes. */
+function retimeOwnRanges(clip: Layer, record: Layer, retiming: Retiming): void {
+  for (const range of clip.effects ?? []) {
+    const old = record.effects?.find(({ id }) => id === range.id);
+    if (old) retimeRange(range, old, retiming, null);
+  }
+}
+
+/** Even a range that is squeezed very much keeps one frame. */
+function retimeRange(
+  range: EffectSegment,
+  old: EffectSegment,
+  { map, frame }: Retiming,
+  openEnd: number | null,
+): void {
+  const start = map(old.start);
+  const end = old.end ?? openEnd;
+  setSpan(range, start, end === null ? null : Math.max(start + frame, map(end)));
+}
+
+function retimeRanges(project: Project, before: Project, clips: readonly Layer[], retiming: Retiming): void {
+  const ids = new Set(clips.map((clip) => clip.id));
+  // Ids of ranges are unique only within their lane, so the clip and the lane help to tell them apart.
+  const old = new Map<string, EffectSegment>();
+  for (const { lane, range } of laneRanges(before)) {
+    const key = `${range.id} ${range.clipId}`;
+    if (!old.has(key)) old.set(key, range);
+    old.set(`${key} ${lane}`, range);
+  }
+  for (const { lane, range } of laneRanges(project)) {
+    if (!range.clipId || !ids.has(range.clipId)) continue;
+    const key = `${range.id} ${range.clipId}`;
+    const record = old.get(`${key} ${lane}`) ?? old.get(key);
+    if (record) retimeRange(range, record, retiming, projectSeconds(before));
+  }
+}
+
+function laneRanges({ tracks = [] }: Project): { lane: string; range: EffectSegment }[] {
+  return tracks.flatMap((track) =>
+    (track.effectTracks ?? []).flatMap((lane) =>
+      lane.effects.map((range) => ({ lane: `${track.id} ${lane.id}`, range })),
+    ),
+  );
+}
+
+/** Plays a group's content faster or slower; the group keeps its start and its members follow. */
+export function setGroupSpeed(project: Project, id: string, speed: number): Layer {
+  return transact(project, (copy) => {
+    const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
+    if (!group || !isNumberIn(speed, MIN_RATE, MAX_RATE)) throw new Error('Group speed must be 0.25–8×');
+    const { start, end } = clipSpan(group, projectSeconds(copy));
+    group.timing = timeRange(start, end);
+    const before = clone(copy);
+    const newEnd = start + (end - start) * ((group.groupSpeed ?? 1) / speed);
+    if (newEnd > MAX_SECONDS) throw new Error('Group exceeds timeline limit');
+    group.groupSpeed = speed;
+    group.timing = timeRange(start, newEnd);
+    retimeGroups(copy, before);
+    growProject(copy, newEnd);
+    return group;
+  });
+}

@@ -1,0 +1,108 @@
+/** Keeps some parts of a clip and cuts out the rest, with the clips and the effects that belong to it. */
+
+import { clipStart } from '../clips/clips.ts';
+import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
+import { groupDescendants, groupParent } from '../document/group-model.ts';
+import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { followSplit } from './clip-cuts.ts';
+import { clipRanges } from './clip-shift.ts';
+import { type ClipPart, dealEffects, partsInPlace } from './deal-effects.ts';
+import { type KeptPart, silenceParts } from './silence.ts';
+import { transact } from './transaction.ts';
+
+export interface KeepOptions {
+  /** Moves the parts together, from the clip's start on; else each stays at its time. */
+  pack?: boolean;
+  /** Clips of the same time and part of their source, such as a sound's picture: they are cut alike. */
+  partners?: readonly string[];
+}
+
+/** What was cut out. */
+export interface RemovedParts {
+  /** How many stretches. */
+  gaps: number;
+  /** Seconds. */
+  removed: number;
+}
+
+/**
+ * The first part keeps the clip's id. The project changes only when every clip can be cut; `keep` holds at least one
+ * part, in whole frames.
+ */
+export function keepParts(
+  project: Project,
+  id: string,
+  keep: readonly Readonly<KeptPart>[],
+  { pack = false, partners = [] }: KeepOptions = {},
+): RemovedParts {
+  return transact(project, (copy) => {
+    const seconds = projectSeconds(copy);
+    const clip = copy.layers.find((layer) => layer.id === id)!;
+    const { start, end } = clipSpan(clip, seconds);
+    const group = groupParent(copy, clip);
+    const cuts = [id, ...partners];
+    const isWholeGroup =
+      group && groupDescendants(copy, group.id).every((member) => cuts.includes(member.id));
+    const [parts] = cuts.map((cut) => cutClip(copy, cut, keep, pack, seconds));
+    if (pack && group) {
+      if (isWholeGroup) followParts(copy, group, parts!, seconds);
+      shrinkGroup(copy, group, seconds);
+      dealEffects(copy, group, partsInPlace(copy, group));
+    }
+    // Cut pieces may be too many for their lane.
+    separateOverlappingEffects(copy.tracks ?? [], seconds);
+    return removedParts(keep, end - start, 1 / copy.fps);
+  });
+}
+
+function cutClip(
+  project: Project,
+  id: string,
+  keep: readonly Readonly<KeptPart>[],
+  pack: boolean,
+  seconds: number,
+): ClipPart[] {
+  const clip = project.layers.find((layer) => layer.id === id)!;
+  const { start, end } = clipSpan(clip, seconds);
+  const parts = silenceParts({ ...clip, timing: timeRange(start, end) }, keep, { fps: project.fps, pack });
+  const cut = parts.map((part) => ({ clip: part.clip, start: start + part.from, end: start + part.to }));
+  dealEffects(project, clip, cut);
+  project.layers = project.layers.flatMap((layer) =>
+    layer === clip ? parts.map((part) => part.clip) : [layer],
+  );
+  parts.slice(1).forEach((part, index) => {
+    followSplit(project.layers, parts[index]!.clip, part.clip);
+  });
+  return cut;
+}
+
+/** A film and its sound are a group, which has the effects: they move with the pictures that they were put on. */
+function followParts(project: Project, group: Layer, parts: readonly ClipPart[], seconds: number): void {
+  const moved = (time: number): number => {
+    const part = parts.find(({ end }) => time < end) ?? parts.at(-1)!;
+    return clipStart(part.clip) + Math.min(part.end, Math.max(part.start, time)) - part.start;
+  };
+  for (const range of clipRanges(project, [group])) {
+    const { preset } = range.effect;
+    // Fades stay at the edges.
+    if (preset === 'enter' || preset === 'exit') continue;
+    setSpan(range, moved(range.start), moved(range.end ?? seconds));
+  }
+}
+
+/** A group grows by itself only: what its members leave empty behind them has to be taken off it. */
+function shrinkGroup(project: Project, group: Layer, seconds: number): void {
+  const ends = project.layers
+    .filter((layer) => layer.groupId === group.id)
+    .map((layer) => clipSpan(layer, seconds).end);
+  const { start } = clipSpan(group, seconds);
+  group.timing = timeRange(start, Math.max(start + 1 / project.fps, ...ends));
+}
+
+function removedParts(keep: readonly Readonly<KeptPart>[], length: number, frame: number): RemovedParts {
+  const kept = keep.reduce((sum, [from, to]) => sum + to - from, 0);
+  const isCutBefore = keep[0]![0] > SAME_TIME;
+  const isCutAfter = length - keep.at(-1)![1] > frame + SAME_TIME;
+  return { gaps: keep.length - 1 + Number(isCutBefore) + Number(isCutAfter), removed: length - kept };
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { visualBounds } from '../clips/placement.ts';
+import { PNG, savable, testClip, testProject } from '../document/testing.ts';
+import { normalizeLamp } from '../effects/looks/lamp.ts';
+import type { Layer } from '../records/project.ts';
+import { createGroup } from './groups/group-edit.ts';
+import { mergeClips, mergedPicture, mergeProblem } from './merge-clips.ts';
+
+/** 1000 pixels square, 400 wide on the canvas. */
+const square = (id: string, x: number, more: Partial<Omit<Layer, 'video'>> = {}) =>
+  testClip(id, {
+    ...{ trackId: id, dimensions: { width: 1000, height: 1000 }, timing: { start: 0, end: 2 } },
+    placement: { x, y: 0, scale: 400 / 576 },
+    ...more,
+  });
+
+test('the sharpest clip sets the resolution, and the picture covers what the clips did', () => {
+  const project = testProject([square('a', -200), square('b', 200, { timing: { start: 1, end: 4 } })]);
+  const picture = mergedPicture(project, project.layers);
+  expect(picture).toMatchObject({ width: 2000, height: 1000, area: { width: 800, height: 400 } });
+  const merged = mergeClips(project, project.layers, picture, PNG);
+  expect(project.layers).toEqual([merged]);
+  expect(merged).toMatchObject({
+    ...{ id: 'b', name: '합친 이미지 (이미지 1 + 이미지 2)', timing: { start: 0, end: 4 } },
+    placement: { x: 0, y: 0, scale: 0.78125 },
+  });
+  expect(project.assets!.at(-1)).toMatchObject({ name: merged.name, src: PNG });
+  savable(project);
+});
+
+test('a turned and mirrored clip with a shadow has room, and nothing of it is applied twice', () => {
+  const shadow = { color: '#000000', opacity: 1, blur: 10, distance: 50, angle: 0, size: 1 };
+  const placement = { x: 10.3, y: 0, scale: 0.5, rotation: 30, flipX: true };
+  const project = testProject([square('a', 0), square('b', 0, { placement, shadow })]);
+  const picture = mergedPicture(project, project.layers);
+  const merged = mergeClips(project, project.layers, picture, PNG);
+  expect(merged).not.toHaveProperty('shadow');
+  expect(Object.keys(merged.placement)).toEqual(['x', 'y', 'scale']);
+  const { left, right } = visualBounds(merged, merged.placement, project);
+  expect([left, right]).toEqual([expect.closeTo(picture.area.x, 6), expect.any(Number)]);
+  expect(right).toBeGreaterThan(640 + 200 + 50);
+});
+
+test('a clip between them on the topmost one’s track keeps the merged one at its time', () => {
+  const project = testProject([
+    square('a', 0, { timing: { start: 4, end: 6 } }),
+    square('b', 0),
+    square('c', 0, { trackId: 'b', timing: { start: 3, end: 4 } }),
+  ]);
+  const clips = project.layers.slice(0, 2);
+  expect(mergeClips(project, clips, mergedPicture(project, clips), PNG).timing).toEqual({ start: 0, end: 2 });
+});
+
+test('what can’t be one picture is refused', () => {
+  const project = testProject([
+    square('a', 0),
+    square('b', 0),
+    square('c', 0),
+    testClip('film', { video: {} }),
+    testClip('lamp', { lamp: normalizeLamp({}) }),
+  ]);
+  createGroup(project, ['b', 'c'], { id: 'group', name: 'group' });
+  const refusals = [
+    ['a', 'group'],
+    ['a', 'film'],
+    ['a', 'lamp'],
+    ['a', 'b'],
+    ['b', 'c'],
+  ].map((ids) =>
+    mergeProblem(
+      project,
+      project.layers.filter(({ id }) => ids.includes(id)),
+    ),
+  );
+  expect(refusals.map(Boolean)).toEqual([true, true, true, true, false]);
+  expect(new Set(refusals).size).toBe(5);
+  const members = project.layers.filter(({ groupId }) => groupId);
+  expect(mergeClips(project, members, mergedPicture(project, members), PNG).groupId).toBe('group');
+  savable(project);
+});

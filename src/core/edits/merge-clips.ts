@@ -1,0 +1,163 @@
+/** Still clips of one stage as one picture: what there is to draw, and what the document holds afterwards. */
+
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { automaticName, withName } from '../clips/names.ts';
+import { atScale, fitFactor, layerBounds, normalizePlacement, visualBounds } from '../clips/placement.ts';
+import { projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
+import { groupParent, isGroup } from '../document/group-model.ts';
+import { defaultEffect } from '../effects/effect-defaults.ts';
+import { shadowOffset } from '../effects/looks/shadow.ts';
+import { CORNER_KEYS } from '../effects/warp/corner-pin.ts';
+import { t } from '../language/i18n.ts';
+import type { Asset, Layer, Project, Rect, Size } from '../records/project.ts';
+import { occupiedTime, overlapEnd } from './occupied-time.ts';
+
+/** The longest side of a merged picture, in pixels. */
+const MAX_SIDE = 4096;
+const NAMES_LENGTH = 80;
+
+/** Why these clips can't become one picture, for the person to read; null when they can. */
+export function mergeProblem(project: Project, clips: readonly Layer[]): string | null {
+  if (clips.some(isGroup)) {
+    return t('그룹 클립은 내부 레이어를 펼쳐 개별 클립을 선택한 뒤 합치세요.');
+  }
+  if (clips.some((clip) => clip.video)) {
+    return t('합치기는 이미지 클립만 됩니다. 영상이 섞여 있으면 그룹으로 묶어 함께 움직이세요.');
+  }
+  if (clips.some((clip) => clip.lamp || clip.focus)) {
+    return t('조명과 초점 클립은 다른 클립을 바꾸므로 합칠 수 없습니다.');
+  }
+  // Each group has a stage of its own.
+  const groups = new Set(clips.map((clip) => groupParent(project, clip)?.id));
+  return groups.size > 1 ? t('같은 그룹 안의 클립끼리만 합칠 수 있습니다.') : null;
+}
+
+export interface MergedPicture extends Size {
+  /** What it covers, in canvas pixels of the clips' stage. */
+  area: Rect;
+  /** Its pixels for one of the canvas. */
+  density: number;
+}
+
+/** How large the picture has to be so that the sharpest clip loses nothing. */
+export function mergedPicture(project: Project, clips: readonly Layer[]): MergedPicture {
+  const boxes = clips.map((clip) => drawnBox(project, clip));
+  const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
+  const right = Math.max(...boxes.map((box) => box.right));
+  const bottom = Math.max(...boxes.map((box) => box.bottom));
+  const detail = clips.map((clip) => {
+    const box = layerBounds(clip, clip.placement, project);
+    return Math.min(clip.dimensions.width / box.width, clip.dimensions.height / box.height);
+  });
+  const density = Math.min(Math.max(1, ...detail), MAX_SIDE / (right - left), MAX_SIDE / (bottom - top));
+  const [x, width] = wholePixels(left, right, density);
+  const [y, height] = wholePixels(top, bottom, density);
+  const area = { x: x / density, y: y / density, width: width / density, height: height / density };
+  return { width, height, area, density };
+}
+
+/** The picture's pixels lie on those of the canvas where both are equally large: nothing is blurred. */
+function wholePixels(from: number, to: number, density: number): [first: number, count: number] {
+  const first = Math.floor(from * density + 1e-6);
+  return [first, Math.max(1, Math.min(MAX_SIDE, Math.ceil(to * density - 1e-6) - first))];
+}
+
+/** The clip's visible box with room for its shadow, and for corners that are pulled out of it. */
+function drawnBox(project: Project, { shadow, corners, ...clip }: Layer) {
+  const box = visualBounds(clip, clip.placement, project);
+  const size = Math.max(box.width, box.height);
+  let room = 0;
+  if (shadow) {
+    const { x, y } = shadowOffset(shadow);
+    room = Math.hypot(x, y) + 3 * shadow.blur + (Math.max(0, shadow.size - 1) * size) / 2;
+  }
+  if (corners) room += size * Math.max(...CORNER_KEYS.flatMap((key) => corners[key].map(Math.abs)));
+  return {
+    left: box.left - room,
+    top: box.top - room,
+    right: box.right + room,
+    bottom: box.bottom + room,
+  };
+}
+
+/** The clips alone, as they are placed and without what moves or changes them in time: its first frame is the picture. */
+export function mergeStage(project: Project, clips: readonly Layer[]): Project {
+  const { output: _, master: __, assets: ___, markers: ____, ...stage } = project;
+  const layers = clips.map(({ followContour, transitionIn, groupId, sceneId, sceneOverflow, ...clip }) => ({
+    ...clip,
+    visible: true,
+    timing: timeRange(0, null),
+    effect: defaultEffect(),
+    effects: [],
+  }));
+  return { ...stage, layers, tracks: [], scenes: [], durationInFrames: 1 };
+}
+
+/** What is part of the picture by now, or belonged to the clip's old one. */
+const DRAWN = [
+  'text',
+  'shape',
+  'sprite',
+  'followContour',
+  'alphaSelection',
+  'corners',
+  'shadow',
+  'blend',
+  'mask',
+  'brushMask',
+  'light',
+  'originalSrc',
+  'assetId',
+  'poster',
+] as const satisfies readonly (keyof Layer)[];
+
+/**
+ * Puts the picture in the place of the clips, which come in the order of the document: the topmost keeps its id, its
+ * track and its effects. Changes the project; the picture joins the library.
+ */
+export function mergeClips(
+  project: Project,
+  clips: readonly Layer[],
+  { width, height, area }: MergedPicture,
+  src: string,
+): Layer {
+  const top = clips.at(-1)!;
+  const names = clips.map((clip) => clip.name).join(' + ');
+  const name = automaticName('merged', names.slice(0, NAMES_LENGTH));
+  const asset: Asset = { id: `asset-${crypto.randomUUID()}`, ...name, src, dimensions: { width, height } };
+
+  const centre = {
+    x: area.x + area.width / 2 - project.width / 2,
+    y: area.y + area.height / 2 - project.height / 2,
+  };
+  const scale = area.width / (width * fitFactor({ width, height }, project));
+  const merged: Layer = {
+    ...withName(top, name),
+    src,
+    dimensions: { width, height },
+    placement: normalizePlacement(atScale(centre, scale), project),
+  };
+  for (const key of DRAWN) delete merged[key];
+  // Clips that were only picked together are one now; members of a group stay on its stage.
+  if (!groupParent(project, top)) delete merged.groupId;
+  const span = commonSpan(project, clips);
+  if (top.timing && span) merged.timing = timeRange(span.start, span.end);
+
+  const gone = new Set(clips.map((clip) => clip.id));
+  project.layers = project.layers.flatMap((clip) =>
+    clip === top ? [merged] : gone.has(clip.id) ? [] : [clip],
+  );
+  project.assets = [...(project.assets ?? []), asset];
+  return merged;
+}
+
+/** The time of all clips, when it is free on the topmost one's track. */
+function commonSpan(project: Project, clips: readonly Layer[]): Span | null {
+  const seconds = projectSeconds(project);
+  const start = Math.min(...clips.map(clipStart));
+  const end = Math.max(...clips.map((clip) => clipEnd(clip, seconds)));
+  const track = clipTrackId(clips.at(-1)!);
+  const others = project.layers.filter((clip) => clipTrackId(clip) === track && !clips.includes(clip));
+  const taken = occupiedTime(others.map((clip) => ({ start: clipStart(clip), end: clipEnd(clip, seconds) })));
+  return overlapEnd(taken, { start, end }) === null ? { start, end } : null;
+}

@@ -1,0 +1,150 @@
+import { describe, expect, it } from 'vitest';
+import { visualBounds } from '../clips/placement.ts';
+import { savable, testClip, testProject } from '../document/testing.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { BLANK_PNG, outsideRects, rectClip, reframeProject } from './reframe.ts';
+
+const upright = { width: 720, height: 1280 };
+const placed = (x: number, y: number, scale: number, more = {}) => ({ placement: { x, y, scale, ...more } });
+const range = (id: string, clipId: string, effect: object) => ({ id, clipId, start: 0, end: 1, effect });
+
+function project(layers: Layer[], effects: object[] = []): Project {
+  return testProject(layers, { tracks: [{ id: 't', effectTracks: [{ id: 'fx', effects }] }] as never });
+}
+
+it('fits a wide picture into an upright canvas', () => {
+  const wide = project([
+    testClip('a', placed(0, 0, 1)),
+    testClip('g', { group: true, dimensions: { width: 1280, height: 720 } }),
+  ]);
+  const { k, to, notes } = reframeProject(wide, upright);
+  expect([k, to, notes]).toEqual([0.5625, { x: 0, y: 437.5, width: 720, height: 405 }, []]);
+  const [clip, group] = wide.layers;
+  expect(clip!.placement).toEqual({ x: 0, y: 0, scale: 1 });
+  expect(group).toMatchObject({ frame: to, dimensions: upright, placement: { x: 0, y: 0, scale: 1 } });
+  expect(savable(wide)).toMatchObject(upright);
+});
+
+it('moves every clip by one map, members of groups on their stage', () => {
+  const request = {
+    width: 1000,
+    height: 900,
+    from: { x: 100, y: 0, width: 900, height: 720 },
+    to: { x: 50, y: 50, width: 800, height: 640 },
+  };
+  const frame = { x: 200, y: 100, width: 1080, height: 500 };
+  const clips = [
+    testClip('a', placed(-300, 120, 0.4, { rotation: 30, flipX: true })),
+    testClip('g', {
+      group: true,
+      frame,
+      dimensions: { width: 1280, height: 720 },
+      ...placed(40, -60, 0.5, { rotation: 90 }),
+    }),
+    testClip('m', { groupId: 'g', ...placed(100, 50, 0.3) }),
+  ];
+  const before = project(clips);
+  const after = structuredClone(before);
+  reframeProject(after, request);
+  const k = 8 / 9;
+  savable(after);
+  // What was seen of each clip of the canvas is seen at the mapped place.
+  for (const index of [0, 1]) {
+    const old = visualBounds(before.layers[index]!, undefined, before);
+    const next = visualBounds(after.layers[index]!, undefined, after);
+    expect(next.cx).toBeCloseTo((old.cx - 550) * k + 450, 2);
+    expect(next.cy).toBeCloseTo((old.cy - 360) * k + 370, 2);
+    expect(next.width).toBeCloseTo(old.width * k, 2);
+  }
+  // The whole stage is fitted into the new canvas.
+  const member = visualBounds(after.layers[2]!, undefined, after);
+  expect(member.cx - 500).toBeCloseTo((100 * 1000) / 1280, 2);
+});
+
+it('scales what counts canvas pixels, and says what it had to limit', () => {
+  const text = testClip('text', { text: { content: 'Text' } as never });
+  const edited = project(
+    [
+      testClip('a', { trackId: 't', shadow: { distance: 900 } as never, ...placed(6000, 0, 8) }),
+      testClip('b', { trackId: 't', timing: { start: 1, end: 2 } }),
+      text,
+    ],
+    [
+      range('r', 'a', { preset: 'blur', blurFrom: 10, blurTo: 80 }),
+      range('s', 'b', {
+        preset: 'move',
+        moveDistance: 100,
+        movePath: {
+          type: 'bezier',
+          controls: [
+            { x: 1, y: 2 },
+            { x: 3, y: 4 },
+          ],
+        },
+      }),
+    ],
+  );
+  edited.tracks![0]!.effectTracks![0]!.effects[1]!.start = 1;
+  const { notes } = reframeProject(edited, {
+    width: 1280,
+    height: 720,
+    from: { x: 320, y: 180, width: 640, height: 360 },
+  });
+  const saved = savable(edited);
+  expect(notes).toEqual([
+    'clip a: scale 16 is outside 0.05–10 and was clamped (its size changes)',
+    'clip a: distance 1800 is outside 0–1000 and was clamped',
+    'clip a: blurTo 160 is outside 0–100 and was clamped',
+  ]);
+  expect(saved.layers[0]!.placement.x).toBe(12000);
+  expect(edited.layers.find((layer) => layer.id === 'text')!.text!.layoutWidth).toBe(1280);
+});
+
+it('shows the whole stage of a group that lies outside the new canvas', () => {
+  const frame = { x: 0, y: 0, width: 16, height: 720 };
+  const edited = project([testClip('g', { group: true, frame, dimensions: { width: 1280, height: 720 } })]);
+  const { notes } = reframeProject(edited, { width: 64, height: 64 });
+  expect(notes[0]).toBe('group g shows nothing of the new canvas; its frame is the whole stage');
+  savable(edited);
+});
+
+it.each([
+  [{ width: 63, height: 100 }, 'reframe needs integer "width" and "height"'],
+  [{ ...upright, from: { x: 0 } }, '"from" is {x, y, width, height} in old canvas pixels'],
+  [{ ...upright, to: [] }, '"to" is {x, y, width, height} in new canvas pixels'],
+])('refuses %j', (request, message) => {
+  const edited = project([]);
+  expect(() => reframeProject(edited, request as never)).toThrow(message);
+  expect(edited).toEqual(project([]));
+});
+
+describe('rectangles as clips', () => {
+  const canvas = { width: 1280, height: 720 };
+
+  it('lie exactly where they should', () => {
+    const clip = rectClip(canvas, { x: 0, y: 0, width: 1280, height: 100, fill: '#123456' });
+    expect(clip).toMatchObject({
+      src: BLANK_PNG,
+      dimensions: { width: 1280, height: 100 },
+      placement: { x: 0, y: -310, scale: 1.25 },
+    });
+    const [saved] = testProject([testClip('a', clip as never)]).layers;
+    expect(visualBounds(saved!)).toMatchObject({ left: 0, right: 1280, top: 0, bottom: 100 });
+    expect(() => rectClip(canvas, { x: 0, y: 0, width: 0.03, height: 0.3 })).toThrow('rect is too small');
+  });
+
+  it('cover what lies outside the picture', () => {
+    const { to } = reframeProject(project([]), upright);
+    expect(outsideRects(upright, to)).toEqual([
+      { x: 0, y: 0, width: 720, height: 437.5 },
+      { x: 0, y: 842.5, width: 720, height: 437.5 },
+    ]);
+    expect(outsideRects(canvas, { x: -5, y: 0, width: 2000, height: 719.99 })).toEqual([]);
+    expect(
+      outsideRects(canvas, { x: 100, y: 50, width: 10, height: 10 }).reduce(
+        (area, rect) => area + rect.width * rect.height,
+        0,
+      ),
+    ).toBe(1280 * 720 - 100);
+  });
+});

@@ -1,0 +1,306 @@
+/** Edits of time that slide the later clips of a track: ripple delete, closing gaps and frame holds. */
+
+import { isFiniteNumber, isId, microseconds, roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { isAudioSource, normalizeVideo, videoSample } from '../clips/playback.ts';
+import { growProject, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../clips/time-span.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { followSplit, splitVideoClip } from './clip-cuts.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
+import { transact } from './transaction.ts';
+
+export interface Shift {
+  clip: Layer;
+  /** Seconds; negative to the left. */
+  delta: number;
+}
+
+/** Moves a clip, the members of a group and all their effect ranges, in place. Nothing is limited. */
+export function shiftClip(project: Project, clip: Layer, delta: number): void {
+  shiftClips(project, [{ clip, delta }]);
+}
+
+function shiftClips(project: Project, shifts: readonly Shift[]): void {
+  const deltas = new Map<string, number>();
+  for (const { clip, delta } of shifts) {
+    deltas.set(clip.id, delta);
+    if (isGroup(clip)) for (const member of groupDescendants(project, clip.id)) deltas.set(member.id, delta);
+  }
+  for (const clip of project.layers) {
+    const delta = deltas.get(clip.id);
+    if (delta === undefined) continue;
+    clip.timing ??= { start: 0, end: null };
+    // Documents that agents write may leave out a start at 0.
+    clip.timing.start ??= 0;
+    shiftRange(clip.timing, delta);
+    if (isGroup(clip) && isFiniteNumber(clip.groupOrigin)) {
+      clip.groupOrigin = microseconds(clip.groupOrigin + delta);
+    }
+    for (const range of clip.effects ?? []) shiftRange(range, delta);
+  }
+  for (const { effects } of lanes(project)) {
+    for (const range of effects) {
+      const delta = range.clipId && deltas.get(range.clipId);
+      if (delta) shiftRange(range, delta);
+    }
+  }
+}
+
+function lanes(project: Project) {
+  return (project.tracks ?? []).flatMap((track) => track.effectTracks ?? []);
+}
+
+function shiftRange(range: { start: number; end: number | null }, delta: number): void {
+  const { start, end } = range;
+  if (!isFiniteNumber(start)) return;
+  // Stored documents may leave out an end that follows from the source: it goes on doing so.
+  setSpan(range, microseconds(start + delta), isFiniteNumber(end) ? microseconds(end + delta) : end);
+}
+
+/** The shifts that close the spans of clips about to be removed. Changes nothing. */
+export function rippleShifts(
+  project: Project,
+  ids: Iterable<string>,
+  alsoTracks: readonly string[] | 'all' = [],
+): Shift[] {
+  const wanted = new Set(ids);
+  const removed = project.layers.filter((clip) => wanted.has(clip.id));
+  if (removed.length !== wanted.size) throw new Error('Unknown clip to ripple-delete');
+  const spans = removed.map((clip) => {
+    if (clip.groupId) throw new Error(`Clips inside a group cannot be ripple-deleted: ${clip.id}`);
+    const start = clipStart(clip);
+    const end = clip.timing?.end ?? null;
+    if (end === null) throw new Error(`A clip with no end cannot be ripple-deleted: ${clip.id}`);
+    return { start, end };
+  });
+  const own = new Set(removed.map(clipTrackId));
+  const extra = alsoTracks === 'all' ? null : new Set(alsoTracks);
+  const shifts: Shift[] = [];
+  const staying = project.layers.filter((clip) => !clip.groupId && !wanted.has(clip.id));
+  const taken = occupiedTime(spans);
+  const secondsBefore = coveredSeconds(spans);
+  for (const clip of staying) {
+    const track = clipTrackId(clip);
+    if (!own.has(track) && extra && !extra.has(track)) continue;
+    const start = clipStart(clip);
+    const crosses = overlapEnd(taken, { start, end: clipEnd(clip) }) !== null;
+    if (crosses && !own.has(track)) throw crossing(clip);
+    const seconds = secondsBefore(start + SAME_TIME);
+    if (seconds) shifts.push({ clip, delta: -seconds });
+  }
+  assertNoCollision(staying, shifts);
+  return shifts;
+}
+
+function crossing(clip: Layer): Error {
+  return new Error(`Clip ${clip.id} spans a removed range; ripple only tracks it does not cross`);
+}
+
+/**
+ * Tells how long all spans that end before a time are together. Where they overlap, as a video and its sound
+ * do, time counts once.
+ */
+function coveredSeconds(spans: readonly Span[]): (time: number) => number {
+  const sorted = spans.toSorted((a, b) => a.end - b.end);
+  /** What the spans so far cover, in pieces that don't touch. */
+  const pieces: Span[] = [];
+  let seconds = 0;
+  const totals = sorted.map(({ start, end }) => {
+    let first = start;
+    while (pieces.length && pieces.at(-1)!.end >= start) {
+      const piece = pieces.pop()!;
+      seconds -= piece.end - piece.start;
+      first = Math.min(first, piece.start);
+    }
+    pieces.push({ start: first, end });
+    seconds += end - first;
+    return seconds;
+  });
+  const ends = sorted.map((span) => span.end);
+  return (time) => totals[countBelow(ends, time) - 1] ?? 0;
+}
+
+/** A clip that crosses a span on another track stays behind, and later clips must not slide onto it. */
+function assertNoCollision(clips: readonly Layer[], shifts: readonly Shift[]): void {
+  const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
+  const last = new Map<string, Layer>();
+  for (const clip of clips.toSorted((a, b) => clipStart(a) - clipStart(b))) {
+    const before = last.get(clipTrackId(clip));
+    const moved = (other: Layer) => deltas.get(other) ?? 0;
+    if (
+      before &&
+      clipStart(clip) >= clipEnd(before) - SAME_TIME &&
+      clipStart(clip) + moved(clip) < clipEnd(before) + moved(before) - SAME_TIME
+    ) {
+      throw crossing(before);
+    }
+    if (!before || clipEnd(clip) > clipEnd(before)) last.set(clipTrackId(clip), clip);
+  }
+}
+
+/** The shifts that close every gap between the clips of a track, or the one gap at a time. Changes nothing. */
+export function gapShifts(project: Project, trackId: string, at?: number): Shift[] {
+  const onTrack = project.layers.filter((clip) => clipTrackId(clip) === trackId);
+  if (onTrack.some((clip) => clip.groupId)) {
+    throw new Error(`Gaps inside a group track are not closed: ${trackId}`);
+  }
+  if (!onTrack.length) throw new Error(`No clips on track ${trackId}`);
+  const clips = onTrack.sort((a, b) => clipStart(a) - clipStart(b));
+  return at === undefined ? allGaps(clips, trackId) : gapAt(clips, trackId, at);
+}
+
+function allGaps(clips: readonly Layer[], trackId: string): Shift[] {
+  const shifts: Shift[] = [];
+  let reached: number | null = null;
+  let delta = 0;
+  for (const clip of clips) {
+    const start = clipStart(clip);
+    if (reached !== null && start + delta > reached + SAME_TIME) delta = reached - start;
+    if (delta) shifts.push({ clip, delta });
+    const end = clip.timing?.end ?? null;
+    if (end === null) break;
+    reached = end + delta;
+  }
+  if (!shifts.length) throw new Error(`No gap on track ${trackId}`);
+  return shifts;
+}
+
+function gapAt(clips: readonly Layer[], trackId: string, at: number): Shift[] {
+  const inside = clips.find(
+    (clip) => clipStart(clip) < at - SAME_TIME && (clip.timing?.end ?? Infinity) > at + SAME_TIME,
+  );
+  if (inside) throw new Error(`${at}s is inside clip ${inside.id}, not a gap`);
+  const ends = clips.map((clip) => clip.timing?.end ?? Infinity).filter((end) => end <= at + SAME_TIME);
+  const from = Math.max(0, ...ends);
+  const next = clips.find((clip) => clipStart(clip) >= at - SAME_TIME);
+  if (!next || clipStart(next) - from <= SAME_TIME) throw new Error(`No gap at ${at}s on track ${trackId}`);
+  const delta = from - clipStart(next);
+  return clips
+    .filter((clip) => clipStart(clip) >= clipStart(next) - SAME_TIME)
+    .map((clip) => ({ clip, delta }));
+}
+
+/** Applies shifts as a whole: the project changes only when the result keeps the rules of scenes. */
+export function applyShifts(project: Project, shifts: readonly Shift[]): void {
+  transact(project, (copy) => {
+    const clips = new Map(copy.layers.map((clip) => [clip.id, clip]));
+    shiftClips(
+      copy,
+      shifts.map(({ clip, delta }) => ({ clip: clips.get(clip.id)!, delta })),
+    );
+  });
+}
+
+export interface HoldIds {
+  holdId: string;
+  /** For the part of the clip after the hold. */
+  rightId: string;
+  /** The clip with the video's sound, which then pauses too, and the id for its part after the hold. */
+  sound?: { id: string; rightId: string } | undefined;
+}
+
+/**
+ * Cuts a video clip and shows the picture at the cut as a still for `duration` seconds; the rest of the track
+ * moves on. The project changes only when everything succeeds.
+ */
+export function insertHold(
+  project: Project,
+  id: string,
+  time: number,
+  duration: number,
+  { holdId, rightId, sound }: HoldIds,
+): { hold: string; right: string } {
+  if (!(duration > 0 && duration <= MAX_SECONDS)) throw new Error('Hold duration is seconds > 0');
+  return transact(project, (copy) => {
+    // Documents that agents write may leave both out.
+    copy.fps ??= DEFAULT_CANVAS.fps;
+    copy.durationInFrames ??= 0;
+    const { fps } = copy;
+    const clip = copy.layers.find((layer) => layer.id === id);
+    const isPlain = clip?.video && !clip.group && !clip.groupId && !isAudioSource(clip.src);
+    if (!isPlain || clip.video?.freeze !== undefined) {
+      throw new Error(
+        'A frame hold needs a plain video clip (not audio, a group member or an existing hold)',
+      );
+    }
+    const oldEnd = clip.timing?.end ?? null;
+    if (oldEnd === null) throw new Error('A clip with no end cannot be split into a hold');
+
+    const cut = roundTo(time, fps);
+    const later = copy.layers.filter(
+      (other) =>
+        other !== clip &&
+        !other.groupId &&
+        clipTrackId(other) === clipTrackId(clip) &&
+        clipStart(other) >= oldEnd - SAME_TIME,
+    );
+    const still = (right: Layer) => heldFrame(clip, right, cut, duration, fps, holdId);
+    const [left, hold, right] = cutApart(copy, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];
+    shiftClips(
+      copy,
+      later.map((other) => ({ clip: other, delta: duration })),
+    );
+    followSplit(copy.layers, left, hold);
+    followSplit(copy.layers, hold, right);
+    const heard = sound && copy.layers.find((layer) => layer.id === sound.id);
+    if (heard) cutApart(copy, heard, cut, duration, sound.rightId);
+
+    const end = Math.max(...copy.layers.map((layer) => layer.timing?.end ?? 0));
+    if (end > MAX_SECONDS) throw new Error('The hold moves a clip past the supported time range');
+    growProject(copy, end);
+    // A lane that the cut pieces make too full hands some on to another one.
+    separateOverlappingEffects(copy.tracks ?? [], projectSeconds(copy));
+    return { hold: holdId, right: rightId };
+  });
+}
+
+/**
+ * Puts the two parts of a clip in its place, the second one `duration` later than it was, with their effects. `still` makes
+ * what shows in between.
+ */
+function cutApart(
+  project: Project,
+  clip: Layer,
+  cut: number,
+  duration: number,
+  rightId: string,
+  still?: (right: Layer) => Layer,
+): Layer[] {
+  const end = clipEnd(clip);
+  const [left, right] = splitVideoClip(clip, cut, project.fps, rightId);
+  const parts = partsInPlace(project, left, right);
+  if (still) parts.splice(1, 0, { clip: still(right), start: cut, end: cut });
+  right.timing = timeRange(cut + duration, end + duration);
+  dealEffects(project, clip, parts, namedAfterPart);
+  const clips = parts.map((part) => part.clip);
+  project.layers.splice(project.layers.indexOf(clip), 1, ...clips);
+  return clips;
+}
+
+/** The still of the frame that a video clip shows at `cut`. `right` is the part of the clip after it. */
+function heldFrame(clip: Layer, right: Layer, cut: number, duration: number, fps: number, id: string): Layer {
+  const { oneShot: _, reverse: __, ...video } = normalizeVideo(clip.video);
+  const { time } = videoSample(Math.round((cut - clipStart(clip)) * fps), fps, clip.video);
+  const end = Math.max(Math.min(video.duration, time + 1 / video.fps), time + 0.001);
+  return {
+    ...clone(right),
+    id,
+    timing: timeRange(cut, cut + duration),
+    effects: [],
+    effect: { ...right.effect, endAnimation: 'none', endFade: false },
+    video: { ...video, start: time, end, freeze: time, loop: true, muted: true },
+  };
+}
+
+/** Ids that are the same whenever the same cut is made. */
+function namedAfterPart(range: EffectSegment, { id: part }: Layer, others: readonly EffectSegment[]): string {
+  const id = `${range.id}-${part}`;
+  return isId(id) && others.every((other) => other.id !== id) ? id : `effect-${crypto.randomUUID()}`;
+}

@@ -1,0 +1,190 @@
+/** Putting a scene of the library onto the timeline, as a scene of its own that no longer depends on it. */
+
+import { newId } from '../../base/ids.ts';
+import { clipTrackId } from '../../clips/clips.ts';
+import {
+  clipSpan,
+  growProject,
+  projectSeconds,
+  type Span,
+  setSpan,
+  spansOverlap,
+  timeRange,
+} from '../../clips/time-span.ts';
+import { effectFollowsCopies, followCopies } from '../../document/clip-references.ts';
+import { GROUP_SOURCE, groupParent } from '../../document/group-model.ts';
+import { normalizeProject } from '../../document/project.ts';
+import { MAX_SCENE_NAME, reachesOut } from '../../document/scene-model.ts';
+import { normalizeEffect } from '../../effects/effects.ts';
+import { addLuts } from '../../effects/looks/lut.ts';
+import type { Asset, Layer, Project, Rect, Scene, Track } from '../../records/project.ts';
+import { reframeProject } from '../reframe.ts';
+import { transact } from '../transaction.ts';
+import { sceneBounds } from './scene-area.ts';
+import { resolveSceneProject } from './scene-library.ts';
+
+/**
+ * Places a library scene at a time in seconds. Returns the id of the new scene. `check` may refuse the result by
+ * throwing: lists may have grown past what a document holds, of fonts for example.
+ */
+export function placeSceneAsset(
+  project: Project,
+  assetId: string,
+  at: number,
+  check: (project: Project) => void = normalizeProject,
+): string {
+  return transact(project, (copy) => {
+    const asset = copy.assets?.find((item) => item.id === assetId);
+    const nested = resolveSceneProject(copy, asset);
+    const nestedSeconds = projectSeconds(nested);
+    const bounds = fitOntoCanvas(nested, asset!, copy);
+
+    const frame = 1 / copy.fps;
+    const quantise = (time: number) => Math.round(time * copy.fps) / copy.fps + 0;
+    const output = nested.output ?? { start: 0, end: nestedSeconds };
+    const start = Math.max(0, quantise(at));
+    const span = { start, end: start + Math.max(frame, quantise(output.end - output.start)) };
+    if (copy.scenes.some((scene) => spansOverlap(scene, span))) throw new Error('Scenes cannot overlap');
+
+    const scene: Scene = {
+      id: newId('scene'),
+      name: asset!.name.slice(0, MAX_SCENE_NAME),
+      ...span,
+      assetId,
+      bounds,
+    };
+    const offset = start - output.start;
+    const timing = (time: Span): Span => {
+      const from = quantise(time.start + offset);
+      return { start: from, end: Math.max(from + frame, quantise(time.end + offset)) };
+    };
+    addFonts(copy, nested);
+    addLuts(copy, nested.luts);
+    placeClips(nested, scene, timing);
+    wrapEarlyClips(nested, scene, copy);
+
+    copy.layers.push(...nested.layers);
+    copy.tracks = [...(copy.tracks ?? []), ...(nested.tracks ?? [])];
+    for (const clip of nested.layers) growProject(copy, clip.timing!.end!);
+    growProject(copy, span.end);
+    copy.scenes.push(scene);
+    check(copy);
+    return scene.id;
+  });
+}
+
+/** Fits the area of a scene into the canvas and returns where it lies there. */
+function fitOntoCanvas(nested: Project, asset: Asset, { width, height }: Project): Rect {
+  const from = asset.bounds ?? sceneBounds(nested);
+  const k = Math.min(width / from.width, height / from.height);
+  const to = {
+    x: (width - from.width * k) / 2,
+    y: (height - from.height * k) / 2,
+    width: from.width * k,
+    height: from.height * k,
+  };
+  reframeProject(nested, { width, height, from, to });
+  return to;
+}
+
+/** Adds the scene's fonts under new ids, except those that the document has already. */
+function addFonts(project: Project, nested: Project): void {
+  const fonts = project.fonts ?? [];
+  const ids = new Map<string, string>();
+  for (const font of nested.fonts ?? []) {
+    let own = fonts.find((other) => other.src === font.src);
+    if (!own) {
+      own = { ...font, id: newId('userfont') };
+      fonts.push(own);
+    }
+    ids.set(font.id, own.id);
+  }
+  for (const { text } of nested.layers) {
+    if (!text) continue;
+    for (const style of [text, ...(text.runs ?? [])]) {
+      if (style.fontFamily) style.fontFamily = ids.get(style.fontFamily) ?? style.fontFamily;
+    }
+  }
+  if (fonts.length) project.fonts = fonts;
+}
+
+/** Gives everything in the scene ids and times of the document's own. */
+function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span): void {
+  const seconds = projectSeconds(nested);
+  const tracks = nested.tracks ?? [];
+  const topLevel = new Set(nested.layers.filter((clip) => !groupParent(nested, clip)));
+  const clipIds = new Map(nested.layers.map((clip) => [clip.id, newId('sceneitem')]));
+  const trackIds = new Map(tracks.map((track) => [track.id, newId('sceneitem')]));
+  // Clips may also be grouped by an id alone, without a clip that holds them.
+  const groupIds = new Map(clipIds);
+  for (const { groupId } of nested.layers) {
+    if (groupId && !groupIds.has(groupId)) groupIds.set(groupId, newId('group'));
+  }
+  for (const clip of nested.layers) {
+    const id = clipIds.get(clip.id)!;
+    const span = timing(clipSpan(clip, seconds));
+    clip.trackId = trackIds.get(clipTrackId(clip)) ?? id;
+    clip.id = id;
+    if (clip.groupId) clip.groupId = groupIds.get(clip.groupId)!;
+    followCopies(clip, clipIds);
+    clip.timing = timeRange(span.start, span.end);
+    if (topLevel.has(clip)) clip.sceneId = scene.id;
+    clip.sceneOverflow = reachesOut(span, scene);
+    if (clip.group) clip.groupOrigin = timing({ start: clip.groupOrigin ?? 0, end: 0 }).start;
+    for (const range of clip.effects ?? []) placeRange(range);
+  }
+  for (const track of tracks) {
+    track.id = trackIds.get(track.id)!;
+    if (track.groupId) track.groupId = groupIds.get(track.groupId)!;
+    for (const lane of track.effectTracks ?? []) {
+      lane.id = newId('lane');
+      for (const range of lane.effects) {
+        effectFollowsCopies(range.effect, clipIds);
+        if (range.clipId) range.clipId = clipIds.get(range.clipId) ?? range.clipId;
+        placeRange(range);
+      }
+    }
+  }
+
+  function placeRange(range: { id: string; start: number; end: number | null }): void {
+    range.id = newId('effect');
+    const span = timing({ start: range.start, end: range.end ?? seconds });
+    setSpan(range, span.start, span.end);
+  }
+}
+
+/**
+ * Puts a scene that would begin before the timeline into a group, in which what lies before it stays
+ * editable.
+ */
+function wrapEarlyClips(nested: Project, scene: Scene, { width, height }: Project): void {
+  const outer = nested.layers.filter((clip) => clip.sceneId === scene.id);
+  if (outer.every((clip) => clip.timing!.start >= 0)) return;
+  const id = newId('scenecontainer');
+  const end = Math.max(scene.end, ...nested.layers.map((clip) => clip.timing!.end!));
+  for (const clip of outer) {
+    clip.groupId = id;
+    delete clip.sceneId;
+  }
+  const tracks: Track[] = nested.tracks ?? [];
+  for (const track of tracks) track.groupId ??= id;
+  nested.tracks = [...tracks, { id, name: scene.name, effectTracks: [] }];
+  const container: Layer = {
+    id,
+    trackId: id,
+    name: scene.name,
+    src: GROUP_SOURCE,
+    group: true,
+    groupSpeed: 1,
+    groupOrigin: 0,
+    dimensions: { width, height },
+    placement: { x: 0, y: 0, scale: 1 },
+    effect: normalizeEffect({ preset: 'none' }),
+    effects: [],
+    visible: true,
+    timing: { start: 0, end },
+    sceneId: scene.id,
+    sceneOverflow: scene.start > 0 || end > scene.end,
+  };
+  nested.layers.push(container);
+}

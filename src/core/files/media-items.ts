@@ -1,0 +1,48 @@
+/** Everything in a project that names media, nested scenes included, and the files that are behind it. */
+import { isRecord } from '../base/checks.ts';
+import { itemSources } from '../graphics/graphic-paint.ts';
+import { fileSource, mediaBlob, registerMedia } from '../media/media-store.ts';
+import type { Asset, Layer, Project } from '../records/project.ts';
+
+/** A clip, a library asset or a font. */
+export type MediaItem = Partial<
+  Pick<Layer & Asset, 'name' | 'src' | 'originalSrc' | 'text' | 'shape' | 'dimensions' | 'video' | 'scene'>
+>;
+
+export type MediaProject = Partial<Pick<Project, 'layers' | 'assets' | 'fonts'>>;
+
+/** The clips, assets and fonts of a project in this order. Nobody may have checked it yet. */
+export function ownItems({ layers, assets, fonts }: MediaProject): MediaItem[] {
+  return [layers, assets, fonts].flatMap((list: readonly MediaItem[] | undefined) =>
+    Array.isArray(list) ? list.filter(isRecord) : [],
+  );
+}
+
+/** The same with those of nested scenes, which come before their asset. */
+export function* mediaItems(project: MediaProject): Generator<MediaItem> {
+  for (const item of ownItems(project)) {
+    if (item.scene) yield* mediaItems(item.scene);
+    yield item;
+  }
+}
+
+/** The files that these projects use and that live in this page only, by source. */
+export function backupMedia(projects: Iterable<MediaProject>): Map<string, Blob> {
+  const saved = new Map<string, Blob>();
+  for (const project of projects) {
+    for (const item of mediaItems(project)) {
+      for (const source of itemSources(item).map(fileSource)) {
+        const file = mediaBlob(source);
+        if (file) saved.set(source, file);
+      }
+    }
+  }
+  return saved;
+}
+
+/** Registers saved files again and tells the new source of each saved one. */
+export function restoreMedia(saved: ReadonlyMap<string, Blob>): <S>(source: S) => S | string {
+  const sources = new Map<unknown, string>();
+  for (const [source, file] of saved) sources.set(source, registerMedia(file));
+  return (source) => sources.get(source) ?? source;
+}

@@ -1,0 +1,250 @@
+/**
+ * The layout of project packages, which page and desktop share: which entries there are, in which order, how media
+ * are named in documents, and what a saved undo history looks like.
+ */
+import { isRecord } from '../base/checks.ts';
+import { graphicSources, mapGraphicSources } from '../graphics/graphic-paint.ts';
+import { fileSource, liveSource, storedSource } from '../media/media-store.ts';
+import type { Project } from '../records/project.ts';
+import { MEDIA_INDEX_FILE, type MediaIndex, mediaTypeOf } from './media-index.ts';
+import { type MediaItem, type MediaProject, ownItems } from './media-items.ts';
+
+/** Portable packages, and the single-file projects that the editor saves. */
+export const VIMBREL_MIME = 'application/x-vimbrel';
+export const VBRV_MIME = 'application/x-vbrv';
+export const VIMBREL_FORMAT = 1;
+
+export const PROJECT_FILE = 'project.vimbrel';
+/** How older projects name their document. */
+export const LEGACY_PROJECT_FILE = 'project.json';
+export const HISTORY_FILE = 'history.json';
+
+/** The most that a saved undo history may hold, as the length of its states' JSON text. */
+export const HISTORY_BYTES = 64 * 1024 * 1024;
+
+/** No text can be longer, though a small package may claim to hold one that inflates to anything. */
+export const TEXT_BYTES = 512 * 1024 * 1024;
+
+/** What saving adds to a document. */
+export interface StoredFields {
+  format?: string;
+  formatVersion?: number;
+  savedAt?: string;
+}
+/** A document as it was parsed: nobody has checked it yet. */
+export type StoredProject = Partial<Project> & StoredFields;
+
+/** The undo history beside a document. */
+export interface SavedHistory<State = StoredProject> {
+  /** The current state's place in `entries`. */
+  index: number;
+  /** One for each state. */
+  meta: { label: string; time: string }[];
+  /** Oldest first. */
+  entries: State[];
+}
+
+const PACKABLE = new Set(
+  (
+    'png jpg jpeg webp gif svg avif bmp mp4 m4v webm mov qt mkv mp3 wav wave m4a aac ogg oga opus flac weba ' +
+    'ttf otf woff woff2'
+  ).split(' '),
+);
+const FONTS = new Set(['ttf', 'otf', 'woff', 'woff2']);
+
+/** What a path ends in, in lower case; empty without an extension. */
+export function extensionOf(path: string): string {
+  return /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? '';
+}
+
+/** Whether a file with this extension may go into a package. */
+export const isPackable = (extension: string) => PACKABLE.has(extension);
+
+/** Whether the library may hold a file with this extension: fonts belong to the project, not to the library. */
+export const isAssetExtension = (extension: string) => PACKABLE.has(extension) && !FONTS.has(extension);
+
+export const ASSET_EXTENSIONS: readonly string[] = [...PACKABLE].filter(isAssetExtension);
+
+/** The MIME type of a package's medium, or undefined when packages hold no such files. */
+export function packedMediaType(path: string): string | undefined {
+  return isPackable(extensionOf(path)) ? mediaTypeOf(path) : undefined;
+}
+
+/** Types that have no extension of their own name, or more names than one. */
+const TYPE_ALIASES = new Map([
+  ['audio/mp3', 'mp3'],
+  ['audio/x-wav', 'wav'],
+  ['audio/wave', 'wav'],
+  ['audio/x-m4a', 'm4a'],
+  ['audio/x-flac', 'flac'],
+]);
+
+/** The extension under which a package names media of this type, or undefined when it takes none. */
+export function packedMediaExtension(type: string): string | undefined {
+  const first = [...PACKABLE].find((extension) => mediaTypeOf(`.${extension}`) === type);
+  return TYPE_ALIASES.get(type) ?? first;
+}
+
+/** A reference to something that is no file of the project: inline data, a page's own object, a web address. */
+export function isForeignSource(source: string): boolean {
+  return /^(data:|blob:|https?:)/i.test(source);
+}
+
+export function isPackageName(name: string): boolean {
+  return /\.(vbrv|vimbrel|vimbrel\.zip)$/i.test(name);
+}
+
+export function isVimbrelFile(file: { name: string }): boolean {
+  return /\.(vbrv|vimbrel|zip)$/i.test(file.name);
+}
+
+/** The files that a document names, repeats included: clips, assets, fonts, then those of nested scenes. */
+export function sourcesOf(document: MediaProject): string[] {
+  const items = ownItems(document);
+  const own = items.flatMap((item) => [item.src, item.originalSrc, ...graphicSources(item)].map(fileSource));
+  const nested = items.flatMap((item) => (item.scene ? sourcesOf(item.scene) : []));
+  return [...own.filter((source) => typeof source === 'string'), ...nested];
+}
+
+/** The files inside the project that a document and its undo history name, each once. */
+export function localSources(document: MediaProject, history?: SavedHistory | null): Set<string> {
+  const sources = [document, ...(history?.entries ?? [])].flatMap(sourcesOf);
+  return new Set(sources.filter((source) => !isForeignSource(source)));
+}
+
+/** What people call the files of a project, by source: its own names before those that only undo steps know. */
+export function mediaNames(document: MediaProject, history?: SavedHistory | null): Map<string, string> {
+  const items = [...(history?.entries ?? []), document].flatMap(ownItems);
+  const named = items.flatMap(({ src, originalSrc, name }) =>
+    name ? [src, originalSrc].map((source) => [fileSource(source), name] as const) : [],
+  );
+  return new Map(named.filter((entry): entry is [string, string] => typeof entry[0] === 'string'));
+}
+
+type SourceMap = (source: string) => string;
+
+/** A copy of a document or history state whose media sources went through `map`, as it is stored. */
+export const mapSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
+  withSources(document, (source) => storedSource(source, map));
+
+/** A copy of a stored document or history state for the running page, which `map` tells where it finds the media. */
+export const liveSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
+  withSources(document, (source) => liveSource(source, map));
+
+function withSources<T extends MediaProject>(document: T, map: SourceMap): T {
+  const mapItem = <I extends MediaItem>(item: I): I => {
+    const copy = mapGraphicSources(item, map);
+    if (typeof item.src === 'string') copy.src = map(item.src);
+    if (typeof item.originalSrc === 'string') copy.originalSrc = map(item.originalSrc);
+    if (item.scene) copy.scene = withSources(item.scene, map);
+    return copy;
+  };
+  const copy = { ...document, layers: (document.layers ?? []).map(mapItem) };
+  if (document.assets) copy.assets = document.assets.map(mapItem);
+  if (document.fonts) copy.fonts = document.fonts.map(mapItem);
+  return copy;
+}
+
+/** Drops the oldest states of a history that is too long, but never the current one or those to redo. */
+export function fitHistory<T extends SavedHistory<unknown>>(history: T, budget = HISTORY_BYTES): T {
+  const lengths = history.entries.map((state) => JSON.stringify(state).length);
+  let total = lengths.reduce((sum, length) => sum + length, 0);
+  let dropped = 0;
+  while (total > budget && dropped < history.index) total -= lengths[dropped++]!;
+  if (!dropped) return history;
+  return {
+    ...history,
+    index: history.index - dropped,
+    meta: history.meta.slice(dropped),
+    entries: history.entries.slice(dropped),
+  };
+}
+
+/** Also without a scheme, which browsers complete: `//host/a.png`. */
+export const isWebAddress = (source: string) => /^(?:https?:|[\\/]{2})/i.test(source);
+
+const hasRecords = (state: object) =>
+  Object.entries(state).every(
+    ([key, list]) =>
+      !['layers', 'assets', 'fonts', 'tracks'].includes(key) || (Array.isArray(list) && list.every(isRecord)),
+  );
+
+/**
+ * A parsed `history.json` without the states that could not be opened or saved again: an old step keeps nobody from the
+ * document. `hasMedium` tells which of their files can be used; no state may call the network. Without its current state
+ * the history ends at the one before it. Null when nothing is left.
+ */
+export function soundHistory(
+  value: unknown,
+  hasMedium: (source: string) => boolean = () => true,
+): SavedHistory | null {
+  if (!isRecord(value) || !Array.isArray(value.entries)) return null;
+  const { entries, index } = value as unknown as SavedHistory;
+  if (!Number.isInteger(index) || index < 0 || index >= entries.length) return null;
+  const isSound = (state: unknown) => {
+    if (!isRecord(state) || !Array.isArray(state.layers) || !hasRecords(state)) return false;
+    try {
+      return sourcesOf(state).every((source) => !isWebAddress(source) && hasMedium(source));
+    } catch {
+      return false;
+    }
+  };
+  const sound = entries.map(isSound);
+  if (sound.every(Boolean)) return value as unknown as SavedHistory;
+  const isKept = (_: unknown, place: number) => sound[place]! && (sound[index]! || place < index);
+  const kept = entries.filter(isKept);
+  if (!kept.length) return null;
+  const meta = Array.isArray(value.meta) ? (value.meta as SavedHistory['meta']) : [];
+  const before = entries.slice(0, index + 1).filter(isKept).length;
+  return {
+    ...(value as unknown as SavedHistory),
+    index: before - 1,
+    meta: meta.filter(isKept),
+    entries: kept,
+  };
+}
+
+/** Whether a parsed `history.json` can be used. */
+export function isSavedHistory(value: unknown): value is SavedHistory<Project> {
+  const { entries, index } = (value ?? {}) as Partial<SavedHistory>;
+  return (
+    Array.isArray(entries) &&
+    entries.length > 0 &&
+    Number.isInteger(index) &&
+    index! >= 0 &&
+    index! < entries.length &&
+    entries.every((state) => Array.isArray(state?.layers))
+  );
+}
+
+export interface PackageText {
+  name: string;
+  data: Uint8Array;
+}
+
+export interface PackageTexts {
+  mime: string;
+  document: StoredProject;
+  mediaIndex: MediaIndex;
+  history?: SavedHistory | null;
+  /** What the search keeps in a project. */
+  search?: PackageText[];
+}
+
+/** Everything that a package holds before its media. */
+export function packageTexts({ mime, document, mediaIndex, history, search }: PackageTexts): PackageText[] {
+  const text = (name: string, data: string) => ({ name, data: new TextEncoder().encode(data) });
+  const scenes = (document.assets ?? []).flatMap((asset) =>
+    asset.scene && asset.scenePath
+      ? [text(`${asset.scenePath}/scene.json`, JSON.stringify(asset.scene))]
+      : [],
+  );
+  return [
+    text('mimetype', mime),
+    text(PROJECT_FILE, JSON.stringify(document)),
+    text(MEDIA_INDEX_FILE, JSON.stringify(mediaIndex)),
+    ...(history?.entries.length ? [text(HISTORY_FILE, JSON.stringify(history))] : []),
+    ...(search ?? []),
+    ...scenes,
+  ];
+}

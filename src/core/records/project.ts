@@ -1,0 +1,261 @@
+/** The records of a project document. Optional fields are left out rather than stored at their defaults. */
+
+import type { Rect, Size } from '../base/geometry.ts';
+import type {
+  BrushMask,
+  ClipLight,
+  Corners,
+  Effect,
+  EffectSegment,
+  EffectTrack,
+  FocusEffect,
+  Lamp,
+  LutEntry,
+  Mask,
+  Shadow,
+  TimeRange,
+  TransitionIn,
+} from './effects.ts';
+import type { AlphaSelection, BlendMode, ShapeRecord, Sprite, TextRecord } from './graphics.ts';
+import type { NameFields } from './names.ts';
+
+export type { Rect, Size };
+
+export interface Placement {
+  /** Canvas pixels from the canvas centre to the clip's centre. */
+  x: number;
+  y: number;
+  /** 1 fits the picture into 80 % of the canvas, a group into all of it. */
+  scale: number;
+  scaleX?: number;
+  scaleY?: number;
+  /** Degrees, clockwise on the screen. */
+  rotation?: number;
+  flipX?: boolean;
+  flipY?: boolean;
+  keepAspect?: boolean;
+}
+
+export type CurveShape = 'linear' | 'smooth';
+
+interface CurvePoint {
+  /** Seconds from the clip's start. */
+  time: number;
+  curve?: CurveShape;
+  bend?: number;
+}
+export interface VolumeKey extends CurvePoint {
+  volume: number;
+}
+export interface PitchKey extends CurvePoint {
+  /** Semitones. */
+  pitch: number;
+}
+
+/** [start, end, amount, attack, release]; the last three override the record's own. */
+export type DuckRange = [start: number, end: number, amount?: number, attack?: number, release?: number];
+
+export interface Duck {
+  /** Decibels, at most 0. */
+  amount: number;
+  attack: number;
+  release: number;
+  enabled?: false;
+  ranges: DuckRange[];
+}
+
+/** How a video or sound clip plays its source. Times are seconds of the source. */
+export interface VideoSettings {
+  duration: number;
+  fps: number;
+  start: number;
+  end: number;
+  speed: number;
+  loop: boolean;
+  muted: boolean;
+  volume: number;
+  hasAudio: boolean;
+  alpha?: true;
+  oneShot?: true;
+  reverse?: true;
+  /** The source second that is held for the whole clip. */
+  freeze?: number;
+  fadeIn?: number;
+  fadeOut?: number;
+  volumeKeys?: VolumeKey[];
+  pitchKeys?: PitchKey[];
+  duck?: Duck;
+  pan?: number;
+  pitch?: number;
+}
+
+export interface FollowContour {
+  sourceId: string;
+  threshold: number;
+  tolerance: number;
+}
+
+/** One clip on the timeline. Its kind follows from its content field, else from the media type of `src`. */
+export interface Layer extends NameFields {
+  id: string;
+  assetId?: string;
+  sceneId?: string;
+  sceneOverflow?: boolean;
+  focus?: FocusEffect;
+  followContour?: FollowContour;
+  alphaSelection?: AlphaSelection;
+  shape?: ShapeRecord;
+  lamp?: Lamp;
+  group?: true;
+  audioMuted?: true;
+  groupSpeed?: number;
+  groupOrigin?: number;
+  groupTrimmed?: true;
+  frame?: Rect;
+  corners?: Corners;
+  shadow?: Shadow;
+  blend?: BlendMode;
+  mask?: Mask;
+  brushMask?: BrushMask;
+  sprite?: Sprite;
+  transitionIn?: TransitionIn;
+  light?: ClipLight;
+  originalSrc?: string;
+  text?: TextRecord;
+  trackId?: string;
+  groupId?: string;
+  /** A media source: a registered file's address, a streamed address or a data URL. */
+  src: string;
+  effect: Effect;
+  placement: Placement;
+  dimensions: Size;
+  visible: boolean;
+  timing?: TimeRange;
+  effects?: EffectSegment[];
+  video?: VideoSettings;
+  poster?: string;
+}
+
+export type TrackRole = 'voice' | 'music' | 'effects';
+
+/** Array order is stacking order: a later track is drawn in front. */
+export interface Track extends NameFields {
+  id: string;
+  groupId?: string;
+  kind?: 'media' | 'audio';
+  visible?: boolean;
+  gain?: number;
+  pan?: number;
+  solo?: true;
+  role?: TrackRole;
+  effectTracks?: EffectTrack[];
+}
+
+export interface Asset extends NameFields {
+  id: string;
+  kind?: 'scene';
+  /** The nested project of a scene asset. */
+  scene?: Project;
+  scenePath?: string;
+  bounds?: Rect;
+  folder?: string;
+  alphaSelection?: AlphaSelection;
+  audioAssetId?: string;
+  src: string;
+  dimensions: Size;
+  video?: VideoSettings;
+  poster?: string;
+  originalSrc?: string;
+}
+
+export interface ProjectFont {
+  id: string;
+  name: string;
+  src: string;
+}
+
+/** A named editing range. Scenes never overlap and never change what is rendered. */
+export interface Scene {
+  id: string;
+  name: string;
+  start: number;
+  end: number;
+  color?: string;
+  bounds?: Rect;
+  assetId?: string;
+}
+
+export interface Marker {
+  id: string;
+  time: number;
+  name?: string;
+  color?: string;
+}
+
+export interface Output {
+  start: number;
+  end: number;
+}
+
+export interface Master {
+  gain: number;
+  limiter: boolean;
+}
+
+export interface Project {
+  version: 2;
+  width: number;
+  height: number;
+  fps: number;
+  layers: Layer[];
+  scenes: Scene[];
+  output?: Output;
+  master?: Master;
+  assets?: Asset[];
+  assetFolders?: string[];
+  fonts?: ProjectFont[];
+  luts?: LutEntry[];
+  markers?: Marker[];
+  tracks?: Track[];
+  // Null where a live document has nothing selected; files leave the field out.
+  selectedEffectTrackId?: string | null;
+  selectedTrackId?: string | null;
+  durationInFrames: number;
+  transparent: true;
+  selectedLayerId?: string | null;
+  /** Only in saved documents. */
+  name?: string;
+}
+
+/** What a refused document says about its fault. */
+export interface Diagnostic {
+  code: string;
+  /** Dotted keys and list indexes, such as `layers.3.placement.x`. */
+  path: string;
+  field: string;
+  value: unknown;
+  allowed: unknown;
+  layerId?: string;
+  trackId?: string;
+  assetId?: string;
+  effectId?: string;
+  /** Where the lane's range lies that a clip's own copy disagrees with. */
+  lanePath?: string;
+  message: string;
+}
+
+export interface ValidationResult {
+  ok: boolean;
+  errors: Diagnostic[];
+  warnings: Diagnostic[];
+  counts: Record<string, number>;
+}
+
+/** One property that both sides of a merge changed differently. */
+export interface Conflict {
+  key: string;
+  path: string[];
+  base: unknown;
+  local: unknown;
+  remote: unknown;
+}

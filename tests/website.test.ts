@@ -92,6 +92,20 @@ test('without a network a photo comes in, and the video beside it is refused wit
   await page.locator('#status', { hasText: said }).waitFor();
 });
 
+/** Puts the next build in the place of the one that the folder holds, as a host does. */
+async function deployNext(folder: string): Promise<{ old: string; next: string }> {
+  const effects = join(folder, 'image-effects');
+  const old = (await readdir(effects)).find((name) => name.startsWith('v-'))!;
+  const next = 'v-0123456789abcdef';
+  await rename(join(effects, old), join(effects, next));
+  const editors = roots.map((root) => join(root, 'edit/index.html'));
+  for (const name of ['sw.js', 'build-manifest.json', ...editors]) {
+    const text = await readFile(join(folder, name), 'utf8');
+    await writeFile(join(folder, name), text.replaceAll(old, next));
+  }
+  return { old, next };
+}
+
 test('an update leaves the page that is open whole, and its files go with the next visit', async () => {
   const folder = await copySite();
   const server = await servePages(folder);
@@ -99,19 +113,7 @@ test('an update leaves the page that is open whole, and its files go with the ne
   await page.goto(`${server.address}/edit/`);
   await installed(page);
   await page.goto(`${server.address}/edit/?new`);
-  const [old] = (await readdir(join(folder, 'image-effects'))).filter((name) => name.startsWith('v-'));
-  const next = 'v-0123456789abcdef';
-  await rename(join(folder, 'image-effects', old!), join(folder, 'image-effects', next));
-  for (const name of [
-    'sw.js',
-    'build-manifest.json',
-    'edit/index.html',
-    'en/edit/index.html',
-    'ja/edit/index.html',
-  ]) {
-    const text = await readFile(join(folder, name), 'utf8');
-    await writeFile(join(folder, name), text.replaceAll(old!, next));
-  }
+  const { old, next } = await deployNext(folder);
   await page.evaluate(async () => {
     const changed = new Promise((done) => {
       navigator.serviceWorker.addEventListener('controllerchange', done, { once: true });
@@ -131,6 +133,36 @@ test('an update leaves the page that is open whole, and its files go with the ne
   // The page that was asked for with "?new" was one of the old build.
   await visit.goto(`${server.address}/edit/`);
   await visit.locator('#status', { hasText: started[0]! }).waitFor();
+  await rm(folder, { recursive: true });
+});
+
+test('after an update that broke off the editor still starts without a network', async () => {
+  const folder = await copySite();
+  const server = await servePages(folder);
+  const page = await context.newPage();
+  await page.goto(`${server.address}/edit/`);
+  await installed(page);
+  const { next } = await deployNext(folder);
+  // A part that the editor doesn't start with.
+  const assets = join(folder, 'image-effects', next, 'assets');
+  const worker = (await readdir(assets)).find((name) => name.startsWith('embedding-worker'))!;
+  await rm(join(assets, worker));
+  await page.goto(`${server.address}/edit/`);
+  await page.locator('#status', { hasText: started[0]! }).waitFor();
+  expect(await page.content()).toContain(next);
+  await page.evaluate(async () => {
+    const registration = (await navigator.serviceWorker.getRegistration())!;
+    await registration.update().catch(() => {});
+    while (registration.installing) await new Promise((next) => setTimeout(next, 50));
+  });
+  await page.close();
+  await server.close();
+  for (const visit of ['first', 'second']) {
+    const page = await context.newPage();
+    await page.goto(`${server.address}/edit/?${visit}`);
+    await page.locator('#status', { hasText: started[0]! }).waitFor();
+    await page.close();
+  }
   await rm(folder, { recursive: true });
 });
 

@@ -1,6 +1,7 @@
 /**
  * The service worker, which keeps the editor working without a network. It stores the whole build at its install, and
  * answers the files of a build from there: they never change. Everything else comes from the network while there is one.
+ * A build is stored together with the pages that start it, so that an update which breaks off leaves the one before whole.
  */
 import { languages, pagePath, sections } from '../addresses.ts';
 import { icons, manifestPath } from './manifest.ts';
@@ -17,6 +18,7 @@ declare const self: {
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
   skipWaiting(): Promise<void>;
+  readonly registration: { readonly installing: unknown };
   readonly clients: {
     claim(): Promise<void>;
     matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<readonly unknown[]>;
@@ -27,6 +29,7 @@ declare const self: {
 declare const VERSION: string;
 declare const PAGES: string;
 declare const RUNTIME: string;
+declare const EDITORS: readonly string[];
 declare const PRECACHE: readonly string[];
 
 /** What else the editor needs: icon and first pictures, and FFmpeg's worker, whose address outlives a build. */
@@ -40,21 +43,18 @@ const unversioned = (version: string) => [
 /** The script for a build, named by its folder. */
 export function serviceWorker(version: string): string {
   if (!/^v-[0-9a-f]+$/.test(version)) throw new Error('serviceWorker needs the runtime version');
-  const precache = [
-    ...languages.map((language) => pagePath(language, sections.edit)),
-    ...languages.map(manifestPath),
-    ...icons.map(({ src }) => src),
-    ...unversioned(version),
-  ];
   const constants = {
     VERSION: version,
     PAGES: 'vimbrel-pages',
     RUNTIME: 'vimbrel-runtime-',
-    PRECACHE: precache,
+    EDITORS: languages.map((language) => pagePath(language, sections.edit)),
+    PRECACHE: [...languages.map(manifestPath), ...icons.map(({ src }) => src), ...unversioned(version)],
   };
   return [
     ...Object.entries(constants).map(([name, value]) => `const ${name} = ${JSON.stringify(value)};`),
-    ...[cacheable, install, dropOldBuilds, store, runtime, page, answer, listen].map(String),
+    ...[cacheable, buildOf, install, dropOldBuilds, store, storePage, runtime, page, answer, listen].map(
+      String,
+    ),
     'listen();',
     '',
   ].join('\n');
@@ -64,6 +64,11 @@ export function serviceWorker(version: string): string {
 function cacheable(response: Response): boolean {
   const type = response.headers.get('Content-Type') ?? '';
   return response.ok && response.type === 'basic' && !/^(?:audio|video)\//i.test(type);
+}
+
+/** The build that a page starts. Only the editor's pages have one. */
+async function buildOf(page: Response): Promise<string | undefined> {
+  return /\/image-effects\/(v-[0-9a-f]+)\//.exec(await page.clone().text())?.[1];
 }
 
 /** Everything or nothing: if one file is missing, the worker before this one stays. */
@@ -76,16 +81,23 @@ async function install(): Promise<void> {
     .map(({ path }) => path)
     .filter((path) => path.startsWith(folder) && !path.endsWith('.map'));
   const build = paths.map((path) => `/${path}`);
-  await (await caches.open(RUNTIME + VERSION)).addAll(build);
-  await (await caches.open(PAGES)).addAll([...PRECACHE]);
+  const editors = await Promise.all(EDITORS.map((path) => fetch(path)));
+  // The host may be changing to the next build just now.
+  if ((await Promise.all(editors.map(buildOf))).some((version) => version !== VERSION)) {
+    throw new Error(`${VERSION} is no longer on the host`);
+  }
+  const cache = await caches.open(RUNTIME + VERSION);
+  await cache.addAll([...build, ...PRECACHE]);
+  await Promise.all(EDITORS.map((path, index) => cache.put(path, editors[index]!)));
 }
 
 /**
- * Drops the builds before this one. A page that is still open may be of one of them and load more of it, which the host
- * no longer has: then they stay until the next visit.
+ * Drops the builds before this one, and what an update that broke off has left. A page that is still open may be of one of
+ * them and load more of it, which the host no longer has: then they stay until the next visit.
  */
 async function dropOldBuilds(): Promise<void> {
   if ((await self.clients.matchAll({ type: 'window', includeUncontrolled: true })).length) return;
+  if (self.registration.installing) return;
   const old = (await caches.keys()).filter((name) => name.startsWith(RUNTIME) && name !== RUNTIME + VERSION);
   await Promise.all(old.map((name) => caches.delete(name)));
 }
@@ -97,6 +109,13 @@ async function store(name: string, request: RequestInfo, response: Response): Pr
   } catch {
     // It is asked for again without a network, and missing then.
   }
+}
+
+/** The page of an update is of no use before its build is complete, and comes with that. */
+async function storePage(path: string, response: Response): Promise<void> {
+  const version = await buildOf(response);
+  if (!version) await store(PAGES, path, response);
+  else if (version === VERSION) await store(RUNTIME + VERSION, path, response);
 }
 
 /** A file of a build never changes. */
@@ -115,13 +134,17 @@ async function runtime(event: FetchEvent, version: string): Promise<Response> {
  */
 async function page(event: FetchEvent): Promise<Response> {
   const { request } = event;
-  const key = request.mode === 'navigate' ? new URL(request.url).pathname : request;
+  const path = request.mode === 'navigate' && new URL(request.url).pathname;
   try {
     const response = await fetch(request);
-    if (cacheable(response)) event.waitUntil(store(PAGES, key, response.clone()));
+    if (cacheable(response)) {
+      const copy = response.clone();
+      event.waitUntil(path ? storePage(path, copy) : store(PAGES, request, copy));
+    }
     return response;
   } catch (error) {
-    const stored = await caches.match(key, { cacheName: PAGES });
+    const key = path || request;
+    const stored = (await caches.match(key, { cacheName: RUNTIME + VERSION })) ?? (await caches.match(key));
     if (stored) return stored;
     throw error;
   }

@@ -1,5 +1,6 @@
 /** Documents as they come from folders, packages and agents: anybody may have written them. */
 import { isRecord } from '../base/checks.ts';
+import { isBomb, type ZipEntry } from '../formats/zip-reader.ts';
 import { t } from '../language/i18n.ts';
 import { isWebAddress, type StoredProject, sourcesOf } from './package.ts';
 
@@ -45,15 +46,8 @@ export function parsePackedDocument(text: string, name: string): StoredProject {
   return document;
 }
 
-/** Beyond a few megabytes no text or medium packs so well: it is made to fill the memory of whoever opens it. */
-const LARGE = 4 * 2 ** 20;
-const MOST_SHRUNK = 250;
-
-export function checkInflation(
-  { size, compressed }: { size: number; compressed: number },
-  name: string,
-): void {
-  if (size > LARGE && size > compressed * MOST_SHRUNK) {
-    throw new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${compressed} → ${size})`);
-  }
+export function checkInflation(entry: Pick<ZipEntry, 'size' | 'compressed'>, name: string): void {
+  if (!isBomb(entry)) return;
+  const { size, compressed } = entry;
+  throw new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${compressed} → ${size})`);
 }

@@ -105,6 +105,7 @@ function* parse(archiveLength: number): Parser<ZipDirectory> {
   if (start + size > limit || count > size / 46) throw invalid('directory bounds');
 
   const entries: ZipEntries = new Map();
+  const all: ZipEntry[] = [];
   const taken = new Set<string>();
   const directory = pieces(start, start + size);
   let at = start;
@@ -120,12 +121,32 @@ function* parse(archiveLength: number): Parser<ZipDirectory> {
     if (taken.has(spelling)) throw invalid(`duplicate path ${name}`);
     taken.add(spelling);
     yield* locateData(name, nameLength, entry, start);
+    all.push(entry);
     if (!name.endsWith('/')) entries.set(name, entry);
     at += 46 + nameLength + extraLength + header.getUint16(32, true);
     if (at > start + size) throw invalid('directory overflow');
   }
   if (at !== start + size) throw invalid('directory size');
+  refuseBomb(all);
   return Object.assign(entries, { archiveSize: end.archiveSize, directoryStart: start });
+}
+
+/** Beyond a few megabytes no texts or media pack so well: they are made to fill the memory or the disk of whoever opens them. */
+export function isBomb({ size, compressed }: Pick<ZipEntry, 'size' | 'compressed'>): boolean {
+  return size > 4 * 2 ** 20 && size > compressed * 250;
+}
+
+/** Entries that share their bytes, or many small ones, unfold to as much as a large one. */
+function refuseBomb(entries: readonly ZipEntry[]): void {
+  const all = { size: 0, compressed: 0 };
+  let end = 0;
+  for (const { offset, start, size, compressed } of entries.toSorted((a, b) => a.offset - b.offset)) {
+    if (offset < end) throw invalid('overlapping entries');
+    end = start + compressed;
+    all.size += size;
+    all.compressed += compressed;
+  }
+  if (isBomb(all)) throw invalid(`${all.compressed} → ${all.size}`);
 }
 
 interface End {

@@ -135,6 +135,8 @@ test('the last complete directory counts, whatever a broken append left behind i
 });
 
 const entry = (name: string, more = {}) => ({ name, data: text('data'), ...more });
+const inner = craftZip([entry('b')]).subarray(0, 35);
+const packed = (name: string) => entry(name, { method: 8, size: 4 * 2 ** 20 });
 describe('refuses', () => {
   test.each<[string, Uint8Array]>([
     ['missing directory', text('not a ZIP file at all, though long enough')],
@@ -151,6 +153,8 @@ describe('refuses', () => {
     ['entry bounds', craftZip([entry('lying', { size: 5000 })])],
     ['extra field', craftZip([entry('extra', { extra: new Uint8Array([1, 0, 9, 0]) })])],
     ['ZIP64 sizes', craftZip([entry('sizes', { size: 0xffffffff, extra: new Uint8Array([1, 0, 0, 0]) })])],
+    ['overlapping entries', craftZip([entry('a', { data: inner }), entry('b', { offset: 31 })])],
+    ['8 → 8388608', craftZip([packed('a'), packed('b')])],
     ['directory size', craftZip([entry('one'), entry('two')], { count: 1 })],
   ])('%s', async (detail, bytes) => {
     const refused = { code: 'INVALID_ARCHIVE', message: expect.stringContaining(detail) };

@@ -15,6 +15,8 @@ export interface CraftedEntry {
   mode?: number;
   disk?: number;
   extra?: Uint8Array;
+  /** Where its local header lies already, inside another entry's data. */
+  offset?: number;
 }
 
 export function craftZip(entries: CraftedEntry[], { comment = '', count = entries.length } = {}): Uint8Array {
@@ -40,11 +42,12 @@ export function craftZip(entries: CraftedEntry[], { comment = '', count = entrie
         u16(entry.disk ?? 0),
         u16(0),
         u32((entry.mode ?? 0o100644) * 0x10000),
-        u32(offset),
+        u32(entry.offset ?? offset),
         name,
         extra,
       ]),
     );
+    if (entry.offset !== undefined) continue;
     parts.push(local);
     offset += local.length;
   }

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { clone, setOwn } from '../base/clone.ts';
 import { normalizeProject } from './project.ts';
 import { validateProjectStructure } from './project-validation.ts';
+import { salvageProject } from './salvage.ts';
 import { MP4, PNG, savable, testClip, WAV } from './testing.ts';
 
 const range = (id: string, clipId: string, effect: object) => ({ id, clipId, start: 1, end: 2, effect });
@@ -168,6 +169,31 @@ it('refuses wrong values with a message, wherever they stand, or makes a sound d
     }
   }
   expect({}).not.toHaveProperty('polluted');
+  expect(failures).toEqual([]);
+});
+
+it('gives back all but the damaged part, wherever that stands', () => {
+  const base = everything();
+  const ids = savable(base as never).layers.map(({ id }) => id);
+  const failures: string[] = [];
+  for (const path of paths(base).slice(1)) {
+    const document = clone(base);
+    const target = path
+      .slice(0, -1)
+      .reduce<Record<string, unknown>>((at, key) => at[key] as never, document as never);
+    target[path.at(-1)!] = { toString: 1 };
+    const [list, index] = path;
+    if (list === 'layers' && index === undefined) continue;
+    const own = list === 'layers' && ids[Number(index)];
+    try {
+      const { project, damaged } = salvageProject(document);
+      const gone = ids.filter((id) => !savable(project).layers.some((clip) => clip.id === id));
+      if (gone.some((id) => id !== own) || damaged.length > 2)
+        failures.push(`${path.join('.')}: ${gone} ${damaged}`);
+    } catch (error) {
+      failures.push(`${path.join('.')}: ${error}`);
+    }
+  }
   expect(failures).toEqual([]);
 });
 

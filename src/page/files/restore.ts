@@ -3,6 +3,7 @@
  * person agrees. Until they have answered, nothing is written over it.
  */
 import { automaticName } from '#core/clips/names.ts';
+import { damageNote, salvageProject } from '#core/document/salvage.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
 import { markSaved } from '../session/history/history.ts';
@@ -13,7 +14,7 @@ import { allowBackupWrites, type BackupFields, clearBackup, type FoundBackup, re
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
 import { rememberFile } from './outside-writes.ts';
-import { mayReplaceProject, openInstead } from './replace-project.ts';
+import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
 
 /** In the session's storage: the token of the backup that the page of another language has just made. */
@@ -67,7 +68,7 @@ function armBackups(): void {
 }
 
 async function continueInLanguage(record: FoundBackup): Promise<void> {
-  await openBackup(record, automaticName('project').name);
+  const note = await openBackup(record, automaticName('project').name);
   const { handle, savedIndex } = record.transfer!;
   session.fileHandle = handle ?? null;
   if (handle) void rememberFile(handle);
@@ -76,17 +77,21 @@ async function continueInLanguage(record: FoundBackup): Promise<void> {
   armBackups();
   updateTitle();
   scheduleBackup(0);
-  status(t('언어를 바꿨습니다. 작업은 그대로 유지됩니다.'));
+  status(t('언어를 바꿨습니다. 작업은 그대로 유지됩니다.') + note);
 }
 
-async function openBackup(record: FoundBackup, nameless: string): Promise<void> {
-  if (record.missing.length) throw new Error(t('백업에 쓰는 이미지·영상 일부가 브라우저에 없습니다.'));
+/** Opens as much of it as is sound. Gives a note of the rest. */
+async function openBackup(record: FoundBackup, nameless: string): Promise<string> {
   const { project, history } = fromBackup(record);
-  await openInstead(project, history);
+  const salvaged = salvageProject(project);
+  const isDamaged = salvaged.damaged.length > 0;
+  const mayLack = isDamaged || record.missing.length > 0;
+  await openInstead(salvaged.project, mayLack ? history && uncheckedHistory(history) : history);
   session.projectNameIsDefault = record.projectNameIsDefault === true;
   session.projectName = session.projectNameIsDefault
     ? automaticName('project').name
     : record.fileName || nameless;
+  return isDamaged ? ` ${damageNote(salvaged)}` : '';
 }
 
 function ask(record: FoundBackup): void {
@@ -110,13 +115,13 @@ function ask(record: FoundBackup): void {
     no.disabled = true;
     try {
       if (!(await mayReplaceProject())) return;
-      await openBackup(record, t('복구한 프로젝트'));
+      const note = await openBackup(record, t('복구한 프로젝트'));
       session.savedEntry = null;
       control('restoreBanner').hidden = true;
       armBackups();
       updateTitle();
       scheduleBackup(0);
-      status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.'));
+      status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.') + note);
     } catch (error) {
       status(t('복구하지 못했습니다. 백업은 그대로 두었습니다: ') + messageOf(error));
     } finally {

@@ -14,6 +14,14 @@ export const document: Texts = {
     'The length must be at least one frame and within the supported time range',
     '長さは1フレーム以上で、対応する時間の範囲内にしてください',
   ],
+  '되살릴 수 있는 클립이 없습니다.': [
+    'None of the clips can be restored.',
+    '復元できるクリップがありません。',
+  ],
+  '온전히 되살리지 못한 항목 {0}개: {1}': [
+    '{0} {0|item|items} could not be restored whole: {1}',
+    '完全には復元できなかった項目 {0}個: {1}',
+  ],
   '출력 구간 오류': ['Invalid output range', '出力範囲が正しくありません'],
   '마스터 설정 오류': ['Invalid master settings', 'マスター設定が正しくありません'],
 

@@ -181,10 +181,6 @@ export const files: Texts = {
     'Unsaved work on "{1}" from {0} remains in this browser.',
     '{0}の「{1}」の未保存の作業がブラウザーに残っています。',
   ],
-  '백업에 쓰는 이미지·영상 일부가 브라우저에 없습니다.': [
-    'Some images or videos of the backup are no longer in the browser.',
-    'バックアップに必要な画像・動画の一部がブラウザーにありません。',
-  ],
   '복구한 프로젝트': ['Restored project', '復元したプロジェクト'],
   '브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.': [
     'Restored from the browser’s backup. Save it to a file with ⌘/Ctrl+S.',

@@ -1,0 +1,130 @@
+/**
+ * Gets out of a damaged document whatever is sound. After a crash that is worth more than nothing: one clip whose file is
+ * lost must not take all others along.
+ */
+import { isFiniteNumber, isNumberIn, isRecord } from '../base/checks.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
+import { growProject } from '../clips/time-span.ts';
+import { t } from '../language/i18n.ts';
+import type { Project } from '../records/project.ts';
+import type { Fields } from './layer-record.ts';
+import { normalizeProject } from './project.ts';
+
+export interface Salvaged {
+  project: Project;
+  /** The names of what is gone, or lacks something now. */
+  damaged: string[];
+}
+
+/** What makes a record what it is. It is still worth having without any other field. */
+const ESSENTIAL: ReadonlySet<string> = new Set([
+  ...['id', 'name', 'src', 'video', 'dimensions', 'text', 'shape', 'lamp', 'focus', 'group', 'kind'],
+  ...['start', 'end', 'time', 'clipId', 'effect', 'scene', 'scenePath'],
+]);
+/** Whether these are right depends on other records. A member of a group may start before 0. */
+const LINKS: ReadonlySet<string> = new Set(['groupId', 'sceneId', 'sceneOverflow', 'timing']);
+/** Everything else can be checked without these, and tracks only beside their clips. */
+const LAST = ['layers', 'tracks'];
+
+/** Throws when none of the clips can be saved. */
+export function salvageProject(value: unknown): Salvaged {
+  const input = isRecord(value) ? value : {};
+  const whole = checked(input);
+  if (whole) return { project: whole, damaged: [] };
+  let sound = emptyDocument(input);
+  const damaged: string[] = [];
+  for (const key of Object.keys(input).toSorted((a, b) => LAST.indexOf(a) - LAST.indexOf(b))) {
+    const part = input[key];
+    const next = (kept: unknown) => ({ ...sound, [key]: kept });
+    if (checked(next(part))) sound = next(part);
+    else if (Array.isArray(part)) {
+      const alone = part.map((entry) => soundEntry(entry, (kept) => !!checked(next([unlinked(kept)]))));
+      const list = soundTogether(alone.filter(Boolean), (kept) => !!checked(next(kept)));
+      damaged.push(...part.filter((entry) => !list.includes(entry)).map(nameOf));
+      sound = next(list);
+    }
+  }
+  const project = checked(sound);
+  if (!project || (Array.isArray(input.layers) && input.layers.length && !project.layers.length)) {
+    throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
+  }
+  return { project, damaged };
+}
+
+const NAMED = 3;
+
+/** Tells a person what isn't as it was. */
+export function damageNote({ damaged }: Pick<Salvaged, 'damaged'>): string {
+  const names = damaged.slice(0, NAMED).join(', ') + (damaged.length > NAMED ? ' …' : '');
+  return t('온전히 되살리지 못한 항목 {0}개: {1}', damaged.length, names);
+}
+
+function checked(document: Fields): Project | null {
+  try {
+    return normalizeProject(document as { layers: unknown[] });
+  } catch {
+    return null;
+  }
+}
+
+/** Long enough for all that the damaged one may hold. */
+function emptyDocument({ fps, layers, scenes }: Fields): Fields {
+  const document = { layers: [], durationInFrames: 1, fps: DEFAULT_CANVAS.fps };
+  if (isFiniteNumber(fps) && checked({ ...document, fps })) document.fps = fps;
+  for (const entry of [layers, scenes].flat()) {
+    if (!isRecord(entry)) continue;
+    const { end } = isRecord(entry.timing) ? entry.timing : entry;
+    if (isNumberIn(end, 0, MAX_SECONDS)) growProject(document, end);
+  }
+  return document;
+}
+
+function nameOf(entry: unknown): string {
+  const { name, id } = isRecord(entry) ? entry : {};
+  return [name, id, entry].find((text): text is string => typeof text === 'string' && text !== '') ?? '?';
+}
+
+function unlinked(entry: unknown): unknown {
+  return isRecord(entry) ? picked(entry, (key) => !LINKS.has(key)) : entry;
+}
+
+function picked(record: Fields, isWanted: (key: string) => boolean): Fields {
+  return Object.fromEntries(Object.entries(record).filter(([key]) => isWanted(key)));
+}
+
+/** The entry with every field that passes, or null when not even its essence does. */
+function soundEntry(entry: unknown, passes: (entry: unknown) => boolean): unknown {
+  if (passes(entry)) return entry;
+  if (!isRecord(entry)) return null;
+  let sound = picked(entry, (key) => ESSENTIAL.has(key));
+  if (!passes(sound)) return null;
+  for (const [key, value] of Object.entries(entry)) {
+    const next = (kept: unknown) => ({ ...sound, [key]: kept });
+    if (passes(next(value))) sound = next(value);
+    else if (Array.isArray(value)) {
+      const parts = value.map((part) => soundEntry(part, (kept) => passes(next([kept])))).filter(Boolean);
+      if (passes(next(parts))) sound = next(parts);
+    }
+  }
+  return sound;
+}
+
+/** The entries that get along with each other. */
+function soundTogether(entries: readonly unknown[], passes: (list: unknown[]) => boolean): unknown[] {
+  const sound: unknown[] = [];
+  const add = (part: readonly unknown[]) => {
+    if (!part.length) return;
+    if (passes([...sound, ...part])) sound.push(...part);
+    else if (part.length > 1) {
+      const half = part.length >> 1;
+      add(part.slice(0, half));
+      add(part.slice(half));
+    } else {
+      const mended = soundEntry(part[0], (entry) => passes([...sound, entry]));
+      if (mended) sound.push(mended);
+    }
+  };
+  add(entries);
+  return sound;
+}

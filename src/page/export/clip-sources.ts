@@ -4,7 +4,6 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import { trackById } from '#core/clips/project-index.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
 import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
-import { pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
@@ -18,6 +17,7 @@ import type { FrameElement } from '../gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { readAlphaSource } from '../media/alpha-analysis.ts';
 import { decodedImage } from '../media/decoded-image.ts';
+import { neededOutlines } from '../media/needed-outlines.ts';
 import { createVideo, releaseVideo, videoFrameError, waitVideo } from '../media/video-lifecycle.ts';
 import type { TrailSources } from './temporal-sources.ts';
 
@@ -87,10 +87,10 @@ export async function loadSources(
       sources.videos.set(layer.id, videoClip(layer, mediaUrl(layer.src), signal, details));
     } else {
       const element = layer.text ? await textPicture(layer, project) : await picture(layer, mediaUrl);
-      await traceOutlines(layer, project, element);
       sources.pictures.set(layer.id, { element, video: false });
     }
   }
+  await readOutlines(project, sources.pictures);
 }
 
 function isInOutput(layer: Layer, project: Project): boolean {
@@ -126,24 +126,13 @@ async function picture({ src, name }: Layer, mediaUrl: MediaUrl): Promise<HTMLIm
   }
 }
 
-/** Contour clips and pins need the outline of the picture when their frames are built. */
-async function traceOutlines(
-  layer: Layer,
-  project: Project,
-  decoded: HTMLImageElement | HTMLCanvasElement,
-): Promise<void> {
-  for (const { followContour } of project.layers) {
-    if (followContour?.sourceId !== layer.id) continue;
-    await readAlphaSource(layer, followContour.threshold, followContour.tolerance, decoded);
-  }
-  const threshold = pinThreshold(layer);
-  const ranges = effectsForLayer(layer, project.tracks) ?? [];
-  if (ranges.some(({ effect }) => effect.preset === 'pin')) {
-    await readAlphaSource(layer, threshold, 0, decoded);
-  }
-  if (layer.alphaSelection?.mode === 'image') {
-    // Without it the clip is framed by its whole picture.
-    await readAlphaSource(layer, threshold, 1, decoded).catch(() => {});
+/** Reads the outlines that frames are built with from pictures that are loaded anyway. */
+async function readOutlines(project: Project, pictures: TrailSources): Promise<void> {
+  for (const { clip, threshold, tolerance, isForTurning } of neededOutlines(project)) {
+    const decoded = pictures.get(clip.id)?.element as HTMLImageElement | undefined;
+    if (!decoded) continue;
+    const reading = readAlphaSource(clip, threshold, tolerance, decoded);
+    await (isForTurning ? reading.catch(() => {}) : reading);
   }
 }
 

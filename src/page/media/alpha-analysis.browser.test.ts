@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import { cachedAlpha, cachedContour } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
-import { alphaAnalysisPending, analyzeAlphaPixels, readAlphaSource } from './alpha-analysis.ts';
+import { analyzeAlphaPixels, readAlphaSource } from './alpha-analysis.ts';
 
 // The page has one worker for its whole life, so the last test is the one that breaks it.
 const started: Worker[] = [];
@@ -45,13 +45,11 @@ test('equal requests share one analysis, which everybody finds afterwards', asyn
     alphaSelection: { mode: 'image', threshold: 200, padding: 0 },
   } as const;
   const reads = [readAlphaSource(layer), readAlphaSource(layer, 200), readAlphaSource(layer, 200, 0)];
-  expect(alphaAnalysisPending(layer)).toBe(true);
   const [first, second, exact] = await Promise.all(reads);
   expect(first).toEqual(rectangle);
   expect(second).toBe(first);
   expect(cachedAlpha(layer)).toBe(first);
   expect(cachedContour(layer.src, 200, 0)).toBe(exact);
-  expect(alphaAnalysisPending(layer)).toBe(false);
   expect(await readAlphaSource(layer)).toBe(first);
 });
 

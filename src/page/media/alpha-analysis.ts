@@ -86,11 +86,6 @@ function thresholdOf(layer: Pictured): number {
 const results = createAnalysisCache(128);
 const running = new Map<string, Map<string, Promise<AlphaAnalysis>>>();
 
-/** Whether the analysis that frames a clip is being made. */
-export function alphaAnalysisPending(layer: Pictured, threshold: number = thresholdOf(layer)): boolean {
-  return running.get(layer.src)?.has([threshold, 1].join()) ?? false;
-}
-
 /**
  * The outlines of a clip's picture. Equal requests share one analysis. `decoded` is the picture where the
  * caller has it loaded already.

@@ -18,6 +18,8 @@ export interface Editor {
   /** What it draws over the clips. Every rebuild puts it back onto the canvas, above them. */
   readonly overlays?: readonly Element[];
 
+  /** Another project takes the live one's place, whose clips may have the same ids: what was kept of them goes. */
+  projectReplaced?(): void;
   /** The inspector shows the live document and the selection, or another tab. Not called while a gesture runs. */
   refresh?(): void;
   /** A frame was drawn, also during playback and gestures. It has a scene where members of groups needed one. */

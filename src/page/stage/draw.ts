@@ -28,6 +28,7 @@ import { closedAncestor } from '../session/selection-sets.ts';
 import { active, session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
+import { readNeededOutlines } from './outlines.ts';
 import { updateOutsideNote } from './outside-note.ts';
 import { markMultiSelection } from './picked-marks.ts';
 import { loadPicture } from './picture-uploads.ts';
@@ -67,6 +68,7 @@ function drawFrame(): void {
   const scene = drawClips(shownFrame());
   finishMedia();
   panels.timeline?.placePlayhead();
+  if (!session.playing && !session.drag) readNeededOutlines();
   drawOverlays(scene);
   schedulePreview();
   panels.presentation?.syncBar();

@@ -2,10 +2,14 @@
 import './canvas.css';
 import './stage.css';
 import type { Point } from '#core/records/effects.ts';
+import { session } from '../session/session.ts';
 import commands from '../timeline/clip-toolbar.html?raw';
-import { canvasOrigin, stageBox } from './geometry.ts';
+import { flushPreview } from './draw-requests.ts';
+import { canvasOrigin, stageBox, viewScale } from './geometry.ts';
 import { installStage } from './install.ts';
+import { stagePreview } from './preview.ts';
 import stage from './stage.html?raw';
+import { fitView, setZoom } from './view.ts';
 
 /** Call it once in a file: the stage is installed for as long as the page lives. */
 export function putStageIntoPage(): void {
@@ -13,6 +17,28 @@ export function putStageIntoPage(): void {
   document.getElementById('stage')!.style.cssText =
     'position: absolute; inset: 0 auto auto 0; width: 640px; height: 360px';
   installStage();
+}
+
+/** What the stage shows of the canvas, pixel by pixel. */
+export function shownPixels(): ImageData {
+  const { width, height } = session.state;
+  fitView();
+  setZoom(1 / viewScale());
+  flushPreview();
+  const { x, y } = canvasOrigin();
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  context.drawImage(stagePreview()!.canvas, -x, -y);
+  return context.getImageData(0, 0, width, height);
+}
+
+/** The greatest difference of any colour of two pictures on black, up to 255. */
+export function greatestDifference(a: ImageData, b: ImageData): number {
+  const onBlack = ({ data }: ImageData, at: number) => (data[at]! * data[at | 3]!) / 255;
+  let most = 0;
+  for (let at = 0; at < a.data.length; at++) {
+    if (at % 4 < 3) most = Math.max(most, Math.abs(onBlack(a, at) - onBlack(b, at)));
+  }
+  return most;
 }
 
 /**

@@ -1,6 +1,5 @@
 /** Clips that are framed, picked and drawn anew by the outline of what is visible of them. */
 import { addEditor } from '../../session/editors.ts';
-import { analyzeFollowed } from './analyses.ts';
 import { installContourDialog } from './contour-dialog.ts';
 import { pickClip } from './pick.ts';
 import { createSelectionFrame } from './selection-frame.ts';
@@ -12,9 +11,6 @@ export function installAlphaEditor(): void {
   addEditor({
     overlays: [frame.element],
     refresh: installSelectionPanel(),
-    boxPlaced(clip) {
-      if (clip.followContour) analyzeFollowed(clip);
-    },
     frameDrawn: frame.draw,
     pickClip,
   });

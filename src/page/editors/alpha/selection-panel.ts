@@ -12,7 +12,7 @@ import { editedClip } from '../../session/commands/subjects.ts';
 import { panels } from '../../session/panels.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active } from '../../session/session.ts';
-import { alphaFailure, analyzeSelection } from './analyses.ts';
+import { outlineError, readFrame } from '../../stage/outlines.ts';
 import { unlinkContour } from './contour-clip.ts';
 
 const UNSET: AlphaSelection = { mode: 'frame', threshold: 8, padding: 0 };
@@ -75,17 +75,27 @@ export function installSelectionPanel(): () => void {
     });
     if (!isPng) return;
     fields.sync();
-    analyzeSelection(clip);
+    readFrame(clip);
   };
 }
 
 function stateOf(clip: Layer): string {
   if (clip.video) return t('투명 배경 영상의 모양을 프레임마다 따라가는 윤곽 도형을 만듭니다.');
-  const failure = alphaFailure(clip);
-  if (failure) return failure;
-  return clip.alphaSelection?.mode === 'image' && !cachedAlpha(clip)
-    ? t('투명 영역을 분석하는 중…')
-    : t('원본 픽셀과 배치는 유지됩니다.');
+  const { alphaSelection } = clip;
+  if (alphaSelection?.mode !== 'image') return t('원본 픽셀과 배치는 유지됩니다.');
+  const error = outlineError(clip, alphaSelection.threshold, 1);
+  if (error) return failureText(error);
+  const outline = cachedAlpha(clip);
+  if (!outline) return t('투명 영역을 분석하는 중…');
+  return outline.bounds
+    ? t('원본 픽셀과 배치는 유지됩니다.')
+    : t('그림이 전부 투명해 원본 사각형을 사용합니다.');
+}
+
+function failureText({ message }: Error): string {
+  if (message === 'Contour is too complex') return t('윤곽이 너무 복잡해 원본 사각형을 사용합니다.');
+  const tooLarge = t('이미지가 커서 윤곽을 분석할 수 없습니다. 원본 사각형을 사용합니다.');
+  return message === tooLarge ? tooLarge : t('픽셀을 읽을 수 없어 원본 사각형을 사용합니다.');
 }
 
 function showLink(clip: Layer | undefined): void {

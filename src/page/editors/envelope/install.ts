@@ -7,11 +7,13 @@ import {
   curveOf,
   curvePoints,
   curveView,
+  forgetCurves,
   freeTime,
   setEnvelope,
 } from '../../inspector/video/sound-curves.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
@@ -40,6 +42,7 @@ let newPoints = [false, false];
 
 export function installEnvelopeEditor(): void {
   panels.curveEditor = { attach: showCurve };
+  addEditor({ projectReplaced: forgetCurves });
   const root = control('effectTimeline');
   // Ahead of the timeline, which would take the press for one on the clip.
   root.addEventListener('pointerdown', press, true);

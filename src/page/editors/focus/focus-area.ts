@@ -61,10 +61,17 @@ export function stageOf({ clip }: Pick<FocusArea, 'clip'>): Space {
 
 type FocusChannel = 'focusX' | 'focusY' | 'focusRadius';
 
-/** Where keys drive a value, the one at the area's frame is set. */
+/** In canvases and pixels: less is what calculating leaves. */
+const UNCHANGED = 1e-6;
+
+/**
+ * Where keys drive a value, the one at the area's frame is set. A value that stays gets none, which would change how the
+ * area comes there and goes on.
+ */
 function write({ range, time }: FocusArea, channel: FocusChannel, value: number): void {
   const { effect } = range;
   const kept = clamp(value, ...VISUAL_LIMITS[channel]);
+  if (Math.abs(Number(valueAt(range, channel, time)) - kept) < UNCHANGED) return;
   if (keysOf(effect, channel).length) setKey(range, channel, time, kept, effect.curve);
   else effect[channel] = kept;
 }

@@ -266,6 +266,18 @@ test('the align buttons act on the area of a focus clip, as it is shown', () => 
   expect(align('left')).toBe(null);
 });
 
+test('an area that is aligned goes on growing and moving as it did', () => {
+  const keys = (from: number, to: number) => [
+    { time: 0, value: from, curve: 'smooth' as const },
+    { time: 4, value: to, curve: 'smooth' as const },
+  ];
+  const animation = { focusRadius: keys(50, 150), focusX: keys(0.2, 0.8), focusY: keys(0.2, 0.8) };
+  const focus = openFocus({ focus: { animation } });
+  askEditors((editor) => editor.align?.('left'));
+  expect(focus.animation).toMatchObject({ focusRadius: animation.focusRadius, focusY: animation.focusY });
+  expect(focus.animation!.focusX).toHaveLength(3);
+});
+
 const curve = {
   type: 'bezier' as const,
   controls: [

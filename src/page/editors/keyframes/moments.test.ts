@@ -90,10 +90,17 @@ test('poses of one moment move, go and come together, and stay as they are', () 
     [0.75],
     undefined,
   ]);
+  expect(range.effect.pins!.map(({ dx }) => dx)).toEqual([0.5, 0.5004, 0]);
   expect(addPoses(momentsOf(range)!, 1.5)).toBe(true);
   const [first, second] = range.effect.pins!.map((each) => each.keys);
   expect(first![1]).toEqual({ t: 0.375, dx: 0.25, dy: 0 });
   expect(second![0]).toEqual({ t: 0.375, dx: 0.5004, dy: 0 });
+});
+
+test('a pin whose last pose is deleted is at rest', () => {
+  const range = edit('pin', { pins: [{ ...pin('a', 0.5), dx: 0.5 }], pinControl: 'keys' });
+  removeMoment(momentsOf(range)!, 0.5);
+  expect(range.effect.pins).toEqual([pin('a')]);
 });
 
 test('neighbouring poses of a long range stay apart', () => {

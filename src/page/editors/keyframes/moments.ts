@@ -11,6 +11,7 @@ import { isLook } from '../motion/channels.ts';
 import { currentChannel } from '../motion/current-channel.ts';
 import { type KeyedRange, keyedRange } from '../motion/keyed-range.ts';
 import { keysOf, removeKeys, SAME_TIME } from '../motion/keys.ts';
+import { setPoses } from '../pins/poses.ts';
 
 /** A saved value has a `time`, a saved pose a `t`. */
 type Saved = { time: number } | { t: number };
@@ -122,18 +123,18 @@ export function removeMoment(moments: Moments, time: number): void {
   const { range } = moments;
   const { effect } = range;
   const isThere = (saved: Saved) => Math.abs(timeOf(saved) - time) <= tolerance(moments);
-  const rest = <Pose extends Saved>(keys: readonly Pose[] = []) => {
-    const kept = keys.filter((key) => !isThere(key));
-    return kept.length ? kept : undefined;
-  };
   if (effect.preset === 'pin') {
     for (const pin of effect.pins ?? []) {
-      const keys = rest(pin.keys);
-      if (keys) pin.keys = keys;
-      else delete pin.keys;
+      if (pin.keys?.some(isThere))
+        setPoses(
+          pin,
+          pin.keys.filter((key) => !isThere(key)),
+        );
     }
-  } else if (effect.preset === 'frameZoom') patchEffect(effect, { viewKeys: rest(effect.viewKeys) });
-  else removeKeys(effect, channelsShown(range), isThere);
+  } else if (effect.preset === 'frameZoom') {
+    const views = effect.viewKeys?.filter((key) => !isThere(key));
+    patchEffect(effect, { viewKeys: views?.length ? views : undefined });
+  } else removeKeys(effect, channelsShown(range), isThere);
 }
 
 /** Saves the poses that a moment has anyway, in every list with room for one. Tells whether there was such a list. */

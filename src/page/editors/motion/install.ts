@@ -27,7 +27,7 @@ export function installMotionEditor(): void {
     syncLook(range);
     syncPath(range?.effect);
   }
-  addEditor({ refresh: sync, frameDrawn: sync });
+  addEditor({ projectReplaced: () => forgetOthers(undefined), refresh: sync, frameDrawn: sync });
 }
 
 /** Without the panel, for what only sets keys. */

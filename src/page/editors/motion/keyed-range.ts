@@ -4,15 +4,16 @@ import { ease } from '#core/base/easing.ts';
 import { zoomRange } from '#core/effects/effect-defaults.ts';
 import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
-import { gradientLine } from '#core/effects/style-ranges.ts';
-import { rangeFrames } from '#core/effects/time-range.ts';
+import { chainAt } from '#core/effects/motion/motion.ts';
+import { gradientLine, PLAIN_STYLE, shapeStyleAt } from '#core/effects/style-ranges.ts';
+import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
 import type { AnimationChannel, Effect, EffectSegment, GradientChannel } from '#core/records/effects.ts';
 import type { Paint } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { heldRotation, heldZoom } from '../../session/commands/live-edits.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
-import { initialValues, isColorChannel } from './channels.ts';
+import { initialValues, isColorChannel, isLook } from './channels.ts';
 
 /** Times are in seconds from the range's first frame. */
 export interface KeyedRange {
@@ -59,7 +60,7 @@ export const endFields = {
   shapeStrokeColor: ['shapeStrokeFrom', 'shapeStrokeTo'],
 } as const satisfies { [Channel in AnimationChannel]?: readonly [keyof Effect, keyof Effect] };
 
-/** The colours and opacities of a clip as they are without the effect. */
+/** The colours and opacities of a clip as they are without effects. */
 export interface OwnLook {
   fill?: string;
   stroke?: string;
@@ -76,12 +77,40 @@ export function ownLook({ effect, clip }: Pick<KeyedRange, 'effect' | 'clip'>): 
   return { fill: color, stroke: outlineColor, fillOpacity, strokeOpacity: outlineOpacity, paint: text };
 }
 
+/** The look that earlier ranges leave the clip with. What this one doesn't set itself starts from there. */
+function heldLook(range: KeyedRange): OwnLook {
+  const { id, effect, clip, firstFrame, fps } = range;
+  const own = ownLook(range);
+  if (!clip || !isLook(effect)) return own;
+  const { tracks, durationInFrames } = session.state;
+  const preset = effect.preset === 'textStyle' ? 'textStyle' : 'shapeStyle';
+  const ranges = (effectsForLayer(clip, tracks) ?? []).map((other) =>
+    other.id === id ? { ...other, enabled: true } : other,
+  );
+  const chain = chainAt(ranges, preset, firstFrame, durationInFrames, fps);
+  const before = chain.slice(
+    0,
+    chain.findIndex((link) => link.range.id === id),
+  );
+  if (!before.length) return own;
+  const { fill, stroke, fillOpacity = 1, strokeOpacity = 1, strokeDashOffset, paint } = own;
+  const style = {
+    fill: fill ?? PLAIN_STYLE.fill,
+    stroke: stroke ?? PLAIN_STYLE.stroke,
+    ...{ fillOpacity, strokeOpacity, strokeDashOffset, paint },
+  };
+  // A range has no say while an earlier one runs.
+  const frame = Math.max(firstFrame, ...before.map(({ frames }) => frames.end));
+  const earlier = before.map((link) => link.range);
+  return shapeStyleAt(style, earlier, frame, durationInFrames, fps, preset);
+}
+
 const NEW_COLOR = '#76a9ff';
 
 /** What the effect's simple settings say, whether or not the channel has keys. */
 export function simpleEnds(range: KeyedRange, channel: AnimationChannel): Ends {
   const { effect } = range;
-  const look = ownLook(range);
+  const look = heldLook(range);
   const between = <Value>(from: Value, to: Value | undefined): Ends<Value> => ({ from, to: to ?? from });
   switch (channel) {
     case 'blur':

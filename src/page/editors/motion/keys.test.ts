@@ -123,6 +123,26 @@ test.each<[PresetId, Partial<Effect>, Partial<Effect>]>([
   expect({ ...simple, ...expected }).toEqual(simple);
 });
 
+test('the first keys of a second look start from what the one before it leaves', () => {
+  const first = edit(
+    'shapeStyle',
+    { shapeFillFrom: '#00ff00', shapeFillTo: '#0000ff' },
+    { shape, dimensions },
+    11,
+  );
+  const lane = session.state.tracks![0]!.effectTracks![0]!;
+  const second = { id: 'second', start: 3, end: 4, enabled: true, effect: presetEffect('shapeStyle') };
+  lane.effects.push({ ...second, clipId: 'a' });
+  const startOf = (hold?: false) => {
+    first.effect.shapeHold = hold;
+    const range = keyedRange(structuredClone(lane.effects[1]!));
+    for (const channel of ['shapeFillColor', 'shapeFillOpacity'] as const) startKeys(range, channel);
+    return Object.values(range.effect.animation!).map((keys) => keys[0]!.value);
+  };
+  expect(startOf()).toEqual(['#0000ff', 1]);
+  expect(startOf(false)).toEqual(['#ff0000', 1]);
+});
+
 test('a size that is given to a zoom with keys is one at the playhead', () => {
   const range = edit('zoom');
   add(range, 0);

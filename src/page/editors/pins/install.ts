@@ -8,11 +8,11 @@ import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import { choice, pinsOnStage, selectedPins, wantedPreview } from './edited-pins.ts';
 import { grabPin } from './gestures.ts';
-import { readOutlines } from './outlines.ts';
 import { createPinOverlay } from './overlay.ts';
 import { installPinPanel, removePin } from './pin-panel.ts';
 import { pinnedPicture } from './pinned-picture.ts';
 import { enterKeys } from './poses.ts';
+import { forgetStyle } from './style-undo.ts';
 
 export function installPinEditor(): void {
   const overlay = createPinOverlay();
@@ -50,8 +50,11 @@ export function installPinEditor(): void {
     // The panel brings the mesh up to date too.
     refresh: hasPins,
     frameDrawn() {
-      if (!session.playing) readOutlines();
       if (hasPins()) update();
+    },
+    projectReplaced() {
+      choice.pinId = null;
+      forgetStyle();
     },
     withPreview(build) {
       const pins = choice.compares || choice.pulls ? selectedPins() : null;

@@ -1,5 +1,7 @@
 /** The settings of pins in the effect tab. */
+import { pinContour, pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { t } from '#core/language/i18n.ts';
+import { isStaticPng } from '#core/library/clip-kinds.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControl, showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
@@ -7,8 +9,8 @@ import { bindFields, type NumberField } from '../../kit/fields.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { panels } from '../../session/panels.ts';
+import { outlineError } from '../../stage/outlines.ts';
 import { canRelease, choice, chosenPin, editedPins, type PinRange, selectedPins } from './edited-pins.ts';
-import { outlineNote } from './outlines.ts';
 import type { PinnedPicture } from './pinned-picture.ts';
 import {
   AT_REST,
@@ -201,8 +203,11 @@ function showLayout(pins: PinRange): void {
 /** Why pins can't be placed at this time, '' when they can. */
 function troubleWith({ clip }: PinRange, picture: PinnedPicture | null): string {
   if (!panels.stage?.hasGpu) return t('핀 변형에는 WebGL2가 필요합니다.');
-  const note = outlineNote(clip);
-  if (note) return note;
+  if (isStaticPng(clip) && !pinContour(clip)) {
+    return outlineError(clip, pinThreshold(clip), 0)
+      ? t('이미지 픽셀을 읽지 못해 핀 변형을 적용할 수 없습니다.')
+      : t('윤곽 격자를 준비하는 중…');
+  }
   if (!picture) return t('핀을 편집하려면 효과를 켜고 클립의 표시 구간을 확인하세요.');
   return picture.mesh.positions.length ? '' : t('그림이 전부 투명해 핀을 놓을 수 없습니다.');
 }

@@ -215,6 +215,14 @@ test('a style plays the last pose of each pin at once, and can be taken back', a
   expect(find('#pinStyleCancel').hidden).toBe(true);
 });
 
+test('a style is not taken back into another project, whose effects may have the same ids', async () => {
+  await open({ pins: [{ ...CENTRE, dx: 0.3 }] });
+  find('#pinStyle [data-value="bounce"]').click();
+  setPlaying(false);
+  await open({ pins: [CENTRE] });
+  expect(find('#pinStyleCancel').hidden).toBe(true);
+});
+
 test('settings outside of their limits are not taken', async () => {
   await open({ pins: [CENTRE] });
   for (const [id, value, before] of [

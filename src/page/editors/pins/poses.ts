@@ -36,9 +36,18 @@ export function pull(effect: Effect, pin: Pin, moment: number, wanted: Pull): vo
   const same = keys.findIndex(({ t }) => Math.abs(t - moment) < SAME_MOMENT);
   if (same >= 0) keys[same] = { t: keys[same]!.t, ...pulled };
   else if (keys.length < MAX_KEYS) keys.push({ t: moment, ...pulled });
-  pin.keys = keys.sort((a, b) => a.t - b.t);
-  const { dx, dy } = pin.keys.at(-1)!;
+  setPoses(
+    pin,
+    keys.sort((a, b) => a.t - b.t),
+  );
+}
+
+/** Saves poses in their order. What pulls the pin apart from them is the last one; without any the pin is at rest. */
+export function setPoses(pin: Pin, keys: PinPose[]): void {
+  const { dx, dy } = keys.at(-1) ?? AT_REST;
   Object.assign(pin, { dx, dy });
+  if (keys.length) pin.keys = keys;
+  else delete pin.keys;
 }
 
 /** A pin without poses starts at rest and ends as it is pulled. */

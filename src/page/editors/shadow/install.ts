@@ -64,6 +64,7 @@ export function installShadowEditor(): void {
 
   addEditor({
     overlays: [overlay.element],
+    projectReplaced: () => edit(false),
     frameDrawn: drawShadow,
     refresh() {
       drawShadow();

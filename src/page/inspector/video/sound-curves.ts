@@ -71,6 +71,11 @@ export function setTrackCurve(trackId: string | undefined, mode: CurveKind | 'of
   renderTimeline();
 }
 
+export function forgetCurves(): void {
+  shown.clear();
+  curveView.selection = null;
+}
+
 /** The clip's length in seconds, at least one frame: the curve's time span. */
 export function clipSeconds(clip: Layer): number {
   return Math.max(1 / session.state.fps, clipEnd(clip, sceneSeconds()) - clipStart(clip));

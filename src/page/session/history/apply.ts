@@ -2,6 +2,7 @@
 import { canvasConfig } from '#core/clips/canvas.ts';
 import { localizeProjectNames } from '#core/clips/names.ts';
 import type { Project } from '#core/records/project.ts';
+import { editors } from '../editors.ts';
 import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
@@ -16,7 +17,9 @@ export function apply(project: Project | Snapshot): void {
   session.sceneTimingResolved = false;
   // Its entries act on records that are none of the document's any more.
   panels.menu?.close({ restoreFocus: true });
-  panels.timeline?.reset(session.historyIndex === -1);
+  const isOpened = session.historyIndex === -1;
+  panels.timeline?.reset(isOpened);
+  if (isOpened) for (const editor of editors()) editor.projectReplaced?.();
   panels.stage?.forgetPast();
   session.playing = false;
   session.last = performance.now();

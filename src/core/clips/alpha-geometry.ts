@@ -265,8 +265,10 @@ export function createAnalysisCache<T = AlphaAnalysis>(capacity: number): Analys
   };
 }
 
-const alphaCache = createAnalysisCache(512);
-const contourCache = createAnalysisCache(256);
+/** More than any project needs at once: frames are drawn without an outline that was dropped. */
+const CAPACITY = 4096;
+const alphaCache = createAnalysisCache(CAPACITY);
+const contourCache = createAnalysisCache(CAPACITY);
 
 type AlphaClip = Pick<Layer, 'src' | 'alphaSelection'>;
 

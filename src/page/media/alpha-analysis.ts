@@ -4,7 +4,7 @@ import {
   type AlphaAnalysis,
   alphaChannel,
   alphaGeometry,
-  createAnalysisCache,
+  cachedContour,
   rememberAlpha,
   rememberContour,
 } from '#core/clips/alpha-geometry.ts';
@@ -83,7 +83,6 @@ function thresholdOf(layer: Pictured): number {
   return layer.alphaSelection?.threshold ?? DEFAULT_THRESHOLD;
 }
 
-const results = createAnalysisCache(128);
 const running = new Map<string, Map<string, Promise<AlphaAnalysis>>>();
 
 /**
@@ -102,7 +101,7 @@ export function readAlphaSource(
     if (tolerance === 1) rememberAlpha(src, threshold, analysis);
     return analysis;
   };
-  const known = results.get(src, threshold, tolerance);
+  const known = cachedContour(src, threshold, tolerance);
   if (known) return Promise.resolve(share(known));
 
   const key = [threshold, tolerance].join();
@@ -110,10 +109,7 @@ export function readAlphaSource(
   const started = ofSource.get(key);
   if (started) return started;
   const reading = analyzePicture(src, threshold, tolerance, decoded)
-    .then((analysis) => {
-      results.set(src, [threshold, tolerance], analysis);
-      return share(analysis);
-    })
+    .then(share)
     .finally(() => {
       ofSource.delete(key);
       if (!ofSource.size) running.delete(src);

@@ -2,7 +2,9 @@
  * The short form of a project, which agents write by hand and in which documents are stored: media are named by
  * file, effect ranges may sit on their clip, sizes and lengths may be left out.
  */
+
 import { isRecord } from '../base/checks.ts';
+import { showsMedia } from '../clips/clips.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import type { EffectId } from '../effects/effect-defaults.ts';
 import { graphicSources } from '../graphics/graphic-paint.ts';
@@ -60,8 +62,7 @@ export function checkSpec(spec: unknown): asserts spec is AgentProject {
     if (!isRecord(clip)) throw new Error(t('레이어 형식 오류: ') + (index + 1));
   }
   for (const [index, clip] of (spec.layers as AgentClip[]).entries()) {
-    const drawn = clip.focus || clip.text || clip.lamp || clip.group || clip.shape;
-    if (!drawn && (typeof clip.src !== 'string' || !clip.src)) {
+    if (showsMedia(clip as Partial<Layer>) && (typeof clip.src !== 'string' || !clip.src)) {
       throw new Error(t('레이어에 src 또는 text가 필요합니다: ') + (clip.id ?? index + 1));
     }
   }

@@ -12,7 +12,7 @@ import { rectClip } from '../edits/reframe.ts';
 import { applyShifts, rippleShifts, shiftClip } from '../edits/ripple.ts';
 import type { EffectSegment, TimeRange } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { takeForm, takeSheet, wholeText } from './patch-drawn.ts';
+import { takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
 import {
   assertUnused,
   type Edit,
@@ -51,7 +51,7 @@ export const set: Edit = (project, operation) => {
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
-      ...value,
+      ...takeRect(project, target, value),
       ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });

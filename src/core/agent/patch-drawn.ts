@@ -2,6 +2,7 @@
 
 import { isRecord } from '../base/checks.ts';
 import { canvasConfig } from '../clips/canvas.ts';
+import { rectClip } from '../edits/reframe.ts';
 import { reshaped } from '../edits/reshape-clip.ts';
 import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
@@ -9,8 +10,10 @@ import { normalizeSprite } from '../graphics/sprite.ts';
 import { editTextContent } from '../graphics/text/text-edit.ts';
 import type { ShapeRecord, Sprite } from '../records/graphics.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { fail, merge } from './patch-records.ts';
 
 type Written = Readonly<Record<string, unknown>>;
+type RectFields = Parameters<typeof rectClip>[1];
 
 /** New words keep the styles of the old ones, and an alignment holds for every line. */
 export function wholeText(text: Layer['text'], written: Written): Written {
@@ -37,6 +40,27 @@ export function takeForm(project: Project, clip: Layer, written: Written): Writt
   if (!isComplete || !Object.keys(form).length || written.paths !== undefined) return written;
   Object.assign(clip, reshaped(clip, patchShape(normalizeShape(shape), form), canvasConfig(project)));
   return Object.fromEntries(Object.entries(written).filter((entry) => !isForm(entry)));
+}
+
+/** Draws a rectangle anew where `rect` says, in its own colours unless others are written. Returns what else is written. */
+export function takeRect(project: Project, clip: Layer, { rect, ...written }: Written): Written {
+  if (rect === undefined) return written;
+  if (clip.shape?.type !== 'rectangle') {
+    fail(`rect draws rectangles, and clip ${clip.id} is none: set its "placement"`);
+  }
+  const { shape, dimensions, placement } = rectClip(canvasConfig(project), rect as RectFields);
+  const { fill, opacity, radius } = rect as Partial<RectFields>;
+  merge(clip, {
+    dimensions,
+    placement: { ...placement, scaleX: null, scaleY: null },
+    shape: {
+      ...dimensions,
+      ...(fill !== undefined && { fill: shape.fill }),
+      ...(opacity !== undefined && { fillOpacity: opacity }),
+      ...(radius !== undefined && { outerRadius: radius }),
+    },
+  });
+  return written;
 }
 
 /** Cuts a clip's picture into the cells of its new sheet. Short documents leave the size to whoever opens them. */

@@ -1,5 +1,7 @@
 /** A clip that is new, or shows another file, takes over what is known of its file. */
+
 import { isRecord } from '../base/checks.ts';
+import { showsMedia } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
 import { mediaKindOf } from '../files/media-index.ts';
 import { SOUND } from '../media/media-store.ts';
@@ -23,8 +25,7 @@ export function filesTaken(project: Project, operation: unknown, files: Files): 
   }
   const clip = project.layers.find(({ id }) => id === written);
   const isExchange = op === 'set' && isRecord(value) && typeof value.src === 'string';
-  const isDrawn = clip?.text || clip?.shape || clip?.group;
-  if (!isExchange || !clip?.src || isDrawn || value.src === clip.src) return () => [];
+  if (!isExchange || !clip?.src || !showsMedia(clip) || value.src === clip.src) return () => [];
   const old = clip.src;
   const sound = soundFor(project, clip);
   return () => {

@@ -275,6 +275,22 @@ describe('a new clip', () => {
       placement: { x: -320, y: 0 },
     });
   });
+
+  test('a rectangle is drawn anew where it is set, and keeps its colour; nothing else becomes one', () => {
+    const rect = { x: 0, y: 0, width: 640, height: 720, fill: '#ff0000' };
+    const set = (id: string) => ({
+      op: 'set',
+      clip: id,
+      value: { rect: { x: 640, y: 0, width: 320, height: 80 } },
+    });
+    const { project: result } = patched([{ op: 'add', clip: { id: 'bar', rect } }, set('bar')]);
+    expect(clip(result, 'bar')).toMatchObject({
+      dimensions: { width: 320, height: 80 },
+      shape: { type: 'rectangle', width: 320, height: 80, fill: '#ff0000' },
+      placement: { x: 160, y: -320 },
+    });
+    expect(() => patched(set('a'))).toThrow('clip a is none: set its "placement"');
+  });
 });
 
 describe('effect ranges', () => {

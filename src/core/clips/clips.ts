@@ -24,6 +24,11 @@ export function clipKind(clip: Pick<Layer, 'src'>): ClipKind {
   return isAudioSource(clip.src) ? 'audio' : 'media';
 }
 
+/** Whether a clip shows a file; the others draw themselves, and their `src` holds a place. */
+export function showsMedia(clip: Partial<Layer>): boolean {
+  return !clip.group && !clip.text && !clip.shape && !clip.focus && !clip.lamp;
+}
+
 /** The track that a clip lies on; without one it is alone on a track that bears its own id. */
 export function clipTrackId(clip: Pick<Layer, 'id' | 'trackId'>): string {
   return clip.trackId ?? clip.id;

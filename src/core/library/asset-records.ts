@@ -1,6 +1,7 @@
 /** Making the library's records: of imported files, of a film's sound, and of clips whose media it doesn't list. */
 import { clone, definedOnly } from '../base/clone.ts';
 import { newId } from '../base/ids.ts';
+import { showsMedia } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
 import { normalizeProject } from '../document/project.ts';
@@ -9,7 +10,6 @@ import { fileEnding } from '../media/import-kinds.ts';
 import { fileSource, mediaType, soundOf } from '../media/media-store.ts';
 import type { Asset, Layer, Size, VideoSettings } from '../records/project.ts';
 import { mediaExtension } from './asset-names.ts';
-import { showsMedia } from './asset-usage.ts';
 
 /** What reading one file yields. */
 export interface ImportedFile {

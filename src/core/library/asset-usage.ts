@@ -1,4 +1,5 @@
 /** Which media files a project still uses, and the project reduced to them. */
+import { showsMedia } from '../clips/clips.ts';
 
 import { usedLutIds } from '../effects/looks/lut.ts';
 import type { MediaItem, MediaProject } from '../files/media-items.ts';
@@ -81,9 +82,4 @@ export function missingProjectMedia({ layers = [], assets = [] }: MediaProject):
     if (showsMedia(clip)) missing.set(src, clip);
   }
   return [...missing.values()];
-}
-
-/** Whether a clip shows a file; the others draw themselves. */
-export function showsMedia(clip: Layer): boolean {
-  return !clip.group && !clip.text && !clip.shape && !clip.focus && !clip.lamp;
 }

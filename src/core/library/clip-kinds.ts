@@ -1,13 +1,11 @@
 /** Which clips show a picture or film of their own that has an outline. */
+import { showsMedia } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { mediaType } from '../media/media-store.ts';
 import type { Layer } from '../records/project.ts';
 
-const hasOwnContent = (clip: Layer) =>
-  Boolean(clip.text || clip.shape || clip.group || clip.lamp || clip.focus);
-
 export function isStaticPng(clip: Layer | null | undefined): boolean {
-  if (!clip || clip.video || hasOwnContent(clip)) return false;
+  if (!clip || clip.video || !showsMedia(clip)) return false;
   const { src } = clip;
   if (src.startsWith('data:')) return /^data:image\/png[;,]/.test(src);
   return /\.png(?:[?#]|$)/i.test(src) || mediaType(src) === 'image/png';
@@ -15,5 +13,5 @@ export function isStaticPng(clip: Layer | null | undefined): boolean {
 
 /** Any film may have transparent parts. */
 export function isAlphaVideo(clip: Layer | null | undefined): boolean {
-  return Boolean(clip?.video) && !hasOwnContent(clip!) && !isAudioSource(clip!.src);
+  return Boolean(clip?.video) && showsMedia(clip!) && !isAudioSource(clip!.src);
 }

@@ -68,7 +68,7 @@ function rangesOf({ tracks = [] }: StoredProject, clip: Layer): object[] {
   }));
   const onLanes = tracks.flatMap((track) =>
     (track.effectTracks ?? []).flatMap((lane) =>
-      lane.effects
+      (lane.effects ?? [])
         .filter((range) => range.clipId === clip.id)
         .map((range) => {
           const inactive =
@@ -96,7 +96,7 @@ function timesInClip({ start, end }: EffectSegment, clip: Layer): object {
 function trackOf({ tracks = [] }: StoredProject, clip: Layer): object | null {
   const track = tracks.find(({ id }) => id === clipTrackId(clip));
   if (!track) return null;
-  const lanes = (track.effectTracks ?? []).map(({ id, name, visible, effects }) => ({
+  const lanes = (track.effectTracks ?? []).map(({ id, name, visible, effects = [] }) => ({
     id,
     name,
     visible,

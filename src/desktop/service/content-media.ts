@@ -1,8 +1,10 @@
 /** Media named by their content: equal files are stored once, and a name never changes its meaning. */
+
 import { constants } from 'node:fs';
 import { copyFile, link, mkdir, open } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mediaFileName } from '#core/agent/agent-form.ts';
+import { showsMedia } from '#core/clips/clips.ts';
 import {
   extensionOf,
   isForeignSource,
@@ -114,7 +116,7 @@ function collectReferences(
   };
   const items: (Partial<Layer> & Partial<Asset>)[] = [...(state.layers ?? []), ...(state.assets ?? [])];
   for (const item of items) {
-    const listable = item.text || item.shape ? null : item;
+    const listable = showsMedia(item) ? item : null;
     add(item.src, listable);
     add(item.originalSrc, listable);
     // A picture inside a paint gets an entry of its own, whatever paints with it.

@@ -108,6 +108,16 @@ test('a workspace follows the name of its own project only', async () => {
   expect(await prepareAgentWorkspace(b)).toMatchObject({ guide: 'VIMBREL_AGENT.md' });
 });
 
+test('of two projects in a folder each has a workspace of its own', async () => {
+  const films = folderWith({ 'a.vbrv': 'one', 'b.vbrv': 'two' });
+  await prepareAgentWorkspace(join(films, 'a.vbrv'), { layout: 'current' });
+  const other = join(films, 'b.vbrv');
+  expect(await agentWorkspaceInfo(other)).toMatchObject({ enabled: false, prompt: null });
+  const { folder, moved, prompt } = await prepareAgentWorkspace(other);
+  expect([folder, moved, prompt]).toEqual([join(films, 'b'), true, expect.stringContaining('edit b.vbrv;')]);
+  expect(await agentWorkspaceInfo(join(films, 'a.vbrv'))).toMatchObject({ enabled: true });
+});
+
 test("the person's own instructions stay, and keep the project where it is", async () => {
   const films = folderWith({ 'a.vbrv': '', 'AGENTS.md': 'mine', 'VIMBREL_AGENT.md': 'mine too' });
   expect(await prepareAgentWorkspace(join(films, 'a.vbrv'))).toMatchObject({

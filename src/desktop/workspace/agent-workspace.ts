@@ -27,16 +27,21 @@ export interface WorkspaceOptions {
   platform?: NodeJS.Platform;
 }
 
+const isOfAnother = (marker: Marker | null, projectFile: string) =>
+  typeof marker?.project === 'string' && marker.project !== basename(projectFile);
+
 const lines = (...texts: string[]) => `${texts.join('\n')}\n`;
 const isFile = async (path: string) => (await ifThere(stat(path)))?.isFile() ?? false;
 
 export async function agentWorkspaceInfo(file: string): Promise<AgentWorkspace> {
   const projectFile = await realpath(file);
   const folder = dirname(projectFile);
-  if (!(await isFile(join(folder, AGENTS_FILE)))) {
+  const marker = await readMarker(folder).catch(() => null);
+  // Instructions for the project beside it would send an agent to that one.
+  if (isOfAnother(marker, projectFile) || !(await isFile(join(folder, AGENTS_FILE)))) {
     return { enabled: false, folder, projectFile, guide: null, prompt: null };
   }
-  const named = (await readMarker(folder).catch(() => null))?.guide;
+  const named = marker?.guide;
   const isThere =
     typeof named === 'string' && named === basename(named) && (await isFile(join(folder, named)));
   const guide = isThere ? named : AGENTS_FILE;

@@ -2,12 +2,13 @@
  * Brings the library and the clips in line with the project's folder: people and programs add, replace, rename and delete
  * files there while the editor is open. Packages have no such folder, and nothing happens for them.
  */
+
+import { showsMedia } from '#core/clips/clips.ts';
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import { shownSize } from '#core/graphics/sprite.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
-import { showsMedia } from '#core/library/asset-usage.ts';
 import {
   fileSource,
   isRemote,

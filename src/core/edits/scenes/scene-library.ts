@@ -1,13 +1,13 @@
 /** Scenes in the media library: saved from the timeline or imported from a package, as projects of their own. */
 
 import { clone } from '../../base/clone.ts';
-import { clipTrackId } from '../../clips/clips.ts';
+import { clipTrackId, showsMedia } from '../../clips/clips.ts';
 import { clipSpan, growProject, projectSeconds } from '../../clips/time-span.ts';
 import { GROUP_SOURCE } from '../../document/group-model.ts';
 import { sceneMembers } from '../../document/scene-model.ts';
 import { freeSceneFolder, sceneAssetName } from '../../files/scene-folder.ts';
 import { isSceneAsset } from '../../library/asset-facts.ts';
-import { showsMedia, usedProject } from '../../library/asset-usage.ts';
+import { usedProject } from '../../library/asset-usage.ts';
 import type { Asset, Layer, Project, Rect } from '../../records/project.ts';
 import { shiftClips } from '../clip-shift.ts';
 import { reframeProject } from '../reframe.ts';

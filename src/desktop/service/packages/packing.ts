@@ -1,6 +1,7 @@
 /** Packs a project folder into one file: names its media, points the document at them and writes the entries. */
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { showsMedia } from '#core/clips/clips.ts';
 import { buildMediaIndex, type StoredFile } from '#core/files/media-index.ts';
 import {
   extensionOf,
@@ -142,8 +143,7 @@ export function withClipAssets(project: StoredProject): StoredProject {
   const ids = new Set(assets.map((asset) => asset.id));
   for (const clip of project.layers ?? []) {
     const { src } = clip;
-    if (clip.text || clip.shape || typeof src !== 'string' || isForeignSource(src) || sources.has(src))
-      continue;
+    if (!showsMedia(clip) || typeof src !== 'string' || isForeignSource(src) || sources.has(src)) continue;
     let id = `asset-${sha(src).slice(0, 32)}`;
     while (ids.has(id)) id += '-1';
     assets.push(libraryEntry(id, src, clip));

@@ -63,8 +63,8 @@ export async function callService(
   const answer = await ask(base + route, call);
   if (isSuccess(answer)) return answer;
   const text = await readText(answer);
-  const details = record(text) ?? {};
-  throw new AgentFailure(`${details.error ?? text}`, undefined, details);
+  const details = refusal(record(text)) ?? {};
+  throw new AgentFailure(`${details.error ?? text}`, details.code as string | undefined, details);
 }
 
 export const readJson = async <Value>(answer: IncomingMessage): Promise<Value> =>

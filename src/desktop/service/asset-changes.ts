@@ -3,6 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
+import { clamp, roundTo } from '#core/base/checks.ts';
+import { SAME_TIME } from '#core/clips/time-span.ts';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
@@ -145,6 +147,8 @@ export interface LibraryChange {
   asset: Asset;
   deduplicated?: boolean;
   replaced?: true;
+  /** What the change means for clips, where it isn't what was there. */
+  warnings?: string[];
 }
 
 export function checkAssetExtension(name: string): string {
@@ -248,7 +252,23 @@ export async function replaceAsset(
     assets: project.assets?.map(refit).map(renamed),
   };
   const next = mapSources(refitted, (source) => (source === old ? src : source));
-  return { project: next, asset: next.assets!.find(({ id }) => id === asset.id)!, replaced: true };
+  const warnings = otherParts(project, next);
+  return {
+    project: next,
+    asset: next.assets!.find(({ id }) => id === asset.id)!,
+    replaced: true,
+    ...(warnings.length && { warnings }),
+  };
+}
+
+/** The clips whose part of the old file is not in the new one. */
+function otherParts(before: StoredProject, after: StoredProject): string[] {
+  return (before.layers ?? []).flatMap(({ id, video: old }, index) => {
+    const { video } = after.layers![index]!;
+    if (!old || !video || old.end === undefined || old.end <= video.duration + SAME_TIME) return [];
+    const part = ({ start = 0, end }: VideoSettings) => `${roundTo(start, 1000)}–${roundTo(end, 1000)} s`;
+    return `clip ${id} played ${part(old)} of the old file and plays ${part(video)} of the new one, which is shorter`;
+  });
 }
 
 /** What the header tells; FFmpeg is asked about files whose header has no length. */
@@ -264,13 +284,18 @@ function refitVideo(
   { duration = 0, video, audio }: Partial<MediaFileFacts>,
   isSound: boolean,
 ): VideoSettings {
+  const { start = 0, end = duration, freeze } = before;
+  // What lies behind the end of a shorter film gives way to what lies before it.
+  const moved = Math.max(0, Math.min(start, duration - (end - start)));
+  const last = Math.min(end, duration);
   return {
     ...before,
     duration,
     fps: video?.fps || 30,
     hasAudio: isSound || Boolean(audio),
-    start: Math.min(before.start ?? 0, Math.max(0, duration - 0.001)),
-    end: Math.min(before.end ?? duration, duration),
+    start: moved,
+    end: last,
+    ...(freeze !== undefined && { freeze: clamp(freeze + moved - start, moved, last - 0.001) }),
   } as VideoSettings;
 }
 

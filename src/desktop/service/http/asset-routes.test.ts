@@ -132,7 +132,7 @@ describe('a deletion', () => {
 });
 
 test('a film can be replaced by a shorter one, also where only its sound plays', async () => {
-  const video = { duration: 4, start: 2, end: 4, muted: true, hasAudio: false };
+  const video = { duration: 4, start: 2, end: 4, freeze: 3, muted: true, hasAudio: false };
   await open(
     {
       layers: [
@@ -148,7 +148,8 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   const { layers, assets } = (await service.read()).project;
   expect(layers[0].src).toBe(`${layers[1].src}#audio`);
   expect(layers[0].video.end).toBeCloseTo(1, 1);
-  expect(layers[1].video.start).toBeLessThan(1.1);
+  expect(layers[1].video).toMatchObject({ start: 0, freeze: expect.closeTo(1, 0) });
+  expect(json.warnings).toContainEqual(expect.stringContaining('clip clip played 2–4 s of the old file'));
   expect(layers[1]).not.toHaveProperty('poster');
   expect(assets[0]).toMatchObject({ name: 'Short', nameCustom: true, src: layers[1].src });
   expect(assets[0]).not.toHaveProperty('nameKey');

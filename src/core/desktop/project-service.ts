@@ -36,6 +36,8 @@ export interface StoredConflict {
   /** The other side's value, which was not written. Missing when that side deleted the item. */
   theirs?: unknown;
   source: 'agent' | 'external';
+  /** The value that stayed is another agent's: the person did nothing. */
+  mineByAgent?: true;
   at: string;
   entityName?: string;
 }

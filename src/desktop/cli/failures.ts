@@ -4,6 +4,10 @@ import { isRecord } from '#core/base/checks.ts';
 
 const OPEN_IN_APP = 'ask the person to open the project in VIMBREL (vimbrel open <file.vbrv>)';
 
+/** Where two have written one value at once. */
+export const ASK_TO_DECIDE =
+  'ask the person to choose between both values in the editor (⚠ in its corner); vimbrel state lists them under conflicts. Then repeat the command';
+
 const NEXT = new Map([
   ['APP_NOT_RUNNING', 'vimbrel open <file.vbrv>'],
   ['PROJECT_NOT_OPEN', 'vimbrel open <file.vbrv>, then repeat the command'],
@@ -21,6 +25,7 @@ const NEXT = new Map([
   ['REVISION_NOT_LOADED', 'vimbrel wait --latest, then repeat the command'],
   ['COMPARISON_STALE', 'run the same patch with --compare again and use the new comparisonId'],
   ['MEDIA_MISMATCH', 'vimbrel refresh-media <path from the error>, then compare again'],
+  ['CONFLICT_PENDING', ASK_TO_DECIDE],
   ['EDITOR_DISCONNECTED', OPEN_IN_APP],
   ['EDITOR_NOT_CONNECTED', OPEN_IN_APP],
   ['COMMAND_TIMEOUT', 'vimbrel state --brief to check the editor, then retry'],

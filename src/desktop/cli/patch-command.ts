@@ -18,6 +18,7 @@ import { mapSources, sourcesOf } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
 import { ask, isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
+import { ASK_TO_DECIDE } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
@@ -117,11 +118,16 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     if (!(error instanceof AgentFailure)) throw error;
     throw new AgentFailure(error.message, error.code, { ...error.details, changed });
   });
-  const { waitRevision: diskRevision, merged, conflicts } = applied;
+  const { waitRevision: diskRevision, merged, conflicts = [] } = applied;
+  const refused = conflicts.map(({ path, mineByAgent }) => {
+    const other = mineByAgent ? 'another agent' : 'the person';
+    return `${path.join('.')} is NOT in place: ${other} changed it at the same time, and that value stays until the person decides`;
+  });
   const reason =
     'No change can alter a rendered frame; applied without a visual comparison. Check sound with vimbrel audio when it matters.';
   return {
     ...result,
+    ...(refused.length && { warnings: [...refused, ...warnings], next: ASK_TO_DECIDE }),
     applied: true,
     diskRevision,
     ...(isCompared && { comparison: { skipped: true, reason } }),

@@ -39,6 +39,7 @@ beforeEach(async () => {
   here = ['--project', service.root];
 });
 const saved = async () => (await service.read()).project;
+const setName = (name: string) => JSON.stringify({ op: 'set', project: true, value: { name } });
 
 describe('every run ends with one JSON object', () => {
   test('a result in lines, a failure in one, with what to do next', async () => {
@@ -383,6 +384,18 @@ describe('a patch without an editor', () => {
   });
 });
 
+test('of two agents that write one value at once, the later one is told that its own is not in place', async () => {
+  const rename = (name: string) => run(['patch', setName(name), '--no-compare', ...here]);
+  const answers = (await Promise.all([rename('One'), rename('Two')])).map(({ result }) => result);
+  const late = answers.find(({ merged }) => merged);
+  expect(late.warnings[0]).toMatch(/^name is NOT in place: another agent changed it/);
+  expect(late.next).toContain('ask the person to choose');
+  const { project, revision } = await service.read();
+  await service.save({ ...project, name: 'Three' }, revision, { editor: true });
+  const { json } = await service.apply({ ...project, name: 'Four' }, revision);
+  expect(json.conflicts).toEqual([{ key: '["name"]', path: ['name'] }]);
+});
+
 test('a whole document is applied to the revision it was made from', async () => {
   const { project, revision } = await service.read();
   const file = join(bench.folder, 'proposal.json');
@@ -441,6 +454,7 @@ test('one clip is shown with everything that acts on it', async () => {
         id: 'a',
         effectTracks: [
           { id: 'fx', visible: false, effects: [{ id: 'r', clipId: 'a', start: 1.5, end: 2, effect }] },
+          { id: 'bare' },
         ],
       },
     ],
@@ -453,7 +467,13 @@ test('one clip is shown with everything that acts on it', async () => {
       { id: 'own', stored: 'on the clip', active: true },
       { id: 'r', lane: 'fx', track: 'a', at: 0.5, duration: 0.5, active: false, inactive: 'lane hidden' },
     ],
-    track: { id: 'a', lanes: [{ id: 'fx', visible: false, ranges: 1 }] },
+    track: {
+      id: 'a',
+      lanes: [
+        { id: 'fx', visible: false, ranges: 1 },
+        { id: 'bare', ranges: 0 },
+      ],
+    },
   });
   expect((await run(['project', 'inspect', '--clip', 'b', ...here])).result.error).toBe(
     'No clip "b". Clips: a',

@@ -90,7 +90,14 @@ export interface Applied {
   waitRevision: string;
   /** Only when somebody else had changed the document too. */
   merged?: true;
-  conflicts?: unknown[];
+  conflicts?: RefusedValue[];
+}
+
+/** A value that somebody else wrote meanwhile, and which stays until the person decides. */
+export interface RefusedValue {
+  key: string;
+  path: string[];
+  mineByAgent?: true;
 }
 
 export async function applyDocument(
@@ -122,6 +129,6 @@ export async function applyDocument(
   return {
     diskRevision,
     waitRevision: typeof waitRevision === 'string' ? waitRevision : diskRevision,
-    ...(merge && { merged: true, conflicts: merge.conflicts as unknown[] }),
+    ...(merge && { merged: true, conflicts: merge.conflicts as RefusedValue[] }),
   };
 }

@@ -21,14 +21,22 @@ export function createConflicts(announce: Announce) {
     find: (key: unknown) => stored.find((conflict) => conflict.key === key),
 
     /** Takes in a merge's conflicts, and drops those whose other value has arrived after all. */
-    keep(found: readonly Conflict[], document: unknown, source: StoredConflict['source']): void {
+    keep(
+      found: readonly (Conflict & Pick<StoredConflict, 'mineByAgent'>)[],
+      document: unknown,
+      source: StoredConflict['source'],
+    ): void {
       const at = new Date().toISOString();
       const entries = new Map(stored.map((conflict) => [conflict.key, conflict]));
-      for (const { key, path, base, local, remote } of found) {
+      for (const { key, path, base, local, remote, mineByAgent } of found) {
         const entity = valueAt(document, path.slice(0, 2));
         const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
         const entry = { key, path, base, mine: local, theirs: remote, source, at };
-        entries.set(key, { ...entry, ...(entityName && { entityName }) });
+        entries.set(key, {
+          ...entry,
+          ...(entityName && { entityName }),
+          ...(mineByAgent && { mineByAgent }),
+        });
       }
       const kept = [...entries.values()].filter(
         ({ path, theirs }) => !projectEqual(theirs, valueAt(document, path)),

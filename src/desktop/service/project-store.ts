@@ -169,6 +169,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     revision: async () => sha(await readProject()),
     remember: revisions.remember,
     remembered: revisions.get,
+    credit: revisions.credit,
+    isByAgent: revisions.isByAgent,
     persist,
 
     /** The revision that the document has on disk now, whoever wrote it. */

@@ -57,31 +57,39 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
     const hint = element(
       'p',
       'hint',
-      t('같은 값을 나와 AI가 동시에 바꿨어요. 지금은 내 편집이 적용돼 있어요. 비교해 보고 고르세요.'),
+      conflicts.every(({ mineByAgent }) => mineByAgent)
+        ? t('같은 값을 두 AI가 동시에 바꿨어요. 지금은 먼저 쓴 값이 적용돼 있어요. 비교해 보고 고르세요.')
+        : t('같은 값을 나와 AI가 동시에 바꿨어요. 지금은 내 편집이 적용돼 있어요. 비교해 보고 고르세요.'),
     );
     panel.replaceChildren(hint, ...conflicts.map(card));
   }
 
   function card(conflict: StoredConflict): HTMLElement {
-    const { mine, theirs, source } = conflict;
+    const { mine, theirs, source, mineByAgent } = conflict;
     const other = source === 'agent' ? t('AI 변경') : t('외부 변경');
     const box = element('article', 'conflict-card');
     const frames = element('div', 'conflict-frames');
-    const pictures = [t('내 편집 (적용 중)'), other].map((caption) => {
-      const figure = element('figure');
-      const image = Object.assign(element('img'), { alt: '' });
-      const text = element('figcaption', '', caption);
-      const area = element('div', 'conflict-frame');
-      area.append(image);
-      figure.append(area, text);
-      frames.append(figure);
-      return { image, text };
-    });
+    const pictures = [mineByAgent ? t('먼저 쓴 값 (적용 중)') : t('내 편집 (적용 중)'), other].map(
+      (caption) => {
+        const figure = element('figure');
+        const image = Object.assign(element('img'), { alt: '' });
+        const text = element('figcaption', '', caption);
+        const area = element('div', 'conflict-frame');
+        area.append(image);
+        figure.append(area, text);
+        frames.append(figure);
+        return { image, text };
+      },
+    );
     const values = [mine, theirs].map((value) => conflictValue(value).slice(0, LONGEST_VALUE));
     const isDeletion = theirs === undefined;
     const actions = element('div', 'row');
     const choices: [ConflictChoice, string, string][] = [
-      ['mine', t('내 편집 유지'), t('현재 항목과 편집 내용을 유지합니다.')],
+      [
+        'mine',
+        mineByAgent ? t('먼저 쓴 값 유지') : t('내 편집 유지'),
+        t('현재 항목과 편집 내용을 유지합니다.'),
+      ],
       [
         'theirs',
         isDeletion ? t('이 항목 삭제 적용') : t('{0} 적용', other),

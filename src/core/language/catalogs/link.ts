@@ -177,6 +177,12 @@ export const link: Texts = {
     'You and the AI changed the same value at once. Yours is in place now. Compare the two and choose.',
     '同じ値をあなたとAIが同時に変更しました。今はあなたの編集が適用されています。見比べて選んでください。',
   ],
+  '같은 값을 두 AI가 동시에 바꿨어요. 지금은 먼저 쓴 값이 적용돼 있어요. 비교해 보고 고르세요.': [
+    'Two AIs changed the same value at once. The first one is in place now. Compare the two and choose.',
+    '同じ値を2つのAIが同時に変更しました。今は先に書かれた値が適用されています。見比べて選んでください。',
+  ],
+  '먼저 쓴 값 (적용 중)': ['First change (in place)', '先の変更（適用中）'],
+  '먼저 쓴 값 유지': ['Keep the first change', '先の変更を維持'],
   '내 편집 (적용 중)': ['My edit (in place)', '自分の編集（適用中）'],
   'AI 변경': ['AI change', 'AIの変更'],
   '외부 변경': ['Outside change', '外部の変更'],

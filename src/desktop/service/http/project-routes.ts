@@ -147,10 +147,15 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   }
 
   const announce = isApply || conflicts !== null;
+  const found = (conflicts ?? []).map((conflict) => ({
+    ...conflict,
+    ...(isApply && store.isByAgent(conflict.path) && { mineByAgent: true as const }),
+  }));
   const { history } = proposal;
   const revision = await commitDocument(service, { project, bytes, previous, history, announce: false });
   service.log(`${conflicts ? 'merged' : 'saved'} ${service.projectPath.slice(service.root.length + 1)}`);
-  service.conflicts.keep(conflicts ?? [], project, isApply ? 'agent' : 'external');
+  if (isApply) store.credit(revision);
+  service.conflicts.keep(found, project, isApply ? 'agent' : 'external');
   if (announce) service.events.announce('change', { diskRevision: revision });
 
   response.setHeader('ETag', `"${revision}"`);
@@ -161,7 +166,11 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     merged: true,
     diskRevision: revision,
     waitRevision: revision,
-    conflicts: conflicts.map(({ key, path }) => ({ key, path })),
+    conflicts: found.map(({ key, path, mineByAgent }) => ({
+      key,
+      path,
+      ...(mineByAgent && { mineByAgent }),
+    })),
   });
 }
 

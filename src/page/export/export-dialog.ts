@@ -25,6 +25,7 @@ import {
   playResult,
   showFailure,
   showProgress,
+  turnToResult,
 } from './result-card.ts';
 
 type FileFormat = 'mp4' | 'prores-mov' | 'wav' | 'mp3';
@@ -124,6 +125,7 @@ async function browserExport(format: FileFormat): Promise<void> {
     return;
   }
   const { signal } = beginExport(label() + t(' 만드는 중…'));
+  turnToResult();
   setPlaying(false);
   const started = performance.now();
   try {

@@ -3,7 +3,8 @@
  * is off, and the card's own button cancels it.
  */
 import { t } from '#core/language/i18n.ts';
-import { control } from '../kit/elements.ts';
+import { activeElement, control } from '../kit/elements.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { session } from '../session/session.ts';
 import { exportCanceled } from './export-job.ts';
 
@@ -70,10 +71,15 @@ export function playResult(address: string): void {
 export function beginExport(title: string): AbortController {
   session.exporting = true;
   running = new AbortController();
-  control<HTMLButtonElement>('render').disabled = true;
+  enable(control('render'), false);
   resetResult(title);
   control('cancelExport').hidden = false;
   return running;
+}
+
+/** Whoever began the export by keys goes on at its card. */
+export function turnToResult(): void {
+  if (control('render').matches(':focus-visible')) control('cancelExport').focus();
 }
 
 export function endExport(): void {
@@ -81,14 +87,18 @@ export function endExport(): void {
   running = null;
   // Whoever closed it meanwhile finds the file, or learns why there is none.
   control('result').hidden = false;
+  const waits = activeElement() === control('cancelExport');
   control('cancelExport').hidden = true;
-  control<HTMLButtonElement>('render').disabled = false;
+  enable(control('render'), true);
+  if (waits) control(control('savedFile').checkVisibility() ? 'savedFile' : 'closeResult').focus();
 }
 
 export function installResultCard(): void {
   control('cancelExport').onclick = () => running?.abort(exportCanceled());
   control('closeResult').onclick = () => {
-    control('result').hidden = true;
+    const card = control('result');
+    if (card.contains(activeElement())) control('render').focus();
+    card.hidden = true;
     // It would go on sounding, out of reach.
     control<HTMLVideoElement>('resultVideo').pause();
   };

@@ -6,6 +6,7 @@ import { usedProject } from '#core/library/asset-usage.ts';
 import { SOUND, soundOf } from '#core/media/media-store.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { flushTextCommit, keepHistory, markSaved } from '../session/history/history.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
@@ -74,7 +75,7 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
 
 function setSaving(saving: boolean): void {
   session.saving = saving;
-  for (const id of ['save', 'saveOptions']) control<HTMLButtonElement>(id).disabled = saving;
+  for (const id of ['save', 'saveOptions']) enable(control(id), !saving);
 }
 
 async function saveFolder(dir: FileSystemDirectoryHandle): Promise<void> {

@@ -1,6 +1,7 @@
 /** Tells where the work stands: in the window's title, beside the project's name and on the save button. */
 import { t } from '#core/language/i18n.ts';
 import { control, qs } from '../kit/elements.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { dirty } from '../session/history/history.ts';
 import { panels, type ServiceProject } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -47,14 +48,14 @@ export function renderSaveState(): void {
   if (!project) {
     if (!button.dataset.autosave) return;
     delete button.dataset.autosave;
-    button.disabled = session.saving;
+    enable(button, !session.saving);
     label.textContent = t('저장');
     button.title = t('저장 (⌘/Ctrl+S)');
     return;
   }
   const { phase, text, title } = autosaveState(project, { isSaving: session.saving, isDirty: dirty() });
   button.dataset.autosave = phase;
-  button.disabled = phase !== 'error';
+  enable(button, phase === 'error');
   label.textContent = text;
   button.title = title;
 }

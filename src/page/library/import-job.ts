@@ -7,6 +7,7 @@ import { normalizeProject } from '#core/document/project.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { isVimbrelFile } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { assetKey } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { assetFolderForPath } from '#core/library/asset-names.ts';
 import { importedAssets, joinLibrary } from '#core/library/asset-records.ts';
@@ -17,6 +18,7 @@ import { readVimbrelFile } from '../files/read-package.ts';
 import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { importMedia } from '../media/import-media.ts';
 import { commit } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels, type TimelinePlace } from '../session/panels.ts';
@@ -27,7 +29,7 @@ import { showAssetTab } from './asset-tabs.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
 import { placeAsset } from './place-asset.ts';
-import { ensureAssets, renderLibrary } from './render.ts';
+import { ensureAssets, renderLibrary, revealEntry, showSelection } from './render.ts';
 
 export interface ImportTarget extends DropTarget {
   /** The folder to show once something came in. */
@@ -46,9 +48,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   const own = new AbortController();
   running = own;
   const button = control<HTMLButtonElement>('importAssets');
-  const { ownerDocument: page } = button;
-  const hadFocus = page.activeElement === button;
-  button.disabled = true;
+  enable(button, false);
   const folder = target.folderBase ?? library.folder;
   showAssetTab('files');
   try {
@@ -61,8 +61,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   } finally {
     if (running === own) {
       running = null;
-      button.disabled = false;
-      if (hadFocus && page.activeElement === page.body) button.focus({ preventScroll: true });
+      enable(button, true);
     }
   }
 }
@@ -71,7 +70,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
 export function abandonImport(): void {
   running?.abort();
   running = null;
-  control<HTMLButtonElement>('importAssets').disabled = false;
+  enable(control('importAssets'), true);
 }
 
 async function importInto(
@@ -104,6 +103,7 @@ async function importInto(
   const { primary, media } = taken;
   if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
   else renderLibrary();
+  turnTo(primary[0]!);
 
   const { placement } = target;
   const skipped = errors.length ? `${t('{0}개는 건너뛰었습니다.', errors.length)} ${errors[0]}` : '';
@@ -156,6 +156,18 @@ function addToLibrary(found: readonly Found[]): { primary: Asset[]; media: Asset
   state.assets = copy.assets!;
   state.assetFolders = copy.assetFolders;
   return commit() ? { primary, media } : null;
+}
+
+/** Whoever imported by keys goes on with what came in. */
+function turnTo({ id }: Asset): void {
+  const key = assetKey(id);
+  if (!control('importAssets').matches(':focus-visible') || !library.order.includes(key)) return;
+  library.anchor = key;
+  showSelection();
+  revealEntry();
+  control('assets')
+    .querySelector<HTMLElement>(`[data-asset-id="${CSS.escape(id)}"]`)
+    ?.focus();
 }
 
 /** One after another, until one can't be placed. Tells whether all were. */

@@ -11,7 +11,7 @@ import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { keepNewClipsInView } from '../session/commands/shown-scene.ts';
 import { prepareGraphics } from '../session/history/apply.ts';
-import type { TimelinePlace } from '../session/panels.ts';
+import { panels, type TimelinePlace } from '../session/panels.ts';
 import { selectAlone } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
@@ -64,5 +64,6 @@ function placeMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace):
       : asset.name + t(' 에셋을 타임라인에 추가했습니다.'),
     { tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect' },
   );
+  panels.timeline?.turnToNew();
   return clipById(selectedId) ? layers : [];
 }

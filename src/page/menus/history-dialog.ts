@@ -3,6 +3,7 @@ import { historyLabel } from '#core/document/edit-history.ts';
 import { t } from '#core/language/i18n.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control, isElement } from '../kit/elements.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { storePreference } from '../kit/preferences.ts';
 import { showIn, view } from '../kit/view.ts';
 import {
@@ -57,8 +58,8 @@ export function installHistoryDialog(): void {
 
 function update(): void {
   const { history, historyIndex } = session;
-  control<HTMLButtonElement>('undo').disabled = historyIndex <= 0;
-  control<HTMLButtonElement>('redo').disabled = historyIndex >= history.length - 1;
+  enable(control('undo'), historyIndex > 0);
+  enable(control('redo'), historyIndex < history.length - 1);
   void renderHistory();
 }
 

@@ -149,6 +149,10 @@ export interface TimelineHandle {
   render(): void;
   /** The same during a gesture: bars follow it, and nothing is measured. */
   followGesture(): void;
+  /** Gives the focus to the bar of what is selected. */
+  focusSelected(): void;
+  /** The same for somebody who has just added a clip by keys: they go on with it. */
+  turnToNew(): void;
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */
   revealPlayhead(): void;

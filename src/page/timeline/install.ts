@@ -12,7 +12,7 @@ import { installGrid } from './grid.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
-import { followGesture, refreshTimelineMedia, renderTimeline } from './render.ts';
+import { focusSelected, followGesture, refreshTimelineMedia, renderTimeline, turnToNew } from './render.ts';
 import { toggleGroupOpen } from './rows/group-rows.ts';
 import { rememberExpandedTrack } from './rows/open-lanes.ts';
 import { installRowActions } from './rows/row-actions.ts';
@@ -54,6 +54,8 @@ export function installTimeline(): void {
       watchSizes(root);
     },
     followGesture,
+    focusSelected,
+    turnToNew,
     placePlayhead: updateTimelinePlayhead,
     revealPlayhead,
     settleZoom: () => stopTimelineZoom(),

@@ -2,7 +2,8 @@
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { control, isElement, windowOf } from '../kit/elements.ts';
+import { activeElement, control, isElement, windowOf } from '../kit/elements.ts';
+import { isTyping } from '../kit/typing.ts';
 import { showIn, view } from '../kit/view.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
 import { selectedSegment } from '../session/live-clips.ts';
@@ -12,6 +13,7 @@ import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 import { markMultiSelection } from '../stage/picked-marks.ts';
 import { fillBarMedia, fillGroupStrips } from './bars/bar-media.ts';
+import { nearestBar } from './bars/nearest-bar.ts';
 import { CLIP_RANGE } from './bars/range-bar.ts';
 import { timelineCompact } from './density.ts';
 import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
@@ -200,18 +202,31 @@ function rememberFocus(): { restore(): void } {
   if (!bar) return { restore() {} };
   const { rangeId = '', layerId = '' } = bar.dataset;
   const { top } = bar.getBoundingClientRect();
+  const byKeys = bar.matches(':focus-visible');
+  const neighbour = byKeys ? (nearestBar(bar) ?? root.querySelector<HTMLElement>('.timeline-add')) : null;
   // With nothing selected whoever sees the focus keeps the place.
-  const keeps = !isOther || (!selectedId && bar.matches(':focus-visible'));
+  const keeps = !isOther || (!selectedId && byKeys);
   return {
     restore() {
       const same = bar.isConnected ? bar : findBar(root, rangeId, layerId);
-      const next = (keeps ? same : null) ?? selectedBar(root) ?? root;
+      const next = (keeps ? same : null) ?? selectedBar(root) ?? (neighbour?.isConnected ? neighbour : root);
       if (next !== bar) next.focus({ preventScroll: true });
       if (next !== same) return;
       const scroller = next.closest('.dock') ?? root;
       scroller.scrollTop += next.getBoundingClientRect().top - top;
     },
   };
+}
+
+/** Gives the focus to what is selected, so that the keys go on with it. */
+export function focusSelected(): void {
+  const root = control('effectTimeline');
+  (selectedBar(root) ?? root).focus();
+}
+
+export function turnToNew(): void {
+  const focused = activeElement();
+  if (focused?.matches(':focus-visible') && !isTyping(focused)) focusSelected();
 }
 
 /** The bar of the selected range or clip, unless its row is closed. */

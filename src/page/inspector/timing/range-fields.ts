@@ -13,11 +13,11 @@ import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
+import { deleteRange } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
 import { copyLastStep } from '../../session/press-copy.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
-import { selectFirstRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -181,10 +181,7 @@ function drawToEnd(): void {
 function removeRange(): void {
   const range = selectedSegment();
   const lane = effectLane();
-  if (!range || !lane) return;
-  lane.effects = lane.effects.filter((other) => other !== range);
-  selectFirstRange(lane);
-  recordEdit();
+  if (range && lane) deleteRange(lane, range);
 }
 
 /** While a range is typed its bar and the picture follow. */

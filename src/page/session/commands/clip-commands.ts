@@ -21,7 +21,7 @@ import { seekTo } from '../clock.ts';
 import { commit } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { refreshNames } from '../refresh.ts';
-import { deselectRange, selectAlone } from '../selection.ts';
+import { deselectRange, selectAlone, selectFirstRange } from '../selection.ts';
 import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
@@ -53,6 +53,13 @@ export function stepMarker(direction: 1 | -1): void {
 export function removeSegment(range: EffectSegment): void {
   for (const { lane } of effectRows()) lane.effects = lane.effects.filter((other) => other !== range);
   deselectRange();
+}
+
+/** Deletes an effect range. The first one that is left on its lane gets selected. */
+export function deleteRange(lane: EffectTrack, range: EffectSegment): void {
+  lane.effects = lane.effects.filter((other) => other !== range);
+  selectFirstRange(lane);
+  if (recordEdit()) status(t('효과를 삭제했습니다.'));
 }
 
 /**
@@ -200,7 +207,7 @@ export function removeSelected(): void {
   if (!clip) return;
   session.selectedTrackId = clipTrackId(clip);
   removeClips([clip.id]);
-  finishEdit();
+  finishEdit(t('삭제했습니다.'));
 }
 
 /** What the Delete key does to clips. With Shift all picked ones go, and later clips close the gap. */

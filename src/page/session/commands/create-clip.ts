@@ -49,6 +49,7 @@ export function finishCreation(clip: Layer, tab: TabName): boolean {
   syncControls();
   panels.inspector?.showTab(tab);
   draw();
+  panels.timeline?.turnToNew();
   return stands;
 }
 

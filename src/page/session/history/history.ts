@@ -14,7 +14,7 @@ import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
 import { syncControls, updateUndo } from '../refresh.ts';
 import { session } from '../session.ts';
-import { showError } from '../status.ts';
+import { showError, status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { drawPictures } from '../undrawn-pictures.ts';
 import { apply } from './apply.ts';
@@ -130,7 +130,10 @@ async function step(delta: -1 | 1): Promise<void> {
   if (isDragging()) return;
   // Whatever happened while waiting wins over the step.
   if (session.historyIndex !== from || session.history[target] !== entry) return;
+  const [before, after] = delta < 0 ? [entry, session.history[from]!] : [session.history[from]!, entry];
+  const label = historyLabel(before as Snapshot, after as Snapshot);
   goToStep(target, entry as Snapshot);
+  status(`${delta < 0 ? t('실행 취소') : t('다시 실행')} · ${label}`);
 }
 
 /** Makes an entry that is there whole the live document. Later entries stay. */

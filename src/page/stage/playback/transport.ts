@@ -69,6 +69,8 @@ function showPlaying(playing: boolean): void {
   const label = button.querySelector('.label');
   if (label) label.textContent = text;
   button.ariaLabel = text;
+  // Spoken where somebody steps, but not while it runs.
+  control('time').ariaLive = playing ? 'off' : 'polite';
   showHeld(false);
 }
 

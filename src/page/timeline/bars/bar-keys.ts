@@ -8,14 +8,16 @@ import { dragTimeRange } from '#core/effects/time-range.ts';
 import type { TimeRange } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
-import { deleteByKey } from '../../session/commands/clip-commands.ts';
+import { deleteByKey, deleteRange } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
-import { selectFirstRange } from '../../session/selection.ts';
+import { draw, syncControls } from '../../session/refresh.ts';
+import { selectAlone } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { itemOf, pressBar, selectItem } from '../drags/press.ts';
 import { findRange, type RangeAddress } from '../drags/range-drag.ts';
 import { gridStep } from '../grid.ts';
+import { nearestBar } from './nearest-bar.ts';
 
 /** Keeps rounding errors from taking a grid line for the one before it. */
 const ROUNDING = 1e-9;
@@ -67,11 +69,7 @@ export function nudgeRange(address: RangeAddress, nudge: Nudge): void {
 
 export function removeRange(address: RangeAddress): void {
   const found = findRange(session.state, address);
-  if (!found) return;
-  const { lane, range } = found;
-  lane.effects = lane.effects.filter((other) => other !== range);
-  selectFirstRange(lane);
-  recordEdit();
+  if (found) deleteRange(found.lane, found.range);
 }
 
 function pressKey(event: KeyboardEvent): void {
@@ -92,9 +90,16 @@ function pressKey(event: KeyboardEvent): void {
     recordEdit();
     return;
   }
+  // A hand sees what is selected next. Whoever goes by the ring stays where they are.
+  const next = bar.matches(':focus-visible') ? nearestBar(bar) : null;
   selectItem(item);
   if (clip) deleteByKey(event);
   else removeRange(address);
+  const neighbour = clip && next && itemOf(next)?.clip;
+  if (!neighbour || clipById(clip.id)) return;
+  selectAlone(neighbour);
+  syncControls();
+  draw();
 }
 
 export function installBarKeys(): void {

@@ -15,7 +15,7 @@ import { type ClipMediaKind, clipMediaIcons, clipMediaKind } from '../../session
 import { formatTime } from '../../session/time-format.ts';
 import { clipEffectCount, type GroupStats, groupStats } from '../counts.ts';
 import { classes } from '../rows/row.ts';
-import type { TimelineState } from '../timeline-state.ts';
+import { isPicked, type TimelineState } from '../timeline-state.ts';
 import {
   clipLanesToggle,
   countsText,
@@ -75,6 +75,7 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
       rangeId: CLIP_RANGE,
       range: clip.timing ?? OPEN,
       name: clip.name,
+      selected: isPicked(state, clip),
       className: classes('layer-range', {
         'selected-clip': clip.id === state.selectedClip,
         'has-transition': transition !== undefined,

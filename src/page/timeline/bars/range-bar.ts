@@ -49,6 +49,7 @@ export interface RangeBar {
   rangeId: string;
   range: TimeRange;
   name: string;
+  selected: boolean;
   className: string;
   /** Of an effect's range only. */
   preset?: PresetId;
@@ -65,7 +66,7 @@ export interface RangeBar {
 }
 
 export function rangeBar(bar: RangeBar, seconds: number): View {
-  const { layerId, rangeId, range, name, preset, notes = [], text } = bar;
+  const { layerId, rangeId, range, name, preset, selected, notes = [], text } = bar;
   const time = preset ? lengthText(range, seconds) : spanText(range, seconds);
   const told = preset ? t('{0} 동안 ({1})', time, spanText(range, seconds)) : time;
   const title = bar.title ?? `${name} · ${told}\n${dragHint(preset)}`;
@@ -76,7 +77,8 @@ export function rangeBar(bar: RangeBar, seconds: number): View {
     'data-range-id': rangeId,
     'data-range-name': name,
     'data-preset': preset,
-    'aria-label': `${name} ${time}`,
+    'aria-label': `${name} ${told}`,
+    'aria-pressed': String(selected),
     ...bar.props,
     title: [title, ...notes].join('\n'),
     style: { ...barPlace(range, seconds), ...bar.style },

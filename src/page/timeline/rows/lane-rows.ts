@@ -93,15 +93,17 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
     state.project,
   );
   const isKeyed = keyframeModeOn(effect);
+  const isCurrent = id === state.selectedRange && lane.id === state.selectedLane;
   return rangeBar(
     {
       layerId: track.id,
       rangeId: id,
       range,
       name: effect.preset === 'none' ? t('효과 선택') : presets[effect.preset],
+      selected: isCurrent,
       className: classes('effect-range', {
         off: !enabled,
-        current: id === state.selectedRange && lane.id === state.selectedLane,
+        current: isCurrent,
         keyed: isKeyed,
       }),
       preset: effect.preset,

@@ -10,7 +10,7 @@ import type { EffectId } from '../effects/effect-defaults.ts';
 import { graphicSources } from '../graphics/graphic-paint.ts';
 import { t } from '../language/i18n.ts';
 import { fileSource } from '../media/media-store.ts';
-import type { Effect, TimeRange } from '../records/effects.ts';
+import type { Effect, MotionWindow, TimeRange } from '../records/effects.ts';
 import type { Asset, Layer, Project, VideoSettings } from '../records/project.ts';
 
 /** An effect range: in seconds of the timeline, or from its clip's start with `at` and `duration`. */
@@ -25,6 +25,7 @@ export interface AgentRange {
   /** A preset's name stands for its defaults. */
   effect?: EffectId | Partial<Effect>;
   enabled?: boolean;
+  motion?: MotionWindow;
 }
 
 export interface AgentClip extends Partial<Omit<Layer, 'effects' | 'timing' | 'video' | 'effect'>> {

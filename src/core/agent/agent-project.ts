@@ -280,6 +280,7 @@ function createLanes(written: readonly Track[]) {
           ...(entry.preRoll === true && { preRoll: true }),
           effect: laidOverPreset(entry.effect),
           enabled: entry.enabled !== false,
+          ...(entry.motion && { motion: entry.motion }),
         });
       }
       if (taken.length) {
@@ -330,6 +331,7 @@ function canonical(range: AgentRange, clip: TimeRange) {
     end: end ?? null,
     preRoll: range.preRoll === true,
     enabled: range.enabled !== false,
+    motion: range.motion,
     effect: normalizeEffect(typeof effect === 'string' ? laidOverPreset(effect) : effect),
   };
 }

@@ -80,13 +80,16 @@ function bringEffects(project: Project, clip: Layer, before: Span): void {
   if (!ranges.length || ![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
   const way = now.start - before.start;
   const endWay = now.end - before.end;
-  if (way * endWay > 0) {
+  const moves = way * endWay > 0;
+  if (moves) {
     for (const range of ranges) {
       setSpan(range, microseconds(range.start + way), range.end && microseconds(range.end + way));
     }
   }
   const isSameLength = Math.abs(endWay - way) <= SAME_TIME;
-  if (!isSameLength && ranges.length === all.length) dealEffects(project, clip, partsInPlace(project, clip));
+  if (isSameLength || ranges.length < all.length) return;
+  const was = moves ? { start: before.start + way, end: before.end + way } : before;
+  dealEffects(project, clip, partsInPlace(project, clip), { was });
 }
 
 function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>): void {

@@ -450,11 +450,12 @@ describe('documents in the short form in which they are stored', () => {
     expect(changed).toEqual(['froze clip film at 3s for 1s: hold film-hold, rest film-after']);
     expect(result.tracks![0]!.effectTracks![0]!.effects).toMatchObject([
       { id: 'r', clipId: 'film', start: 1, end: 3 },
+      { clipId: 'film-hold', start: 3, end: 4 },
       { clipId: 'film-after', start: 4, end: 6 },
     ]);
     expect(result.layers.map((layer) => layer.effects!.map(({ start, end }) => [start, end]))).toEqual([
       [[2, 3]],
-      [],
+      [[3, 4]],
       [[4, 5]],
     ]);
   });

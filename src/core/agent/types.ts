@@ -4,7 +4,7 @@
  */
 
 import type { ExportFormat } from '../formats/export-formats.ts';
-import type { Corners, Shadow } from '../records/effects.ts';
+import type { Corners, MotionWindow, Shadow } from '../records/effects.ts';
 import type { Output, PitchKey, Placement, Scene, Size, VolumeKey } from '../records/project.ts';
 
 /** The commands that travel this way, in the order in which they are documented. */
@@ -282,6 +282,8 @@ export interface RangeState {
   enabled?: false;
   active?: false;
   inactive?: 'lane hidden' | 'range disabled';
+  /** The range shows a part of a longer motion. */
+  motion?: MotionWindow;
 }
 
 export interface TrackState {

@@ -118,6 +118,7 @@ const RANGE_FIELDS = {
   preRoll: true,
   effect: true,
   enabled: true,
+  motion: true,
 } satisfies Record<keyof AgentRange, true>;
 
 const VIDEO_FIELDS = {

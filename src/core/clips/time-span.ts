@@ -1,5 +1,5 @@
 /** The stretch of the timeline that a clip or an effect range covers, in seconds. */
-import type { TimeRange } from '../records/effects.ts';
+import type { EffectSegment, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { DEFAULT_CANVAS } from './canvas.ts';
 
@@ -62,9 +62,19 @@ export function isCutBy(time: number, { start, end }: Span): boolean {
 
 /**
  * Writes a new time into a range. Only a range that starts before the timeline carries the flag that allows
- * it, and a start that misses 0 by a rounding error is 0.
+ * it, and a start that misses 0 by a rounding error is 0. An effect shows the same part of its motion, faster or slower.
  */
-export function setSpan(range: TimeRange, start: number, end: number | null): void {
+export function setSpan(
+  range: TimeRange & Pick<EffectSegment, 'motion'>,
+  start: number,
+  end: number | null,
+): void {
+  const { motion } = range;
+  if (motion && motion.until === undefined && range.end !== null && end !== null) {
+    const factor = (end - start) / (range.end - range.start);
+    if (Math.abs(factor - 1) > ROUNDING)
+      range.motion = { before: motion.before * factor, after: motion.after * factor };
+  }
   range.start = Math.abs(start) < ROUNDING ? 0 : start;
   range.end = end;
   if (range.start < 0) range.preRoll = true;

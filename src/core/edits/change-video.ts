@@ -1,8 +1,9 @@
 /** Other playback settings for a clip that plays a film or a sound. */
+
 import { roundTo } from '../base/checks.ts';
 import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
 import { normalizeVideo } from '../clips/playback.ts';
-import { growProject, setSpan } from '../clips/time-span.ts';
+import { clipSpan, growProject, projectSeconds, setSpan } from '../clips/time-span.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { movedCurves } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
@@ -29,7 +30,7 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   const video = normalizeVideo({ ...normalizeVideo(clip.video), ...patch });
   const playsOnce = !video.loop && video.freeze === undefined;
   if (playsOnce && isRetiming(patch)) {
-    const before = normalizeVideo(clip.video);
+    const before = { ...clip, video: normalizeVideo(clip.video) };
     project.layers = retimeVideoClip(project.layers, id, video, project.fps);
     followSource(project, project.layers.find((layer) => layer.id === id)!, before);
   } else {
@@ -39,8 +40,9 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
 }
 
 /** Effects and sound curves stay with the pictures and sounds for which they were made; fades stay at the edges. */
-function followSource(project: Project, clip: Layer, before: VideoSettings): void {
+function followSource(project: Project, clip: Layer, old: Layer & { video: VideoSettings }): void {
   const video = clip.video!;
+  const before = old.video;
   const factor = before.speed / video.speed;
   const cut = (video.reverse ? before.end - video.end : video.start - before.start) / video.speed;
   if (before.reverse !== video.reverse || (factor === 1 && cut === 0)) return;
@@ -48,11 +50,13 @@ function followSource(project: Project, clip: Layer, before: VideoSettings): voi
   const { fps } = project;
   const start = clipStart(clip);
   const moved = (time: number) => roundTo(start + (time - start) * factor - cut, fps);
+  const { end } = clipSpan(old, projectSeconds(project));
+  const was = { start: moved(start), end: moved(end) };
   for (const range of clipRanges(project, [clip])) {
     const { preset } = range.effect;
     if (preset === 'enter' || preset === 'exit' || range.end === null) continue;
     const first = moved(range.start);
     setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
   }
-  dealEffects(project, clip, partsInPlace(project, clip));
+  dealEffects(project, clip, partsInPlace(project, clip), { was });
 }

@@ -31,7 +31,7 @@ import { addLuts, normalizeLuts } from '../effects/looks/lut.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
-import type { Effect, LutEntry } from '../records/effects.ts';
+import type { Effect, LutEntry, MotionWindow } from '../records/effects.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
@@ -47,6 +47,7 @@ export interface CopiedRange {
   span: number;
   effect: Effect;
   enabled: boolean;
+  motion?: MotionWindow | undefined;
 }
 
 export interface CopiedClip {
@@ -157,6 +158,7 @@ export function moveClipToTrack(
       laneNameFields: nameFields(lane, { kind: 'lane' }),
       id: segment.id,
       enabled: segment.enabled,
+      motion: segment.motion,
     });
     if (frame(placed.start) !== frame(wanted) || frame(placed.end!) !== frame(end)) {
       throw new Error(t('옮길 효과 트랙의 빈 공간이 부족합니다.'));
@@ -250,6 +252,7 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
       span: (segment.end ?? seconds) - segment.start,
       effect: clone(segment.effect),
       enabled: segment.enabled,
+      motion: segment.motion,
     })),
   };
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { parseTransform } from '../base/matrix.ts';
 import { layerBounds } from '../clips/placement.ts';
+import { clipSpan } from '../clips/time-span.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
+import { bindEffectTracks } from '../effects/effect-tracks.ts';
 import { sampleLayer } from '../effects/sampling.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Project } from '../records/project.ts';
@@ -133,42 +135,40 @@ test.each<[string, number, ...Range[]]>([
   savable(project);
   for (const frame of frames) {
     look(project, frame).forEach((value, index) => {
-      // A part of an eased way is eased almost alike.
-      expect(Math.abs(value - before[frame]![index]!), `${frame}`).toBeLessThan(0.1);
+      expect(Math.abs(value - before[frame]![index]!), `${frame}`).toBeLessThan(1e-6);
     });
   }
 });
 
-test.each<[string, Partial<Effect>, Partial<Effect>]>([
-  ['zoom', { preset: 'zoom', zoomTo: 2 }, { preset: 'zoom', zoomTo: 3 }],
-  ['turn', { preset: 'rotate', rotateTo: 90 }, { preset: 'rotate', rotateTo: 180 }],
-  ['move', { preset: 'move' }, { preset: 'move', moveAngle: 90 }],
-  [
-    'camera',
-    { preset: 'frameZoom', viewToZoom: 2, viewHold: true },
-    { preset: 'frameZoom', viewToZoom: 3, viewHold: true },
-  ],
-  [
-    'fading',
-    { preset: 'shapeStyle', shapeFillOpacityTo: 0.5 },
-    { preset: 'shapeStyle', shapeFillOpacityTo: 0 },
-  ],
-])(
-  'a clip that is trimmed into its second %s still begins where the first one has led',
-  (_, first, second) => {
-    const project = titled([
-      [1, 2, first],
-      [3, 7, second],
-    ]);
-    const [begins, ends] = [look(project, 90), look(project, 209)];
-    const clip = project.layers[0]!;
-    clip.timing = { start: 5, end: 10 };
-    dealEffects(project, clip, partsInPlace(project, clip));
-    const near = (values: number[]) => values.map((value) => expect.closeTo(value, 3));
-    expect(look(savable(project), 150)).toEqual(near(begins));
-    expect(look(project, 209)).toEqual(near(ends));
-  },
-);
+test('a clip that is trimmed keeps the look of each frame that stays, and drawn out again that of all', () => {
+  const project = titled([
+    [1, 2, { preset: 'zoom', zoomTo: 2 }],
+    [3, 7, { preset: 'zoom', zoomTo: 3, curve: 'smooth' }],
+    [0, 10, { preset: 'float' }],
+    [2, 9, { preset: 'rotate', animation: keyed }],
+  ]);
+  const frames = Array.from({ length: 300 }, (_, frame) => frame);
+  const before = frames.map((frame) => look(project, frame));
+  const clip = project.layers[0]!;
+  const trim = (start: number, end: number) => {
+    const was = clipSpan(clip, 10);
+    clip.timing = { start, end };
+    dealEffects(project, clip, partsInPlace(project, clip), { was });
+    bindEffectTracks(project.tracks!, project.layers, 10, 30);
+    savable(project);
+    for (const frame of frames.slice(start * 30, end * 30)) {
+      expect(look(project, frame), `${frame}`).toEqual(
+        before[frame]!.map((value) => expect.closeTo(value, 6)),
+      );
+    }
+  };
+  trim(1, 8);
+  trim(5, 6);
+  trim(2, 8);
+  trim(0, 10);
+  const ranges = project.tracks![0]!.effectTracks!.flatMap((lane) => lane.effects);
+  expect(ranges.filter(({ motion }) => motion)).toEqual([]);
+});
 
 test('an effect that has reached its limits can be cut and saved', () => {
   const project = titled([
@@ -200,7 +200,7 @@ test.each(['enabled', 'visible'])(
   },
 );
 
-test('an entrance stays with the first part and an exit with the last', () => {
+test('an entrance that is cut goes on in the second part, and an exit stays with it', () => {
   const project = titled([
     [0, 1, { preset: 'enter' }],
     [9, 10, { preset: 'exit' }],
@@ -209,6 +209,7 @@ test('an entrance stays with the first part and an exit with the last', () => {
   split(project, 0.5);
   expect(rangesOf(project)).toEqual([
     ['a', 'enter', 0, 0.5],
+    ['b', 'enter', 0.5, 1],
     ['b', 'exit', 9, 10],
     ['a', 'float', 0, 0.5],
     ['b', 'float', 0.5, 10],

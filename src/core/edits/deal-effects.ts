@@ -1,145 +1,192 @@
-/** What becomes of a clip's effects when parts are cut off it: each part takes those that it needs to look as before. */
-import { clamp } from '../base/checks.ts';
+/** What becomes of a clip's effects when parts are cut off it: each part looks as the clip did. */
+import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
-import { layerBounds, withinReach } from '../clips/placement.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
-import { normalizeEffect } from '../effects/effects.ts';
-import { wayOnCanvas } from '../effects/motion/effect-geometry.ts';
-import { VISUAL_LIMITS } from '../effects/motion/extended-motion.ts';
-import { carriedBy, heldMotions } from '../effects/motion/held-motion.ts';
-import { effectAlone, effectPart } from '../effects/motion/motion-part.ts';
-import { effectsForLayer } from '../effects/time-range.ts';
-import type { EffectSegment, PresetId } from '../records/effects.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
+import { holds } from '../effects/motion/hold.ts';
+import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { clipRanges } from './clip-shift.ts';
-import { completePlacement } from './reframe.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
   clip: Layer;
 }
 
-/** What a still takes of the effects that run at its moment. Loops would set it in motion. */
-const ON_STILLS: ReadonlySet<PresetId> = new Set([
-  ...(['zoom', 'rotate', 'move', 'frameZoom'] as const),
-  ...(['blur', 'color', 'key', 'shapeStyle', 'light'] as const),
-]);
-
 /** Parts that lie where they were in the clip. */
 export function partsInPlace(project: Project, ...clips: readonly Layer[]): ClipPart[] {
   return clips.map((clip) => ({ clip, ...clipSpan(clip, projectSeconds(project)) }));
 }
 
-/** Names the second and later pieces of a range; `others` lie in the same list. */
-export type NamePiece = (range: EffectSegment, part: Layer, others: readonly EffectSegment[]) => string;
+export interface Dealing {
+  /** Names the pieces of the second and later parts; `others` lie in the same list. */
+  nameOf?: (range: EffectSegment, part: Layer, others: readonly EffectSegment[]) => string;
+  /** The former time of a clip that is only trimmed. What an earlier trim has hidden of its motions may show again. */
+  was?: Span;
+}
 
 /**
- * Deals the effect ranges of a clip, in its own list and on lanes, to its parts in the order of time. An entrance stays
- * with the first one and an exit with the last one, as long as they were. The parts must already have their time.
+ * Deals the effect ranges of a clip, in its own list and on lanes, to its parts in the order of time. The parts must already
+ * have their time. An entrance moves along with a trimmed start of the clip, and an exit with its end.
  */
 export function dealEffects(
   project: Project,
   clip: Layer,
   parts: readonly ClipPart[],
-  nameOf: NamePiece = () => `effect-${crypto.randomUUID()}`,
+  { nameOf = () => `effect-${crypto.randomUUID()}`, was }: Dealing = {},
 ): void {
-  const { fps } = { ...DEFAULT_CANVAS, ...project };
-  const shown = effectsForLayer(clip, project.tracks)?.filter(({ enabled }) => enabled !== false) ?? [];
-  const hidden = clipRanges(project, [clip]).filter((range) => !shown.includes(range));
-  const held = parts.map(
-    ({ start }) => new Map([shown, hidden].flatMap((ranges) => [...heldMotions(clip, ranges, start, fps)])),
-  );
-  for (const part of parts) carryAlong(project, part.clip, carriedBy(shown, part.start, fps));
-  const frame = 1 / fps;
-  const pieces = (range: EffectSegment, part: ClipPart, index: number, others: readonly EffectSegment[]) => {
-    // Documents that agents write may leave out both: then they are the clip's.
-    const { start = parts[0]!.start } = range;
-    const whole = { ...range, start, end: range.end ?? parts.at(-1)!.end };
-    const rest = held[index]!.get(range);
-    const isStill = part.end === part.start;
-    const moment = { start: part.start, end: part.start + frame };
-    const span = rest || isStill ? moment : shared(whole, part, parts);
-    const isShown = rest || !isStill || isOnStill(whole, part.start);
-    if (!isShown || span.end - span.start < frame - SAME_TIME) return [];
-    // A clip that is only trimmed fits its motions into its new length.
-    const isCut = !rest && parts.length > 1;
-    const chain = shown.includes(range) ? shown : withHidden(shown, whole);
-    const isBegun = whole.start < part.start - SAME_TIME;
-    const before = shown.filter((other) => other !== range);
-    const alone = isBegun ? effectAlone(clip, before, whole, fps) : range.effect;
-    const effect = rest ?? (isCut ? clone(effectPart(clip, chain, whole, span, fps)) : alone);
-    const way = clipStart(part.clip) - part.start;
-    const time = isStill && !rest ? part.clip.timing! : timeRange(span.start + way, span.end + way);
-    return [{ ...range, id: index ? nameOf(range, part.clip, others) : range.id, effect, ...time }];
+  const fps = project.fps ?? DEFAULT_CANVAS.fps;
+  const deal = (ranges: readonly EffectSegment[], part: ClipPart, others: readonly EffectSegment[]) => {
+    const isFirst = part === parts[0];
+    const shift = clipStart(part.clip) - part.start;
+    const moving = ranges.map((range) => movingRange(project, range, parts, was));
+    return piecesFor(part, moving, fps).map((range): EffectSegment => {
+      const { motion, preset: _, ...piece } = range;
+      setSpan(piece, range.start + shift, range.end + shift);
+      const id = isFirst ? range.id : nameOf(range, part.clip, others);
+      const effect = isFirst ? range.effect : clone(range.effect);
+      return { ...piece, id, effect, ...(!isWhole(range) && { motion: tidy(motion) }) };
+    });
   };
 
   const own = clip.effects;
-  if (own) {
-    parts.forEach((part, index) => {
-      part.clip.effects = own.flatMap((range) => pieces(range, part, index, own));
-    });
-  }
+  if (own) for (const part of parts) part.clip.effects = deal(own, part, own);
   for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
     const { effects } = lane;
-    lane.effects = effects.flatMap((range) =>
-      range.clipId === clip.id
-        ? parts.flatMap((part, index) =>
-            pieces(range, part, index, effects).map((piece) => ({ ...piece, clipId: part.clip.id })),
-          )
-        : [range],
+    const place = effects.findIndex(({ clipId }) => clipId === clip.id);
+    if (place < 0) continue;
+    const ranges = effects.filter(({ clipId }) => clipId === clip.id);
+    const pieces = parts.flatMap((part) =>
+      deal(ranges, part, effects).map((piece) => ({ ...piece, clipId: part.clip.id })),
     );
+    lane.effects = effects.filter(({ clipId }) => clipId !== clip.id).toSpliced(place, 0, ...pieces);
   }
 }
 
-/** Places a clip where motions have left it that it has no longer. */
-function carryAlong(project: Project, clip: Layer, { move, zoom }: ReturnType<typeof carriedBy>): void {
-  if (!move.x && !move.y && !zoom.x && !zoom.y) return;
-  const { width, height } = { ...DEFAULT_CANVAS, ...project };
-  const { focus } = clip;
-  if (focus) {
-    const { focusX = 0.5, focusY = 0.5 } = focus;
-    const at = (place: number) => clamp(place, ...VISUAL_LIMITS.focusX);
-    clip.focus = { ...focus, focusX: at(focusX + move.x / width), focusY: at(focusY + move.y / height) };
-    return;
-  }
-  const placement = completePlacement(clip, { width, height });
-  const box = layerBounds(clip, placement, { width, height });
-  const grown = wayOnCanvas(placement, zoom.x * box.width, zoom.y * box.height);
-  const centre = { x: placement.x + move.x + grown.x, y: placement.y + move.y + grown.y };
-  clip.placement = { ...placement, ...withinReach(centre, { width, height }) };
+/** A range with the times that it has in the whole clip. */
+type Moving = EffectSegment & Span & { motion: MotionWindow; preset: PresetId };
+
+const WHOLE: MotionWindow = { before: 0, after: 0 };
+
+/** Sounds have no motion. */
+function isWhole({ preset, motion: { before, after, until } }: Moving): boolean {
+  return isAudioPreset(preset) || (before < SAME_TIME && after < SAME_TIME && until === undefined);
 }
 
-/** The ranges after which a hidden one would play, and that one as if it were shown. */
-function withHidden(shown: readonly EffectSegment[], hidden: EffectSegment): EffectSegment[] {
-  const earlier = shown.filter(({ end }) => end !== null && end <= hidden.start + SAME_TIME);
-  return [...earlier, { ...hidden, enabled: true }];
+/** Without the rounding errors of sums. */
+function tidy({ before, after, until }: MotionWindow): MotionWindow {
+  const round = (seconds: number) => roundTo(seconds, 1e9);
+  return { before: round(before), after: round(after), ...(until !== undefined && { until: round(until) }) };
 }
 
-function isOnStill({ start, end, effect }: EffectSegment & Span, time: number): boolean {
-  const { preset, repeat } = normalizeEffect(effect);
-  return ON_STILLS.has(preset) && !repeat && start <= time + SAME_TIME && time < end - SAME_TIME;
-}
-
-/** The time that a range and a part share; none when it ends before it starts. */
-function shared(
-  { start, end, effect }: EffectSegment & Span,
-  part: ClipPart,
+function movingRange(
+  project: Project,
+  range: EffectSegment,
   parts: readonly ClipPart[],
-): Span {
-  const { preset } = normalizeEffect(effect);
-  if (preset === 'enter') {
-    return {
-      start: part.start,
-      end: part === parts[0] ? Math.min(part.end, part.start + end - start) : part.start,
-    };
+  was: Span | undefined,
+): Moving {
+  const [first, last] = [parts[0]!, parts.at(-1)!];
+  // Documents that agents write may leave out both times: then they are the clip's.
+  const { start = first.start } = range;
+  const end = range.end ?? Math.max(last.end, projectSeconds(project) || 0);
+  const { preset } = normalizeEffect(range.effect);
+  const moving: Moving = { ...range, start, end, motion: range.motion ?? WHOLE, preset };
+  return anchored(was ? regrown(moving, first, was) : moving, first, last);
+}
+
+/** Whether a range only keeps what its motion had made of the clip before. */
+function isPast({ motion: { until = 1 } }: Moving): boolean {
+  return until <= 0;
+}
+
+/** The part of a motion that a trim has hidden shows again as far as the clip's edge is drawn out. */
+function regrown(range: Moving, { start, end }: Span, was: Span): Moving {
+  const { before, after, until } = range.motion;
+  const isAt = (time: number, edge: number) => Math.abs(time - edge) < SAME_TIME;
+  if (until !== undefined) {
+    const [begin, stop] = [range.start - before, range.start + until];
+    if (!isPast(range) || start > stop - SAME_TIME) return range;
+    const from = Math.max(begin, start);
+    return { ...range, start: from, end: stop, motion: { before: from - begin, after } };
   }
-  if (preset === 'exit') {
-    return {
-      start: part === parts.at(-1) ? Math.max(part.start, part.end - end + start) : part.end,
-      end: part.end,
-    };
-  }
-  return { start: Math.max(start, part.start), end: Math.min(end, part.end) };
+  const earlier = isAt(range.start, was.start) ? clamp(was.start - start, 0, before) : 0;
+  const later = isAt(range.end, was.end) ? clamp(end - was.end, 0, after) : 0;
+  return {
+    ...range,
+    start: range.start - earlier,
+    end: range.end + later,
+    motion: { before: before - earlier, after: after - later },
+  };
+}
+
+/** Entrances and exits stay at the edges of a clip that loses its beginning or its end. */
+function anchored(range: Moving, first: ClipPart, last: ClipPart): Moving {
+  const { preset } = range;
+  const isTrimmed = first === last;
+  const moved = (way: number) => ({ ...range, start: range.start + way, end: range.end + way });
+  if (preset === 'enter' && (isTrimmed || range.start < first.start)) return moved(first.start - range.start);
+  if (preset === 'exit' && (isTrimmed || range.end > last.end)) return moved(last.end - range.end);
+  return range;
+}
+
+/** What a part of the clip shows of some ranges, and then what earlier ones have left behind. */
+function piecesFor(part: ClipPart, ranges: readonly Moving[], fps: number): Moving[] {
+  const frameOf = (time: number) => Math.round(time * fps);
+  const frame = 1 / fps;
+  const isStill = part.end === part.start;
+  const [from, to] = [frameOf(part.start), isStill ? frameOf(part.start) + 1 : frameOf(part.end)];
+  const isShown = (range: Moving) =>
+    !isPast(range) && Math.max(from, frameOf(range.start)) < Math.min(to, frameOf(range.end));
+  const isLeft = (range: Moving) => (isPast(range) || frameOf(range.end) <= from) && holds(range.effect);
+
+  const shown = ranges.filter(isShown).flatMap((range) => {
+    if (!isStill) return [cutRange(range, part, frame)];
+    return isVisual(range) ? [stoppedRange(range, part, frame)] : [];
+  });
+  const { start, end } = clipSpan(part.clip, Number.POSITIVE_INFINITY);
+  const left = ranges.filter(isLeft).map((range, place) => {
+    const { before, after, until = range.end - range.start } = range.motion;
+    // One frame each, beside one another: where they lie changes nothing.
+    const at = Math.max(range.start + until, part.start + clamp(place * frame, 0, end - start - frame));
+    const passed = at - range.start;
+    const motion = { before: before + passed, after, until: until - passed };
+    return { ...range, start: at, end: at + frame, motion };
+  });
+  return [...shown, ...left];
+}
+
+/** The stretch of a range that lies in a part of the clip. */
+function cutRange(range: Moving, part: Span, frame: number): Moving {
+  const { before, after, until } = range.motion;
+  const start = Math.max(range.start, part.start);
+  const end = Math.max(start + frame, Math.min(range.end, part.end));
+  // What stands still does so everywhere.
+  if (until !== undefined) return { ...range, start, end };
+  return {
+    ...range,
+    start,
+    end,
+    motion: { before: before + start - range.start, after: after + range.end - end },
+  };
+}
+
+/** A range that stands as it was at the moment of a still. */
+function stoppedRange(range: Moving, { clip, start: moment }: ClipPart, frame: number): Moving {
+  const { before, after, until } = range.motion;
+  const { start, end } = clipSpan(clip, moment);
+  const time = { start: moment, end: moment + end - start };
+  if (until !== undefined) return { ...range, ...time };
+  const passed = moment - range.start;
+  const rest = range.end - moment - frame;
+  return {
+    ...range,
+    ...time,
+    motion: { before: before + passed, after: Math.max(0, after + rest), until: frame },
+  };
+}
+
+/** A still is silent, and leaves no echoes. */
+function isVisual({ preset }: Moving): boolean {
+  return !isAudioPreset(preset) && preset !== 'trail';
 }

@@ -10,7 +10,7 @@ import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { createLaneRange } from '../effects/lane-room.ts';
 import { type ClosedRange, MAX_SEGMENTS } from '../effects/time-range.ts';
 import { t } from '../language/i18n.ts';
-import type { Effect, EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { Effect, EffectSegment, EffectTrack, MotionWindow } from '../records/effects.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 
@@ -30,6 +30,8 @@ export interface EffectPlacement {
   laneId?: string;
   id?: string;
   enabled?: boolean;
+  /** The part of a longer motion that it shows. */
+  motion?: MotionWindow | undefined;
 }
 
 /** The ranges that belong to a clip, each with its lane. */
@@ -60,7 +62,7 @@ export function placeEffect(
   effect: Effect,
   placement: EffectPlacement = {},
 ): PlacedEffect {
-  const { at = clipStart(clip), span = 1, laneName, laneId, id, enabled = true } = placement;
+  const { at = clipStart(clip), span = 1, laneName, laneId, id, enabled = true, motion } = placement;
   const track = project.tracks?.find((candidate) => candidate.id === clipTrackId(clip));
   if (!track) throw new Error(t('클립의 트랙을 찾을 수 없습니다.'));
   track.effectTracks ??= [];
@@ -92,6 +94,7 @@ export function placeEffect(
       ...range,
       effect: clone(effect),
       enabled,
+      ...(motion && { motion: { ...motion } }),
     };
     lane.effects.push(segment);
     return { lane, segment };
@@ -134,16 +137,18 @@ export interface EffectPayload {
   effect: Effect;
   span: number;
   enabled: boolean;
+  motion?: MotionWindow | undefined;
 }
 
 /** An open end counts to `seconds`. */
-export function copyEffect({ effect, start, end, enabled }: EffectSegment, seconds: number): EffectPayload {
-  return { kind: 'effect', effect: clone(effect), span: (end ?? seconds) - start, enabled };
+export function copyEffect(range: EffectSegment, seconds: number): EffectPayload {
+  const { effect, start, end, enabled, motion } = range;
+  return { kind: 'effect', effect: clone(effect), span: (end ?? seconds) - start, enabled, motion };
 }
 
 export function pasteEffect(
   project: Project,
-  { effect, span, enabled }: EffectPayload,
+  { effect, span, enabled, motion }: EffectPayload,
   clip: Layer,
   at: number,
   { laneId }: { laneId?: string } = {},
@@ -154,6 +159,7 @@ export function pasteEffect(
     at: Math.max(start, Math.min(at, end - 1 / project.fps)),
     span: Math.min(span, end - start),
     enabled,
+    motion,
     laneId,
   });
 }

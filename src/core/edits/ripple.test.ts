@@ -150,6 +150,7 @@ describe('a frame hold', () => {
     const [lane] = saved.tracks![0]!.effectTracks!;
     expect(lane!.effects.map(({ id, clipId, start, end }) => [id, clipId, start, end])).toEqual([
       ['r', 'a', 2, 4],
+      ['r-hold', 'hold', 4, 5.5],
       ['r-right', 'right', 5.5, 7.5],
       ['s', 'b', 7.5, 8.5],
     ]);
@@ -187,7 +188,7 @@ describe('a frame hold', () => {
     });
     insertHold(full, id, 4.1, 1, { holdId, rightId });
     const lanes = savable(full).tracks![0]!.effectTracks!;
-    expect(lanes.map((lane) => lane.effects.length)).toEqual([16, 1]);
+    expect(lanes.map((lane) => lane.effects.length)).toEqual([16, 2]);
   });
 
   it.each([

@@ -278,7 +278,7 @@ function cutApart(
   const parts = partsInPlace(project, left, right);
   if (still) parts.splice(1, 0, { clip: still(right), start: cut, end: cut });
   right.timing = timeRange(cut + duration, end + duration);
-  dealEffects(project, clip, parts, namedAfterPart);
+  dealEffects(project, clip, parts, { nameOf: namedAfterPart });
   const clips = parts.map((part) => part.clip);
   project.layers.splice(project.layers.indexOf(clip), 1, ...clips);
   return clips;

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { randomSource, testClip, testProject } from '../document/testing.ts';
 import type { EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
+import { normalizeEffectSegments } from './effect-segments.ts';
 import {
   bindEffectTracks,
   legacyTransitionSegments,
@@ -10,7 +11,6 @@ import {
 } from './effect-tracks.ts';
 import { normalizeEffect } from './effects.ts';
 import { constrainLaneRange, createLaneRange, laneDropRange, nextLaneRange } from './lane-room.ts';
-import { normalizeEffectSegments } from './time-range.ts';
 
 type Place = [start: number, end: number | null, clipId?: string, preset?: PresetId];
 

@@ -1,4 +1,5 @@
 /** Effect lanes: their check, the binding of their ranges to clips, and the separation of overlapping ranges. */
+
 import { isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
@@ -8,14 +9,9 @@ import { t } from '../language/i18n.ts';
 import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
 import { entrySide } from './effect-defaults.ts';
+import { normalizeEffectSegments } from './effect-segments.ts';
 import { anchorTransitionRange, overlaps } from './lane-room.ts';
-import {
-  type ClosedRange,
-  closedRange,
-  constrainEffectRange,
-  MAX_SEGMENTS,
-  normalizeEffectSegments,
-} from './time-range.ts';
+import { type ClosedRange, closedRange, constrainEffectRange, MAX_SEGMENTS } from './time-range.ts';
 
 export const MAX_LANES = 16;
 
@@ -83,9 +79,9 @@ function bindRange(
   const before = range.clipId ? previous.get(clip.id) : undefined;
   const shift = before ? (clip.timing?.start ?? 0) - before.start : 0;
   const wanted = { start: range.start + shift, end: range.end === null ? null : range.end + shift };
-  const { id, effect, enabled } = range;
+  const { id, effect, enabled, motion } = range;
   const place = placeOnClip(wanted, clip, seconds, fps, effect.preset);
-  return place && { id, clipId: clip.id, ...place, effect, enabled };
+  return place && { id, clipId: clip.id, ...place, effect, enabled, ...(motion && { motion }) };
 }
 
 function placeOnClip(

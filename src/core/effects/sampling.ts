@@ -30,8 +30,9 @@ import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './looks/color-grade.ts';
 import { lightFrame } from './looks/light.ts';
 import { animatedValue } from './motion/animation.ts';
 import { viewStateAt } from './motion/frame-zoom.ts';
+import { type MotionFrames, momentOf, motionFrame, motionFrames } from './motion/moment.ts';
 import {
-  momentOf,
+  chainAt,
   moveStateAt,
   moveTransform,
   orientTransform,
@@ -89,7 +90,7 @@ interface Clock {
 /** An enabled range and its place on the timeline. */
 interface Placed {
   e: Effect;
-  frames: FrameRange;
+  frames: MotionFrames;
 }
 
 /** Computes a sample anew; `sampleLayerEffects` is the way to ask for one. */
@@ -114,7 +115,7 @@ export function sampleLayer(
   if (!list) addWarp(warps, localFrame, fps, clip.effect);
   const ranges = (list ?? [])
     .filter((range) => range.enabled !== false)
-    .map((range): Placed => ({ e: range.effect, frames: rangeFrames(range, durationInFrames, fps) }));
+    .map((range): Placed => ({ e: range.effect, frames: motionFrames(range, durationInFrames, fps) }));
   if (list) {
     chainMotions(style, clip, list, clock);
     for (const range of ranges) layRange(style, warps, range, display, clock);
@@ -128,10 +129,11 @@ export function sampleLayer(
     clock,
   );
   if (clip.sprite) {
-    const actions = ranges
-      .filter(({ e }) => e.preset === 'sprite')
-      .map(({ e, frames }) => ({ start: frames.start, end: frames.end, effect: e }));
-    style.spriteFrame = spriteFrameAt(clip.sprite, actions, frame, localFrame, fps);
+    const actions = chainAt(list ?? [], 'sprite', frame, durationInFrames, fps).map(({ range, frames }) => ({
+      ...momentOf(range.effect, frames, frame, fps),
+      effect: range.effect,
+    }));
+    style.spriteFrame = spriteFrameAt(clip.sprite, actions, localFrame, fps);
   }
   const lights = list ? lightsAt(list, frame, durationInFrames, fps) : NONE;
   return { active: true, localFrame, display, style, warps, light: lights[0] ?? null, lights };
@@ -202,11 +204,13 @@ function layRange(
       style.opacity = 0;
       return;
     }
+    // An exit of a single frame has no beginning that looks like the clip.
+    if (e.preset === 'exit' && frame < frames.start) return;
   } else if (!covers(frames, frame)) {
     return;
   }
-  const local = frame - frames.start;
-  const { opacity, transform } = rangeStyleOf(local, frames.duration, fps, e);
+  const local = motionFrame(frames, frame);
+  const { opacity, transform } = rangeStyleOf(local, frames.length, fps, e);
   style.opacity *= opacity;
   style.transform += ` ${transform}`;
   addWarp(warps, local, fps, e);
@@ -278,15 +282,14 @@ export function lightsAt(
     if (lights.length === MAX_LIGHTS) break;
     const { effect } = range;
     if (range.enabled === false || effect.preset !== 'light') continue;
-    const frames = rangeFrames(range, durationInFrames, fps);
+    const frames = motionFrames(range, durationInFrames, fps);
     if (!covers(frames, frame)) continue;
-    const local = frame - frames.start;
+    const { length } = frames;
+    const local = motionFrame(frames, frame);
     const { lightFade = 0, lightSource } = effect;
     const fade =
-      lightFade > 0
-        ? Math.min(1, (local + 1) / fps / lightFade, (frames.duration - local) / fps / lightFade)
-        : 1;
-    const light = lightFrame(effect, local / Math.max(1, frames.duration - 1), local / fps, fade, ease);
+      lightFade > 0 ? Math.min(1, (local + 1) / fps / lightFade, (length - local) / fps / lightFade) : 1;
+    const light = lightFrame(effect, local / Math.max(1, length - 1), local / fps, fade, ease);
     lights.push(lightSource ? { ...light, source: lightSource } : light);
   }
   return lights;

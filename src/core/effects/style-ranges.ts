@@ -14,7 +14,8 @@ import type { Paint, TextRecord } from '../records/graphics.ts';
 import type { Layer } from '../records/project.ts';
 import { animatedColor, animatedValue, animationChannels, mixHex } from './motion/animation.ts';
 import { gradientChannels } from './motion/extended-motion.ts';
-import { chainAt, type Moment, momentOf } from './motion/motion.ts';
+import { type Moment, momentOf } from './motion/moment.ts';
+import { chainAt } from './motion/motion.ts';
 
 interface Style {
   fill: string;

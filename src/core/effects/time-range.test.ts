@@ -3,13 +3,13 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Track } from '../records/project.ts';
+import { normalizeEffectSegments } from './effect-segments.ts';
 import { normalizeEffect } from './effects.ts';
 import {
   constrainEffectRange,
   dragTimeRange,
   effectsForLayer,
   gridDelta,
-  normalizeEffectSegments,
   normalizeTimeRange,
   rangeFrames,
   snapTimeDelta,

@@ -1,5 +1,5 @@
 /** Stretches of time on the main timeline, the effect ranges that lie in them, and how a drag changes them. */
-import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
+import { isFiniteNumber } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { indexed, trackById } from '../clips/project-index.ts';
@@ -7,7 +7,6 @@ import { clipSpan, inFrames, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { EffectSegment, FrameRange, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
-import { normalizeEffect } from './effects.ts';
 
 /** How many effect ranges a clip's own list or a lane may hold. */
 export const MAX_SEGMENTS = 16;
@@ -29,28 +28,6 @@ function checkTimeRange(value: unknown): asserts value is Partial<TimeRange> {
   ) {
     throw new Error(t('적용 구간은 0초 이상이며 종료가 시작보다 뒤여야 합니다'));
   }
-}
-
-export function normalizeEffectSegments(list: unknown): EffectSegment[] {
-  if (!Array.isArray(list) || list.length > MAX_SEGMENTS) {
-    throw new Error(t('레이어당 효과 구간은 최대 16개입니다'));
-  }
-  const ids = new Set<string>();
-  return Array.from(list as unknown[], (value, index) => {
-    if (!isRecord(value)) throw new Error(t('효과 구간 오류'));
-    const { id = `effect-${index + 1}`, clipId, enabled = true } = value;
-    if (!isId(id) || ids.has(id)) throw new Error(t('효과 구간 ID 오류'));
-    ids.add(id);
-    if (typeof enabled !== 'boolean') throw new Error(t('효과 표시 설정 오류'));
-    if (clipId !== undefined && !isId(clipId)) throw new Error(t('효과 클립 ID 오류'));
-    return {
-      id,
-      ...(clipId !== undefined && { clipId }),
-      ...normalizeTimeRange(value),
-      effect: normalizeEffect(value.effect),
-      enabled,
-    };
-  });
 }
 
 /** A range in frames of a project that is `durationInFrames` long. */

@@ -1,7 +1,7 @@
 /** Echoes: copies of a clip as it was some frames ago, each fainter than the one after it. */
 
 import { animatedValue } from '../effects/motion/animation.ts';
-import { rangeFrames } from '../effects/time-range.ts';
+import { momentOf, motionFrames } from '../effects/motion/moment.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Project } from '../records/project.ts';
 import { findNode } from './scene-tree.ts';
@@ -27,21 +27,37 @@ export function trailNodes(
   for (const range of effects) {
     const { effect } = range;
     if (range.enabled === false || effect.preset !== 'trail') continue;
-    const { start, end, duration } = rangeFrames(range, durationInFrames, fps);
-    if (frame < start || frame >= end) continue;
+    const frames = motionFrames(range, durationInFrames, fps);
+    if (frame < frames.start || frame >= frames.end) continue;
     const { trailCount = 8, trailGap = 0.08, trailOpacity = 0.5, trailDecay = 0.75 } = effect;
-    const span = Math.max(0, (duration - 1) / fps);
-    const strength = animatedValue(effect, 'trailOpacity', (frame - start) / fps, trailOpacity, span);
+    const { time, span } = momentOf(effect, frames, frame, fps);
+    const strength = animatedValue(effect, 'trailOpacity', time, trailOpacity, span);
     const step = Math.max(1, Math.round(trailGap * fps));
     for (let copy = trailCount; copy >= 1; copy--) {
       const past = frame - step * copy;
-      const node = past >= start && findNode(pastStage(past, parent), clipId);
+      const shown = past >= frames.start ? clipId : earlierPart(project, range, past);
+      const node = shown && findNode(pastStage(past, parent), shown);
       if (!node) continue;
       const opacity = node.opacity * strength * trailDecay ** (copy - 1);
       nodes.push({ ...trailNode(node, `#trail-${range.id}-${copy}`), opacity });
     }
   }
   return nodes;
+}
+
+/** The part of a cut clip that showed the same echo at an earlier frame, as long as it lies where it was cut off. */
+function earlierPart(project: Project, range: EffectSegment, past: number): string | undefined {
+  if (!range.motion) return undefined;
+  const { durationInFrames, fps, tracks = [] } = project;
+  const { first } = motionFrames(range, durationInFrames, fps);
+  const lane = tracks
+    .flatMap((track) => track.effectTracks ?? [])
+    .find(({ effects }) => effects.includes(range));
+  return lane?.effects.find((other) => {
+    const frames = motionFrames(other, durationInFrames, fps);
+    const isThere = frames.start <= past && past < frames.end;
+    return isThere && other.effect.preset === 'trail' && frames.first === first;
+  })?.clipId;
 }
 
 /** A copy that keeps everything the node was; a video's past frame has a source of its own. */

@@ -23,18 +23,16 @@ describe('a sprite sheet', () => {
   });
 
   it('loops from the clip’s appearance while nothing else plays', () => {
-    const cells = [-3, 0, 2, 3, 4, 5, 20].map((local) => spriteFrameAt(sheet, [], 99, local, 30));
+    const cells = [-3, 0, 2, 3, 4, 5, 20].map((local) => spriteFrameAt(sheet, [], local, 30));
     expect(cells).toEqual([0, 0, 0, 1, 1, 2, 0]);
   });
 
   it('plays an action, then holds its last cell', () => {
-    const range = {
-      start: 30,
-      end: 60,
-      effect: { spriteAction: 'run', spriteFps: 30, spriteMode: 'once' as const },
-    };
-    const cells = [29, 30, 31, 33, 59, 80].map((frame) => spriteFrameAt(sheet, [range], frame, 0, 30));
-    expect(cells).toEqual([0, 4, 5, 7, 7, 7]);
+    const effect = { spriteAction: 'run', spriteFps: 30, spriteMode: 'once' as const };
+    const cells = [0, 1, 3, 29].map((frame) =>
+      spriteFrameAt(sheet, [{ running: frame < 29, frame, effect }], 0, 30),
+    );
+    expect(cells).toEqual([4, 5, 7, 7]);
   });
 
   it.each<[SpriteMode, number[]]>([
@@ -43,14 +41,16 @@ describe('a sprite sheet', () => {
     ['once', [0, 1, 2, 2, 2, 2, 2]],
   ])('plays %s', (spriteMode, expected) => {
     const three = normalizeSprite({ columns: 3, rows: 1 })!;
-    const range = { start: 0, end: 99, effect: { spriteFps: 30, spriteMode } };
-    expect(expected.map((_, frame) => spriteFrameAt(three, [range], frame, frame, 30))).toEqual(expected);
+    const effect = { spriteFps: 30, spriteMode };
+    expect(
+      expected.map((_, frame) => spriteFrameAt(three, [{ running: true, frame, effect }], frame, 30)),
+    ).toEqual(expected);
   });
 
   it('lets the range play that began first, and the one hold that began last', () => {
-    const at = (start: number, end: number, spriteFps: number) => ({ start, end, effect: { spriteFps } });
-    expect(spriteFrameAt(sheet, [at(0, 10, 0), at(0, 10, 30)], 5, 5, 30)).toBe(0);
-    expect(spriteFrameAt(sheet, [at(4, 8, 30), at(0, 9, 0)], 12, 12, 30)).toBe(3);
+    const at = (running: boolean, frame: number) => ({ running, frame, effect: { spriteFps: 30 } });
+    expect(spriteFrameAt(sheet, [at(false, 1), at(true, 2), at(true, 3)], 5, 30)).toBe(2);
+    expect(spriteFrameAt(sheet, [at(false, 1), at(false, 3)], 12, 30)).toBe(3);
   });
 
   it('finds a cell’s window and a grid for loose frames', () => {

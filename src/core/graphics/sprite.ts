@@ -47,10 +47,12 @@ function normalizeActions(actions: readonly unknown[], count: number): SpriteAct
   });
 }
 
-/** A range of the preset "sprite", in frames of the project. */
-export interface SpriteRange {
-  start: number;
-  end: number;
+/** A range of the preset "sprite" that has begun, at the moment that is asked for. */
+export interface SpriteMoment {
+  /** It still plays; else it holds the last cell that it has shown. */
+  running: boolean;
+  /** Frames of the project since its start. */
+  frame: number;
   effect: { spriteAction?: string; spriteFps?: number; spriteMode?: SpriteMode };
 }
 
@@ -73,26 +75,20 @@ function steps(frames: number, fps: number, rate: number): number {
   return Math.floor((frames / fps) * rate + 1e-6);
 }
 
-/** The cell to show at a project frame; `local` counts the frames since the clip appeared. */
+/** The cell to show; `local` counts the frames since the clip appeared. The moments come in the order of their starts. */
 export function spriteFrameAt(
   sprite: Sprite,
-  ranges: readonly SpriteRange[],
-  frame: number,
+  moments: readonly SpriteMoment[],
   local: number,
   fps: number,
 ): number {
   const sheet: Run = { from: 0, length: sprite.count };
-  let held: number | undefined;
-  for (const range of [...ranges].sort((a, b) => a.start - b.start)) {
-    if (range.start > frame) break;
-    const { spriteAction, spriteFps = sprite.fps, spriteMode = 'loop' } = range.effect;
-    const action = sprite.actions.find(({ id }) => id === spriteAction);
-    const run = action ? { from: action.from, length: action.to - action.from + 1 } : sheet;
-    const cellAt = (at: number) => cellOfRun(run, spriteMode, steps(at - range.start, fps, spriteFps));
-    if (frame < range.end) return cellAt(frame);
-    held = cellAt(Math.max(range.start, range.end - 1));
-  }
-  return held ?? cellOfRun(sheet, 'loop', steps(Math.max(0, local), fps, sprite.fps));
+  const shown = moments.find(({ running }) => running) ?? moments.at(-1);
+  if (!shown) return cellOfRun(sheet, 'loop', steps(Math.max(0, local), fps, sprite.fps));
+  const { spriteAction, spriteFps = sprite.fps, spriteMode = 'loop' } = shown.effect;
+  const action = sprite.actions.find(({ id }) => id === spriteAction);
+  const run = action ? { from: action.from, length: action.to - action.from + 1 } : sheet;
+  return cellOfRun(run, spriteMode, steps(shown.frame, fps, spriteFps));
 }
 
 /** How much of a picture a clip shows at once: one cell of a sheet, otherwise all of it. */

@@ -294,12 +294,27 @@ export interface Effect
   repeat?: Repeat;
 }
 
+/** Which part of a longer motion an effect range shows, as a trimmed clip shows a part of its film. Times are seconds. */
+export interface MotionWindow {
+  /** How much of the motion lies before the range. */
+  before: number;
+  /** How much of it the range leaves out at the end. */
+  after: number;
+  /**
+   * When the motion stops, counted from the range's start; without it, at the range's end. From then on it stands still. At
+   * 0 or below it had stopped before, and the range keeps what it has made of the clip.
+   */
+  until?: number;
+}
+
 /** One effect range. On a lane it belongs to one clip of the lane's track. */
 export interface EffectSegment extends TimeRange {
   id: string;
   clipId?: string;
   effect: Effect;
   enabled: boolean;
+  /** Without it the range shows its whole motion. */
+  motion?: MotionWindow;
 }
 
 /** An effect lane of a track; the first lane in a track's list is the upper one. */

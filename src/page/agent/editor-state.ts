@@ -143,13 +143,14 @@ function rangesByClip({ tracks = [] }: Project): Map<string, PlacedRange[]> {
   const found = new Map<string, PlacedRange[]>();
   for (const track of tracks) {
     for (const lane of track.effectTracks ?? []) {
-      for (const { id, clipId, start, end, effect, enabled } of lane.effects) {
+      for (const { id, clipId, start, end, effect, enabled, motion } of lane.effects) {
         if (!clipId) continue;
         const isHidden = lane.visible === false;
         const isOff = enabled === false;
         const range: PlacedRange = {
           ...{ id, preset: effect.preset, start, end, lane: lane.id, trackId: track.id },
           ...(isOff && { enabled: false }),
+          ...(motion && { motion }),
           ...((isHidden || isOff) && {
             active: false,
             inactive: isHidden ? 'lane hidden' : 'range disabled',

@@ -32,17 +32,18 @@ test('the digits on the way to a time cut off no effects', () => {
   expect(effect()).toEqual([5, 6]);
 });
 
-test('the digits on the way to a start leave a clip with two moves at its place', () => {
+test('the digits on the way to a start leave the motions of a clip as they were', () => {
   openProject([clip('a', 0, 10)]);
   for (const at of [1, 3]) placeEffect(session.state, layer('a'), presetEffect('move'), { at, span: 1 });
   commit();
-  const { placement } = structuredClone(layer('a'));
+  const lanes = () => JSON.stringify(session.state.tracks![0]!.effectTracks);
+  const before = lanes();
   const start = (time: number) => copyLastStep().edit(() => setSpan(layer('a').timing!, time, 10));
   start(6);
-  expect(layer('a').placement).not.toEqual(placement);
+  expect(lanes()).not.toBe(before);
   start(0);
-  expect(layer('a').placement).toEqual(placement);
+  expect(lanes()).toBe(before);
   start(6);
   copyLastStep().restore();
-  expect(layer('a').placement).toEqual(placement);
+  expect(lanes()).toBe(before);
 });

@@ -4,7 +4,6 @@
  */
 import { clone } from '#core/base/clone.ts';
 import { growProject } from '#core/clips/time-span.ts';
-import { sameJson } from '#core/document/edit-history.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { retimeGroupEdit } from './group-upkeep.ts';
@@ -33,10 +32,6 @@ export interface PressCopy {
 /** What drags, and what follows them, change of a clip. */
 const TIMED = ['timing', 'video', 'effects', 'groupOrigin', 'groupSpeed', 'groupTrimmed'] as const;
 
-type Place = Pick<Layer, 'placement' | 'focus'>;
-
-const placeOf = ({ placement, focus }: Layer): Place => ({ placement, ...(focus && { focus }) });
-
 export function copyPress(): PressCopy {
   // What was typed before the drag is a step of its own.
   if (session.textCommitTimer) {
@@ -47,18 +42,13 @@ export function copyPress(): PressCopy {
   const { effectClipTimes } = session;
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
   const tracks = new Map(project.tracks?.map((track) => [track.id, track]));
-  /** Clips that a trim has placed where the motions that it cut off had led. */
-  let carried = new Map<string, { from: Place; to: Place }>();
 
   function restore(): void {
     const { state } = session;
     for (const clip of state.layers) {
       const copy = clips.get(clip.id);
       if (copy) restoreTimes(clip, copy);
-      const places = carried.get(clip.id);
-      if (places && sameJson(placeOf(clip), places.to)) Object.assign(clip, places.from);
     }
-    carried = new Map();
     for (const track of state.tracks ?? []) {
       const copy = tracks.get(track.id);
       if (copy?.effectTracks) track.effectTracks = copy.effectTracks.map(copyLane);
@@ -73,12 +63,7 @@ export function copyPress(): PressCopy {
       edit();
       const ends = session.state.layers.map((clip) => clip.timing?.end ?? 0);
       growProject(session.state, Math.max(0, ...ends));
-      const places = session.state.layers.map((clip) => ({ clip, from: placeOf(clip) }));
       reconcileEffects();
-      for (const { clip, from } of places) {
-        const to = placeOf(clip);
-        if (to.placement !== from.placement || to.focus !== from.focus) carried.set(clip.id, { from, to });
-      }
       retimeGroupEdit();
     } catch (error) {
       restore();

@@ -49,7 +49,7 @@ export function ensureTracks(project: Project = session.state): void {
 
 /**
  * Binds the live document's effect ranges to their clips. A clip that has moved since the last time takes its ranges
- * along. One whose length has changed was trimmed: its ranges stay where they are, and those beyond its edges go. Whoever
+ * along. One whose length has changed was trimmed: its ranges stay where they are, as far as it shows them. Whoever
  * sees to a clip's ranges itself removes its entry from `session.effectClipTimes`.
  */
 export function reconcileEffects(): void {
@@ -59,8 +59,9 @@ export function reconcileEffects(): void {
   for (const clip of state.layers) {
     const timing = effectClipTimes.get(clip.id);
     if (!timing) continue;
-    if (isSameLength(clipSpan(clip, seconds), clipSpan({ timing }, seconds))) moved.set(clip.id, timing);
-    else dealEffects(state, clip, partsInPlace(state, clip));
+    const was = clipSpan({ timing }, seconds);
+    if (isSameLength(clipSpan(clip, seconds), was)) moved.set(clip.id, timing);
+    else dealEffects(state, clip, partsInPlace(state, clip), { was });
   }
   bindEffectTracks(state.tracks ?? [], state.layers, seconds, state.fps, moved);
   rememberClipTimes();

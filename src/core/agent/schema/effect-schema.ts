@@ -314,6 +314,24 @@ const effectFields: Schemas = {
 
 export const effectSchema: Schema = record(effectFields, { required: ['preset'] });
 
+/** What is left of a motion in a part of a clip that was cut. */
+export const motionWindow: Schema = record(
+  {
+    before: number(0, undefined, 'Seconds of the motion before the range starts.'),
+    after: number(0, undefined, 'Seconds of it that are left when the range ends.'),
+    until: number(
+      undefined,
+      undefined,
+      'Seconds from the range start at which the motion stops and stands still. 0 or less: it had ended before, and its end state is held.',
+    ),
+  },
+  {
+    required: ['before', 'after'],
+    description:
+      'The range shows a part of a longer motion, as cutting a clip leaves it. Remove it (null) to play the whole motion in the range.',
+  },
+);
+
 /** One entry of a clip's `effects`. */
 export const effectRange: Schema = {
   ...timeRange,
@@ -325,6 +343,7 @@ export const effectRange: Schema = {
     duration: { type: 'number', exclusiveMinimum: 0, description: 'Seconds, instead of end.' },
     effect: { oneOf: [choice(AGENT_PRESETS), effectSchema] },
     enabled: flag(),
+    motion: motionWindow,
   },
 };
 

@@ -4,6 +4,7 @@
  */
 import { ORIGIN } from '../../base/origin.ts';
 import { clipSchema } from './clip-schema.ts';
+import { motionWindow } from './effect-schema.ts';
 import {
   choice,
   color,
@@ -41,6 +42,7 @@ const laneRange: Schema = record({
   end: number(undefined, undefined, 'Project seconds.'),
   enabled: flag('false disables the range: it does not render.'),
   effect: { description: '{preset, …fields}: vimbrel help effects <preset>.' },
+  motion: motionWindow,
 });
 
 const lane: Schema = record(

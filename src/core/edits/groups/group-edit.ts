@@ -225,7 +225,7 @@ export function splitGroup(
     copy.layers.push(...copies);
     followSplit(copy.layers, group, second);
 
-    dealEffects(copy, group, partsInPlace(copy, group, second), () => `effect-${uid()}`);
+    dealEffects(copy, group, partsInPlace(copy, group, second), { nameOf: () => `effect-${uid()}` });
     separateOverlappingEffects(tracks, projectSeconds(copy));
     return second.id;
   });

@@ -6,7 +6,7 @@ import { clipTrackId } from '../../clips/clips.ts';
 import { groupFrame } from '../../clips/group-frame.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../../clips/time-span.ts';
 import {
   completeTracks,
   groupAncestors,
@@ -17,10 +17,10 @@ import {
 } from '../../document/group-model.ts';
 import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
 import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
-import type { CornerKey, Corners, EffectSegment } from '../../records/effects.ts';
+import type { CornerKey, Corners } from '../../records/effects.ts';
 import type { Layer, Placement, Project, Size, Track } from '../../records/project.ts';
 import { trimVideoClip } from '../clip-cuts.ts';
-import { dealEffects } from '../deal-effects.ts';
+import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { transact } from '../transaction.ts';
 import { splitTrack } from './group-edit.ts';
 
@@ -168,13 +168,6 @@ export function moveGroupMembers(
       if (target) clip.groupId = target.id;
       else leaveGroups(copy, clip);
     }
-    const byId = new Map(members.map((clip) => [clip.id, clip]));
-    for (const lane of moved.flatMap((track) => track.effectTracks ?? [])) {
-      lane.effects = lane.effects.filter((range) => {
-        const clip = range.clipId ? byId.get(range.clipId) : undefined;
-        return !clip || confineRange(range, clip, projectSeconds(copy));
-      });
-    }
     const [problem] = groupProblems(copy);
     if (problem) throw new Error(problem);
     return members.map(({ id }) => id);
@@ -241,15 +234,7 @@ function leaveGroups(project: Project, clip: Layer): void {
     }
   }
   clip.timing = timeRange(Math.max(0, start), clip.timing.end);
-  const seconds = projectSeconds(project);
-  clip.effects = clip.effects?.filter((range) => confineRange(range, clip, seconds));
-}
-
-/** Cuts an effect range to its clip; tells whether anything of it is left. */
-function confineRange(range: EffectSegment, clip: Layer, seconds: number): boolean {
-  const { start, end } = clipSpan(clip, seconds);
-  setSpan(range, Math.max(start, range.start), Math.min(end, range.end ?? end));
-  return range.end! > range.start;
+  if (start < 0) dealEffects(project, clip, partsInPlace(project, clip));
 }
 
 /**
@@ -278,7 +263,7 @@ function cutToSpan(project: Project, clip: Layer, shown: Span): void {
     { clip: cut, start: from, end: to },
     ...(to < end - SAME_TIME ? [{ clip: { ...rest }, start: to, end }] : []),
   ];
-  dealEffects(project, clip, parts, ({ id }) => id);
+  dealEffects(project, clip, parts, { nameOf: ({ id }) => id });
   for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
     lane.effects = lane.effects.filter((range) => range.clipId !== rest.id);
   }

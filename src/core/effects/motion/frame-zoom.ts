@@ -3,7 +3,8 @@
 import { clamp } from '../../base/checks.ts';
 import { ease } from '../../base/easing.ts';
 import type { Effect, EffectSegment, FrameZoomView, ViewKey } from '../../records/effects.ts';
-import { chainAt, momentOf } from './motion.ts';
+import { momentOf } from './moment.ts';
+import { chainAt } from './motion.ts';
 
 export function clampView({ zoom, x, y }: FrameZoomView): FrameZoomView {
   return { zoom: clamp(zoom, 0.1, 20), x: clamp(x, -1, 2), y: clamp(y, -1, 2) };
@@ -60,14 +61,15 @@ export function viewStateAt(
   let view: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };
   for (const { range, frames } of chainAt(effects, 'frameZoom', frame, durationInFrames, fps)) {
     const e = range.effect;
-    const { running, progress } = momentOf(e, frames, frame, fps);
+    const { running, frame: at, progress } = momentOf(e, frames, frame, fps);
     if (!running && e.viewHold !== true) continue;
+    const isOver = !running && at === frames.length - 1;
     if (viewControl(e) === 'keys' && e.viewKeys?.length) {
-      const position = viewPosition(frame, frames.start, frames.end);
-      view = clampView(running ? viewKeyAt(e.viewKeys, position) : e.viewKeys.at(-1)!);
+      const position = viewPosition(at, 0, frames.length);
+      view = clampView(isOver ? e.viewKeys.at(-1)! : viewKeyAt(e.viewKeys, position));
     } else {
       const { from, to } = endViews(e, view);
-      view = running && !e.viewInstant ? clampView(between(from, to, progress)) : to;
+      view = isOver || e.viewInstant ? to : clampView(between(from, to, progress));
     }
     if (running) break;
   }

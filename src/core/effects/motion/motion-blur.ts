@@ -1,9 +1,9 @@
 /** The blur that a moving clip gets from its own speed. */
 
-import type { BlurPass, EffectSegment, FrameRange, Point } from '../../records/effects.ts';
+import type { BlurPass, EffectSegment, Point } from '../../records/effects.ts';
 import type { Project } from '../../records/project.ts';
-import { rangeFrames } from '../time-range.ts';
 import { phase } from './extended-motion.ts';
+import { isPast, type MotionFrames, motionFrames } from './moment.ts';
 import { moveStateAt } from './motion.ts';
 
 /** At this many pixels a second a clip is blurred by 1. */
@@ -23,9 +23,10 @@ export function movementVelocity(
 ): Point {
   for (const range of effects) {
     if (range.enabled === false || range.effect.preset !== 'move') continue;
-    const frames = rangeFrames(range, durationInFrames, fps);
-    if (frame < frames.start || frame >= frames.end) continue;
-    const [from, to] = measuredWindow(range, frames, frame, fps);
+    const frames = motionFrames(range, durationInFrames, fps);
+    if (frame < frames.start || frame >= frames.end || isPast(frames)) continue;
+    const moving = Math.min(frame, frames.stop - 1);
+    const [from, to] = measuredWindow(range, frames, moving, fps);
     if (to <= from) break;
     const p = moveStateAt(effects, from, durationInFrames, fps);
     const q = moveStateAt(effects, to, durationInFrames, fps);
@@ -37,14 +38,15 @@ export function movementVelocity(
 
 function measuredWindow(
   { effect }: EffectSegment,
-  { start, end, duration }: FrameRange,
+  { first, length }: MotionFrames,
   frame: number,
   fps: number,
 ): [from: number, to: number] {
-  const from = Math.max(start, frame - REACH);
-  const to = Math.min(end - 1, frame + REACH);
+  const last = first + length - 1;
+  const from = Math.max(first, frame - REACH);
+  const to = Math.min(last, frame + REACH);
   if (effect.repeat?.mode !== 'repeat') return [from, to];
-  const progress = (at: number) => phase(effect, (at - start) / fps, (duration - 1) / fps);
+  const progress = (at: number) => phase(effect, (at - first) / fps, (last - first) / fps);
   if (progress(from) <= progress(to)) return [from, to];
   // The clip jumps back to the start in between, which is no movement.
   return progress(frame) < 0.5 ? [frame, to] : [from, frame];

@@ -3,12 +3,10 @@
  * of its preset left behind.
  */
 
-import { ease } from '../../base/easing.ts';
 import { axisScales, turn } from '../../clips/placement.ts';
 import type {
   Effect,
   EffectSegment,
-  FrameRange,
   MoveState,
   Pivot,
   Point,
@@ -19,9 +17,9 @@ import type {
 } from '../../records/effects.ts';
 import type { Placement, Size } from '../../records/project.ts';
 import { zoomRange } from '../effect-defaults.ts';
-import { rangeFrames } from '../time-range.ts';
 import { animatedValue } from './animation.ts';
-import { phase } from './extended-motion.ts';
+import { hasBegun, type MotionFrames, momentOf, motionFrames } from './moment.ts';
+
 import { moveHeading, movePoint } from './move-path.ts';
 
 export { moveEnd as moveVector } from './move-path.ts';
@@ -43,10 +41,10 @@ type Effects = readonly EffectSegment[];
 
 interface Link {
   range: EffectSegment;
-  frames: FrameRange;
+  frames: MotionFrames;
 }
 
-/** The enabled ranges of a preset that have begun by a frame, the earliest start first. */
+/** The enabled ranges of a preset that have begun by a frame, the motion that began first before the others. */
 export function chainAt(
   effects: Effects,
   preset: PresetId,
@@ -57,28 +55,10 @@ export function chainAt(
   const links: Link[] = [];
   for (const range of effects) {
     if (range.enabled === false || range.effect.preset !== preset) continue;
-    const frames = rangeFrames(range, durationInFrames, fps);
-    if (frames.start <= frame) links.push({ range, frames });
+    const frames = motionFrames(range, durationInFrames, fps);
+    if (hasBegun(frames, frame)) links.push({ range, frames });
   }
-  return links.sort((a, b) => a.frames.start - b.frames.start);
-}
-
-/** Where a frame lies in a range that is running or has ended. */
-export interface Moment {
-  running: boolean;
-  /** Seconds from the range's first frame, at most to its last one. */
-  time: number;
-  /** Seconds from the range's first frame to its last. */
-  span: number;
-  /** The eased progress, after repeats. */
-  progress: number;
-}
-
-export function momentOf(e: Effect, frames: FrameRange, frame: number, fps: number): Moment {
-  const span = Math.max(0, (frames.duration - 1) / fps);
-  const running = frame < frames.end;
-  const time = running ? (frame - frames.start) / fps : span;
-  return { running, time, span, progress: ease(running ? phase(e, time, span) : phase(e, 1, 1), e.curve) };
+  return links.sort((a, b) => a.frames.first - b.frames.first);
 }
 
 function scaledAbout(state: ZoomState, scale: number, anchor: Readonly<Point>): ZoomState {

@@ -14,6 +14,7 @@ import type {
 import type { Layer, Rect } from '../../records/project.ts';
 import { animatedValue } from '../motion/animation.ts';
 import { phase } from '../motion/extended-motion.ts';
+import { hasBegun, momentOf, motionFrames } from '../motion/moment.ts';
 import {
   type BoxPoint,
   boxPoint,
@@ -252,16 +253,15 @@ function activePins(
 ): ActivePins | null {
   const { effect } = range;
   if (!range.enabled || effect.preset !== 'pin') return null;
-  const start = Math.round(range.start * fps);
-  const end = Math.max(start + 1, range.end === null ? duration : Math.round(range.end * fps));
-  const position = pinPosition(frame, start, end);
+  const frames = motionFrames(range, duration, fps);
+  const { running, frame: at, time, span } = momentOf(effect, frames, frame, fps);
+  const position = pinPosition(at, 0, frames.length);
   if (preview === range.id) return { effect, amount: 1, position };
   if (preview && typeof preview !== 'string' && preview.id === range.id) {
     return { effect, amount: 0, position: preview.u };
   }
-  if (frame < start || (frame >= end && !pinsHold(effect))) return null;
-  const time = (Math.min(frame, end - 1) - start) / fps;
-  return { effect, amount: pinAmount(effect, time, Math.max(0, (end - start - 1) / fps)), position };
+  if (!hasBegun(frames, frame) || (!running && !pinsHold(effect))) return null;
+  return { effect, amount: pinAmount(effect, time, span), position };
 }
 
 function pullingPins(effect: Effect, position: number): PullingPin[] {

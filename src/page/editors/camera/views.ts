@@ -9,7 +9,8 @@ import {
   viewPosition,
   viewStateAt,
 } from '#core/effects/motion/frame-zoom.ts';
-import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
+import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
+import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment, FrameZoomView, Point, ViewKey } from '#core/records/effects.ts';
 import type { Size } from '#core/records/project.ts';
 import type { AlignMode } from '../../session/editor-handles.ts';
@@ -25,7 +26,7 @@ export interface CameraRange {
   readonly clipId: string;
   /** All ranges of the clip. Those before it leave the view that it starts from. */
   readonly ranges: readonly EffectSegment[];
-  /** Its first frame, and the one after its last. */
+  /** The first frame of its motion, and the one after the last. */
   readonly start: number;
   readonly end: number;
 }
@@ -38,8 +39,9 @@ export function cameraRange(range: EffectSegment | null): CameraRange | null {
   const clip = range?.effect.preset === 'frameZoom' && (clipById(range.clipId) ?? active());
   if (!range || !clip) return null;
   const { tracks, durationInFrames, fps } = session.state;
-  const { start, end } = rangeFrames(range, durationInFrames, fps);
-  return { range, clipId: clip.id, ranges: effectsForLayer(clip, tracks) ?? [], start, end };
+  const { first, length } = motionFrames(range, durationInFrames, fps);
+  const ranges = effectsForLayer(clip, tracks) ?? [];
+  return { range, clipId: clip.id, ranges, start: first, end: first + length };
 }
 
 export function isKeyed({ range }: CameraRange): boolean {
@@ -53,7 +55,7 @@ export function viewAt({ ranges }: CameraRange, frame: number): FrameZoomView {
 
 export function viewsOf(camera: CameraRange): Record<Side, FrameZoomView> {
   const { range, ranges, start } = camera;
-  const others = ranges.filter((other) => other !== range);
+  const others = ranges.filter((other) => other !== range).map(wholeRange);
   return endViews(range.effect, viewAt({ ...camera, ranges: others }, start));
 }
 

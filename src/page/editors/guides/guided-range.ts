@@ -4,6 +4,7 @@ import { identity } from '#core/base/matrix.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { trackById } from '#core/clips/project-index.ts';
 import { groupParent } from '#core/document/group-model.ts';
+import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
 import { childSceneMatrix, sceneLayerAt } from '#core/frame/scene-tree.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
@@ -24,8 +25,9 @@ export interface Guide {
 
 export interface GuidedRange {
   clip: Layer;
+  /** As long as its motion, of which it may show a part. */
   range: EffectSegment;
-  /** The range's frames. */
+  /** Its frames. */
   first: number;
   last: number;
   /** What the clip stands on, as the canvas shows it now. */
@@ -40,8 +42,9 @@ export function guidedRange(preset: 'zoom' | 'rotate' | 'move'): GuidedRange | n
   if (trackById(tracks, clipTrackId(clip))?.visible === false || effectLane()?.visible === false) return null;
   const stage = stageUnder(clip);
   if (!stage) return null;
-  const { start, end } = rangeFrames(range, durationInFrames, fps);
-  return { clip, range, first: start, last: Math.max(start + 1, end) - 1, stage };
+  const whole = wholeRange(range);
+  const { start, end } = rangeFrames(whole, durationInFrames, fps);
+  return { clip, range: whole, first: start, last: Math.max(start + 1, end) - 1, stage };
 }
 
 /** What a clip stands on. Null inside a group that isn't shown now. */

@@ -7,6 +7,7 @@ import { applyMatrix, type Matrix } from '#core/base/matrix.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { layerBounds, selectionBounds } from '#core/clips/placement.ts';
 import { groupAncestors, groupParent } from '#core/document/group-model.ts';
+import { wholeRange } from '#core/effects/motion/moment.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { findNode } from '#core/frame/scene-tree.ts';
 import type { EffectSegment, Point } from '#core/records/effects.ts';
@@ -15,14 +16,17 @@ import type { Layer, Project, Size } from '#core/records/project.ts';
 /** What stands in the place of an effect range; nothing takes it away. */
 export type RangeEdit = (range: EffectSegment) => EffectSegment | null;
 
-/** A project with only some of its clips and their tracks. Past copies of clips are left out too. */
+/**
+ * A project with only some of its clips and their tracks. Past copies of clips are left out too, and motions of which a cut
+ * has left a part are whole.
+ */
 export function partOf(
   project: Project,
   clips: readonly Layer[],
   edit: RangeEdit = (range) => range,
 ): Project {
   const edited = (ranges: readonly EffectSegment[]) =>
-    ranges.flatMap((range) => (range.effect.preset === 'trail' ? [] : (edit(range) ?? [])));
+    ranges.flatMap((range) => (range.effect.preset === 'trail' ? [] : (edit(wholeRange(range)) ?? [])));
   const trackIds = new Set(clips.map(clipTrackId));
   return {
     ...project,

@@ -3,6 +3,7 @@
  * drag, and the way that the clip's corners take from the range's start to its end.
  */
 import { clamp, roundTo } from '#core/base/checks.ts';
+import { wholeRange } from '#core/effects/motion/moment.ts';
 import { zoomAnchors, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -42,7 +43,7 @@ function boxAt({ clip, stage }: GuidedRange, frame: number): SizedBox | null {
   const at = (share: Point) => stage.toCanvas(pointOf(drawn, share));
   const ranges = effectsForLayer(clip, state.tracks) ?? [];
   return {
-    scale: zoomScaleAt(ranges, frame, state.durationInFrames, state.fps),
+    scale: zoomScaleAt(ranges.map(wholeRange), frame, state.durationInFrames, state.fps),
     at,
     corners: Object.values(CORNERS).map(at),
   };

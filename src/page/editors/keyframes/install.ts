@@ -1,5 +1,6 @@
 /** The keys of the selected effect on its bar: they are dragged, deleted and added there, and lead to their moment. */
 import { keyframeModeOn } from '#core/effects/motion/keyframe-mode.ts';
+import { rangeFrames } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import { startDrag } from '../../kit/drag.ts';
@@ -35,7 +36,11 @@ export function installKeyframeStrip(): void {
   panels.keyframeStrip = {
     decorate(lane, range) {
       const moments = momentsOf(range);
-      if (moments) lane.append(...moments.times.map((time) => createMarker(moments, time)));
+      if (!moments) return;
+      const { durationInFrames, fps } = session.state;
+      const { start, end } = rangeFrames(range, durationInFrames, fps);
+      const isShown = (time: number) => frameOf(moments, time) >= start && frameOf(moments, time) < end;
+      lane.append(...moments.times.filter(isShown).map((time) => createMarker(moments, time)));
     },
   };
   control('effectTimeline').addEventListener('dblclick', addKey);
@@ -144,7 +149,8 @@ function addPosesAt(range: EffectSegment, seconds: number): void {
   const entered = needsPoses(range);
   if (entered) enterKeys(range);
   const moments = momentsOf(range);
-  if ((moments && addPoses(moments, seconds)) || entered) recordEdit();
+  const begun = moments ? range.start - moments.range.firstFrame / moments.range.fps : 0;
+  if ((moments && addPoses(moments, begun + seconds)) || entered) recordEdit();
 }
 
 /** Lets saved poses drive a range that simple settings drove, and says so. */

@@ -4,9 +4,10 @@ import { ease } from '#core/base/easing.ts';
 import { zoomRange } from '#core/effects/effect-defaults.ts';
 import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
+import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
 import { chainAt } from '#core/effects/motion/motion.ts';
 import { gradientLine, PLAIN_STYLE, shapeStyleAt } from '#core/effects/style-ranges.ts';
-import { effectsForLayer, rangeFrames } from '#core/effects/time-range.ts';
+import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { AnimationChannel, Effect, EffectSegment, GradientChannel } from '#core/records/effects.ts';
 import type { Paint } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -15,14 +16,14 @@ import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { initialValues, isColorChannel, isLook } from './channels.ts';
 
-/** Times are in seconds from the range's first frame. */
+/** Times are in seconds from the first frame of the motion, of which the range may show a part. */
 export interface KeyedRange {
   readonly id: string;
   readonly effect: Effect;
   /** The clip that the effect changes. */
   readonly clip: Layer | undefined;
   readonly fps: number;
-  /** The frame of the timeline on which the range begins. */
+  /** The frame of the timeline on which it begins. */
   readonly firstFrame: number;
   /** The time of the last frame. */
   readonly span: number;
@@ -31,14 +32,14 @@ export interface KeyedRange {
 export function keyedRange(range: EffectSegment): KeyedRange {
   const { durationInFrames, fps } = session.state;
   // A focus clip in a group may begin before the timeline does.
-  const { start, duration } = rangeFrames({ ...range, preRoll: true }, durationInFrames, fps);
+  const { first, length } = motionFrames({ ...range, preRoll: true }, durationInFrames, fps);
   return {
     id: range.id,
     effect: range.effect,
     clip: clipById(range.clipId) ?? active(),
     fps,
-    firstFrame: start,
-    span: Math.max(0, duration - 1) / fps,
+    firstFrame: first,
+    span: Math.max(0, length - 1) / fps,
   };
 }
 
@@ -85,7 +86,7 @@ function heldLook(range: KeyedRange): OwnLook {
   const { tracks, durationInFrames } = session.state;
   const preset = effect.preset === 'textStyle' ? 'textStyle' : 'shapeStyle';
   const ranges = (effectsForLayer(clip, tracks) ?? []).map((other) =>
-    other.id === id ? { ...other, enabled: true } : other,
+    wholeRange(other.id === id ? { ...other, enabled: true } : other),
   );
   const chain = chainAt(ranges, preset, firstFrame, durationInFrames, fps);
   const before = chain.slice(

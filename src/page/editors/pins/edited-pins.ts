@@ -1,5 +1,6 @@
 /** The pin range that the effect tab and the stage edit, and what the person has chosen there. */
 
+import { motionFrames } from '#core/effects/motion/moment.ts';
 import { type PinPreview, pinPosition, UNPINNED } from '#core/effects/warp/pin-deform.ts';
 import type { EffectSegment, Pin } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -17,7 +18,7 @@ import { isKeyed, momentBefore } from './poses.ts';
 export interface PinRange {
   readonly range: EffectSegment;
   readonly clip: Layer;
-  /** Its first frame, and the one after its last. */
+  /** The first frame of its motion, and the one after the last. */
   readonly start: number;
   readonly end: number;
   /** Where the playhead stands in it, from 0 to 1. */
@@ -39,8 +40,8 @@ export function selectedPins(): PinRange | null {
   const clip = range?.effect.preset === 'pin' && (clipById(range.clipId) ?? active());
   if (!range || !clip) return null;
   const { fps, durationInFrames } = session.state;
-  const start = Math.round(range.start * fps);
-  const end = Math.max(start + 1, range.end === null ? durationInFrames : Math.round(range.end * fps));
+  const { first: start, length } = motionFrames(range, durationInFrames, fps);
+  const end = start + Math.max(1, length);
   return { range, clip, start, end, moment: pinPosition(session.frame, start, end) };
 }
 

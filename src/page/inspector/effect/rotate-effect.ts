@@ -1,6 +1,7 @@
 /** The angles and the pivot of a rotation range: what its panel shows, and how they are edited. */
 import { roundTo } from '#core/base/checks.ts';
 import { alphaPivotEffect } from '#core/clips/alpha-geometry.ts';
+import { setSpan } from '#core/clips/time-span.ts';
 import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { pivotInImage } from '#core/effects/motion/motion.ts';
@@ -170,7 +171,8 @@ export function setTurnSpeed(speed: number): void {
     return;
   }
   const { fps } = session.state;
-  const end = range.start + Math.max(1 / fps, turns / speed);
+  const length = (range.end ?? sceneSeconds()) - range.start;
+  const end = range.start + Math.max(1 / fps, (length * turns) / speed / spanOf(range));
   const clip = clipById(range.clipId) ?? active();
   const wanted = { start: range.start, end };
   const fitted = clip && constrainLaneRange(wanted, clip, lane, range, sceneSeconds(), fps, 'end');
@@ -178,7 +180,7 @@ export function setTurnSpeed(speed: number): void {
     syncControls();
     return;
   }
-  Object.assign(range, fitted);
+  setSpan(range, fitted.start, fitted.end);
   if (!recordEdit() || Math.abs(fitted.end - end) <= 1 / fps) return;
   status(
     t(

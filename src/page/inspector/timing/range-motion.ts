@@ -1,5 +1,6 @@
 /** What the panels of zooms, turns and moves, and their guides on the stage, share. */
-import { rangeFrames } from '#core/effects/time-range.ts';
+
+import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
 import type { Effect, EffectSegment, Keyframe, NumberChannel } from '#core/records/effects.ts';
 import { seekSide } from '../../session/commands/live-edits.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
@@ -24,7 +25,7 @@ export function previewSide(effect: keyof typeof editedSide, side: Side): void {
 /** The keys of an effect's channel in frames of the timeline. */
 export interface KeyFrames {
   keys: readonly Keyframe<number>[];
-  /** The range's first frame, and the one after its last. */
+  /** The motion's first frame, and the one after its last. */
   start: number;
   end: number;
   frameOf(key: Keyframe<number>): number;
@@ -32,22 +33,22 @@ export interface KeyFrames {
 
 /** Null without keys. A range that has some is edited key by key, at the playhead. */
 export function keyFramesOf(
-  range: Pick<EffectSegment, 'start' | 'end' | 'effect'> | null,
+  range: Pick<EffectSegment, 'start' | 'end' | 'effect' | 'motion'> | null,
   channel: NumberChannel,
 ): KeyFrames | null {
   const keys = range?.effect.animation?.[channel];
   if (!range || !keys?.length) return null;
   const { durationInFrames, fps } = session.state;
-  const frames = rangeFrames(range, durationInFrames, fps);
-  const { start } = frames;
-  const end = Math.max(start + 1, frames.end);
-  const span = Math.max(0, (end - start - 1) / fps);
+  const { first: start, length } = motionFrames(range, durationInFrames, fps);
+  const end = start + Math.max(1, length);
+  const span = (end - start - 1) / fps;
   const reference = range.effect.animationDuration ?? (span || 1 / fps);
   return { keys, start, end, frameOf: ({ time }) => start + Math.round(((time * span) / reference) * fps) };
 }
 
-/** The range's length in seconds, at least one frame. */
-export function spanOf({ start, end }: Pick<EffectSegment, 'start' | 'end'>): number {
+/** How long the range's whole motion lasts, in seconds: at least one frame. */
+export function spanOf(range: Pick<EffectSegment, 'start' | 'end' | 'motion'>): number {
+  const { start, end } = wholeRange(range);
   return Math.max(1 / session.state.fps, (end ?? sceneSeconds()) - start);
 }
 

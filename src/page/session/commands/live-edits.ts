@@ -2,6 +2,7 @@
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { normalizeProject } from '#core/document/project.ts';
+import { wholeRange } from '#core/effects/motion/moment.ts';
 import { rotationStateAt, zoomScaleAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
@@ -62,14 +63,15 @@ export function setInlineEditing(id: string | null): void {
   schedulePreview();
 }
 
-/** The selected clip's ranges and the frame before the edited one begins. */
+/** The selected clip's ranges and the frame before the motion of the edited one begins. */
 function beforeRange() {
   const clip = active();
   const range = motionSegment();
   const { tracks, durationInFrames, fps } = session.state;
   const ranges = clip && range && effectsForLayer(clip, tracks);
   if (!ranges) return null;
-  return [ranges, Math.round(range.start * fps) - 1, durationInFrames, fps] as const;
+  const { start } = wholeRange(range);
+  return [ranges.map(wholeRange), Math.round(start * fps) - 1, durationInFrames, fps] as const;
 }
 
 /** The size that the zooms before the edited range leave the clip with. */

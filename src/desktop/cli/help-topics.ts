@@ -98,7 +98,9 @@ A contact sheet 1200 px wide (--width 640–2560), each frame labelled with time
   [
     'audio',
     `vimbrel audio [clip…] [--axis relative|timeline] [--from s --to s] [--loudness]
-Waveform rows of sounding clips; --loudness adds LUFS of the mix and of each clip.`,
+Waveform rows of sounding clips; --loudness adds LUFS of the mix and of each clip.
+Each clip has heardLufs, as it is heard in the film (compare these when you mix), and lufs, the same at volume 1 without
+fades, curves and ducking. peakDb is as heard, too.`,
   ],
   [
     'export',

@@ -1,7 +1,7 @@
 /** Measures for an agent how loud the film is, and each of its clips by itself. */
 
 import { masterSettings } from '#core/mix/clip-sound.ts';
-import type { Project } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { gainToDb } from '#core/sound/audio-dsp.ts';
 import { measureClipLoudness, measureMixLoudness } from '../sound/export-mix.ts';
 import { measuring } from '../sound/measuring.ts';
@@ -14,6 +14,17 @@ const measure: typeof measuring = (job) =>
     if (error.name !== 'AbortError') throw error;
     throw new Error('Another loudness measurement took the place of this one; run it again');
   });
+
+/** The mix of a project in which every other clip is silent. */
+const onlyHeard = (project: Project, { id }: Layer): Project => ({
+  ...project,
+  layers: project.layers.map((clip) =>
+    clip.video && clip.id !== id ? { ...clip, video: { ...clip.video, muted: true } } : clip,
+  ),
+});
+
+const ABOUT =
+  'heardLufs is a clip in the film, with its volume, curves, fades, ducking and track: compare these when you mix. lufs is the same clip at volume 1 without them. null is silence.';
 
 export async function measureLoudness(
   project: Project,
@@ -29,9 +40,13 @@ export async function measureLoudness(
   for (const { id, name } of clips) {
     const clip = project.layers.find((layer) => layer.id === id)!;
     const alone = await measure((signal) => measureClipLoudness(project, clip, { signal }));
-    measured.push({ id, name, lufs: tenths(alone.integrated) });
+    const heard = await measure((signal) =>
+      measureMixLoudness(onlyHeard(project, clip), { start, end, signal }),
+    );
+    measured.push({ id, name, heardLufs: tenths(heard.integrated), lufs: tenths(alone.integrated) });
   }
   return {
+    about: ABOUT,
     mix: {
       lufs: tenths(integrated),
       peakDbfs: tenths(gainToDb(peak)),

@@ -11,6 +11,7 @@ import { soundId } from './clip-media.ts';
 import type { WrittenRange } from './patch-records.ts';
 import { effectRanges, presetOf } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
+import type { TextNote } from './types.ts';
 
 interface LaneRange {
   range: EffectSegment;
@@ -129,4 +130,27 @@ function edgeNote(name: string, side: 'from' | 'to', view: FrameZoomView): strin
       ? ' (zoom below 1)'
       : `; at zoom ${shown(view.zoom)} keep x and y within ${shown(edge)}–${shown(1 - edge)}`;
   return [`${name}: the ${side} view (${viewText(view)}) shows the picture's transparent edges${advice}.`];
+}
+
+/** What the editor found of the texts that the patch wrote, or laid out for another canvas. */
+export function textWarnings(
+  before: StoredProject,
+  after: StoredProject,
+  notes: readonly TextNote[] = [],
+): string[] {
+  const earlier = new Map(before.layers?.map((clip) => [clip.id, clip.text]));
+  const isReframed = before.width !== after.width;
+  return (after.layers ?? []).flatMap(({ id, text }) => {
+    const note = notes.find((other) => other.id === id);
+    if (!note || !text || (!isReframed && sameJson(earlier.get(id), text))) return [];
+    const { broken = [], overflow } = note;
+    return [
+      ...(broken.length
+        ? [
+            `text of clip ${id} breaks words: ${broken.join(', ')}. Lines end after any character: write \\n between words, or use a smaller fontSize or a larger maxWidth`,
+          ]
+        : []),
+      ...(overflow ? [`text of clip ${id} doesn't fit its box`] : []),
+    ];
+  });
 }

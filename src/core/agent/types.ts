@@ -110,6 +110,16 @@ export interface RevisionReport {
   conflictPending: boolean;
 }
 
+/** A text whose words don't fit as they are drawn. */
+export interface TextNote {
+  /** The clip. */
+  id: string;
+  /** The words that the end of a line cuts in two, with a stroke where it does. */
+  broken?: string[];
+  /** The words are higher or wider than their box. */
+  overflow?: true;
+}
+
 /** The editor's answer to one command: the result's own fields, and how its document stands. */
 export interface AgentReply extends Partial<RevisionReport> {
   [field: string]: unknown;
@@ -118,6 +128,8 @@ export interface AgentReply extends Partial<RevisionReport> {
   mediaReady?: boolean;
   /** The file that the command wrote, relative to the project. */
   path?: string;
+  /** Only in an answer to `wait` and `compare`. */
+  texts?: TextNote[];
   /** The command failed. */
   error?: string;
   code?: string;

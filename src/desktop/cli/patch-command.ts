@@ -8,8 +8,9 @@ import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { withEffectIds } from '#core/agent/patch-records.ts';
 import { partedSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
-import { frameZoomNotes, idleEffects, inactiveEffects } from '#core/agent/patch-warnings.ts';
+import { frameZoomNotes, idleEffects, inactiveEffects, textWarnings } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
+import type { TextNote } from '#core/agent/types.ts';
 import { unknownFields } from '#core/agent/unknown-fields.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
@@ -32,6 +33,11 @@ interface Patch {
   operations: unknown;
   options: Options;
   project: OpenProject;
+}
+
+/** Fields of the result that the editor gives. */
+interface EditorAnswer extends Record<string, unknown> {
+  texts?: readonly TextNote[] | undefined;
 }
 
 const NO_OPERATIONS = 'Give the operations: a JSON file, - for stdin, or inline JSON';
@@ -110,8 +116,13 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     return { ...result, applied: false, valid, errors, warnings: [...warnings, ...check.warnings] };
   }
   const isCompared = options.switches.has('--compare');
+  /** With what only the editor knows, since it draws the texts. */
+  const withTextNotes = ({ texts, ...answer }: EditorAnswer) => {
+    const all = [...warnings, ...textWarnings(before, after, texts)];
+    return { ...result, ...(all.length && { warnings: all }), ...answer };
+  };
   if (isCompared && visual) {
-    return { ...result, applied: false, ...(await compare(patch, baseRevision, proposal, around)) };
+    return withTextNotes({ applied: false, ...(await compare(patch, baseRevision, proposal, around)) });
   }
   const target = { baseRevision, projectId, comparison: optionValue(options, '--comparison') };
   const applied = await applyDocument(project, proposal, target).catch((error) => {
@@ -123,19 +134,19 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     const other = mineByAgent ? 'another agent' : 'the person';
     return `${path.join('.')} is NOT in place: ${other} changed it at the same time, and that value stays until the person decides`;
   });
+  warnings.unshift(...refused);
   const reason =
     'No change can alter a rendered frame; applied without a visual comparison. Check sound with vimbrel audio when it matters.';
-  return {
-    ...result,
-    ...(refused.length && { warnings: [...refused, ...warnings], next: ASK_TO_DECIDE }),
+  return withTextNotes({
     applied: true,
     diskRevision,
+    ...(refused.length && { next: ASK_TO_DECIDE }),
     ...(isCompared && { comparison: { skipped: true, reason } }),
     ...(merged && { merged, conflicts }),
     ...(options.switches.has('--no-wait') || !project.editorConnected
       ? { pendingChanges: true }
       : await waitForEditor(project, diskRevision)),
-  };
+  });
 }
 
 /** Whether an operation depends on how large clips are drawn. */
@@ -182,17 +193,24 @@ async function compare(
     if (!Number.isFinite(numberIn(value))) throw new Error(`${option} needs a number`);
   }
   const { projectId, root } = project;
-  const comparison = await sendCommand(project, 'compare', { projectId, revision, proposalText, ...frames });
+  const { texts, ...comparison } = await sendCommand(project, 'compare', {
+    ...{ projectId, revision, proposalText },
+    ...frames,
+  });
   if (typeof comparison.path === 'string') note(join(root, comparison.path));
   const next = `Read summary first and open the image when it does not settle the change; then run the same patch with --comparison ${comparison.comparisonId}`;
-  return { comparison, next };
+  return { comparison, next, texts: texts as TextNote[] | undefined };
 }
 
 /** The change is on the disk already, so that a failure here is only told. */
-async function waitForEditor(project: OpenProject, revision: string): Promise<object> {
+async function waitForEditor(project: OpenProject, revision: string): Promise<EditorAnswer> {
   try {
-    const { editorRevision = null, ready, pendingChanges } = await sendCommand(project, 'wait', { revision });
-    return { editorRevision, ready: ready === true, pendingChanges: pendingChanges === true };
+    const answer = await sendCommand(project, 'wait', { revision });
+    const { editorRevision = null, ready, pendingChanges, texts } = answer;
+    return {
+      ...{ editorRevision, ready: ready === true, pendingChanges: pendingChanges === true },
+      ...(Array.isArray(texts) && { texts }),
+    };
   } catch (error) {
     const waitError = (error as Error).message;
     return { editorRevision: null, ready: false, pendingChanges: true, waitError };

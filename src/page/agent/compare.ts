@@ -15,6 +15,7 @@ import { type AgentRun, answerCommand, inspect, writePicture } from './agent-run
 import { renderComparison } from './comparison-sheet.ts';
 import { settledProject } from './prepare-run.ts';
 import { agentJobs } from './running-jobs.ts';
+import { textNotes } from './text-notes.ts';
 
 export async function compareProposal(run: AgentRun): Promise<void> {
   const { b, id, args } = run;
@@ -36,7 +37,7 @@ export async function compareProposal(run: AgentRun): Promise<void> {
     }
     const path = `renders/compare-${id}.png`;
     await writePicture(run, path, picture);
-    const answer = { compared: true, path, frames, settings, editorStateHash };
+    const answer = { compared: true, path, frames, settings, editorStateHash, texts: textNotes(after) };
     if (!(await answerCommand(run, answer))) throw new Error('Comparison was not accepted by the bridge');
     const text = t('이전·이후 비교 · 수정안은 아직 적용하지 않았습니다.');
     panels.agentActivity?.log({ text, picture });

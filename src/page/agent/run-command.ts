@@ -16,6 +16,7 @@ import { agentState } from './editor-state.ts';
 import { listen, lookAtFrame, lookAtMedia, lookAtSheet, showFrame } from './inspections.ts';
 import { exportOfficially } from './official-export.ts';
 import { prepareRun } from './prepare-run.ts';
+import { textNotes } from './text-notes.ts';
 
 /** Called for each command as it comes, also while others run. */
 export async function runAgentCommand(command: AgentCommand): Promise<void> {
@@ -60,7 +61,11 @@ const OPERATIONS: Record<Exclude<AgentOp, 'cancel-export'>, (run: AgentRun) => P
     if (!session.playing) await prepareDesktopPresentation();
     const { revision } = run.args;
     const requested = revision === undefined ? {} : { requestedRevision: revision };
-    return answerCommand(run, { ready: true, mediaReady: true, ...requested });
+    return answerCommand(run, {
+      ...{ ready: true, mediaReady: true },
+      ...requested,
+      texts: textNotes(session.state),
+    });
   },
   save: (run) => answerCommand(run, { ready: true, saved: true }),
   'refresh-media'(run) {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { brokenWords } from './broken-words.ts';
 import { layoutText, type MeasureText, textRenderItems } from './text-layout.ts';
 import { textWarp } from './text-warp.ts';
 
@@ -25,6 +26,13 @@ describe('lines', () => {
       'e\u0301',
       '🇰🇷',
     ]);
+  });
+
+  it('name the words that they cut in two, in scripts that have blanks between words', () => {
+    const brokenIn = (content: string) =>
+      brokenWords(layOut({ content, maxWidth: 0.5, layoutWidth: 2 * (6 * 10 + 2 * 5) }));
+    expect(brokenIn('My Friends, all')).toEqual(['Fri/ends']);
+    expect(brokenIn('Friend\ns, 안녕하세요여러분 abcdefgh')).toEqual(['abcdef/gh']);
   });
 
   it('keep empty paragraphs, and take a carriage return without beginning a paragraph', () => {

@@ -5,7 +5,16 @@
 
 import type { ExportFormat } from '../formats/export-formats.ts';
 import type { Corners, MotionWindow, Shadow } from '../records/effects.ts';
-import type { Output, PitchKey, Placement, Scene, Size, VolumeKey } from '../records/project.ts';
+import type {
+  Layer,
+  Output,
+  PitchKey,
+  Placement,
+  Scene,
+  Size,
+  VideoSettings,
+  VolumeKey,
+} from '../records/project.ts';
 
 /** The commands that travel this way, in the order in which they are documented. */
 export const COMMANDS = [
@@ -244,6 +253,20 @@ export interface AgentState extends RevisionReport {
   };
 }
 
+/** Looks and links of a clip that most clips don't have. */
+export const CLIP_SETTINGS = [
+  'transitionIn',
+  'blend',
+  'mask',
+  'frame',
+  'light',
+  'lamp',
+  'focus',
+  'sprite',
+  'followContour',
+] as const satisfies (keyof Layer)[];
+type ClipSetting = (typeof CLIP_SETTINGS)[number];
+
 export interface ClipState {
   id: string;
   name: string;
@@ -275,7 +298,12 @@ export interface ClipState {
         pitch?: number;
         pitchKeys?: PitchKey[];
       };
+  /** Of films and sounds: which part of the file plays, in its own seconds, and how. */
+  video?: Pick<VideoSettings, 'start' | 'end' | 'duration'> &
+    Partial<Pick<VideoSettings, 'loop' | 'reverse' | 'freeze'>>;
   size?: [width: number, height: number];
+  /** As patches write them. */
+  settings?: Partial<Pick<Layer, ClipSetting>>;
   effects: RangeState[];
 }
 

@@ -59,7 +59,8 @@ Use asset.src from import or list in a clip patch.`,
 track and times.
 "duration" is the timeline length in seconds (durationInFrames / fps); it grows when clips reach past it.
 "output" is the range that an export renders; a clip may end past output.end and is then not exported.
-Without --brief every clip setting is shown as the editor loaded it.`,
+Without --brief every clip setting is shown as the editor loaded it, but the styles of texts and shapes: those are in
+vimbrel project inspect --clip <id>.`,
   ],
   [
     'frame',
@@ -101,6 +102,18 @@ A contact sheet 1200 px wide (--width 640–2560), each frame labelled with time
 Waveform rows of sounding clips; --loudness adds LUFS of the mix and of each clip.
 Each clip has heardLufs, as it is heard in the film (compare these when you mix), and lufs, the same at volume 1 without
 fades, curves and ducking. peakDb is as heard, too.`,
+  ],
+  [
+    'media',
+    `vimbrel media [name…]
+The library's pictures, films and sounds on one labelled sheet, or those whose names or ids you give. It is written as
+renders/media*.png, and the answer lists each asset with its size and length.`,
+  ],
+  [
+    'show',
+    `vimbrel show <seconds> [--note text]
+Points a moment out to the person: a picture of it with your note appears in the AI panel, and they go there if they want
+to. The playhead stays where it is.`,
   ],
   [
     'export',

@@ -12,12 +12,25 @@ export function helpText([command, ...rest]: readonly string[]): string | null {
   if (command === 'help') {
     const [topic] = rest;
     if (topic === undefined) return usage();
-    const text = HELP_TOPICS.get(topic);
+    const text = HELP_TOPICS.get(topic) ?? usageOf(topic);
     if (text !== undefined) return text;
     throw new AgentFailure(`No help for ${topic}. Topics: ${TOPICS}`, 'UNKNOWN_COMMAND');
   }
   const isAsked = rest.some((word) => HELP_OPTIONS.includes(word));
   return (isAsked && HELP_TOPICS.get(command)) || null;
+}
+
+/** What the usage text says of a command that has no topic of its own. */
+function usageOf(command: string): string | undefined {
+  const names = (line: string) =>
+    line.split(/vimbrel | \| /).some((form) => form.split(/[\s:]/)[0] === command);
+  const lines = usage().split('\n').slice(1);
+  const found = lines.flatMap((line, index) => {
+    if (!line.startsWith('  vimbrel ') || !names(line)) return [];
+    const notes = lines.slice(index + 1).findIndex((next) => !next.startsWith('       '));
+    return lines.slice(index, index + 1 + Math.max(0, notes));
+  });
+  return found.length ? found.map((line) => line.slice(2)).join('\n') : undefined;
 }
 
 const usage = () => `vimbrel ${appVersion()} — work with projects open in the VIMBREL desktop app

@@ -131,6 +131,10 @@ describe('help', () => {
       expect(await run(args)).toEqual({ exitCode: 0, text: '', result: '', notes: [frame] });
     }
     expect((await run([])).notes).toEqual((await run(['--help'])).notes);
+    expect((await run(['help', 'media'])).notes[0]).toContain('labelled sheet');
+    expect((await run(['help', 'wait'])).notes).toEqual([
+      'vimbrel save | refresh-media [path…] | wait (--revision <hash> | --latest)',
+    ]);
     expect((await run(['help', 'nothing'])).result.error).toContain(
       `Topics: ${[...HELP_TOPICS.keys()].join(', ')}`,
     );

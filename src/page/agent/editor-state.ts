@@ -1,5 +1,11 @@
 /** Tells an agent in plain records what the editor shows: the document, the playhead and the selection. */
-import type { AgentState, ClipState, RangeState, TrackState } from '#core/agent/types.ts';
+import {
+  type AgentState,
+  CLIP_SETTINGS,
+  type ClipState,
+  type RangeState,
+  type TrackState,
+} from '#core/agent/types.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId, trackKind } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
@@ -108,8 +114,9 @@ function clipStates(project: Project, duration: number): ClipState[] {
       end: thousandths(end),
       ...(visible === false && { hidden: true }),
       ...(text && { text: text.content }),
-      ...(video && { speed: video.speed ?? 1, sound: soundState(video) }),
+      ...(video && { speed: video.speed ?? 1, sound: soundState(video), video: playedPart(video) }),
       ...(dimensions && { size: [dimensions.width, dimensions.height] }),
+      ...settingsOf(clip),
       effects: rangeStates(clip, ranges.get(id) ?? [], { start, end }),
     };
   });
@@ -121,6 +128,20 @@ function kindOf(clip: Layer): ClipState['kind'] {
   if (clip.text) return 'text';
   if (isAudioSource(clip.src)) return 'audio';
   return clip.video ? 'video' : 'image';
+}
+
+function playedPart({ start, end, duration, loop, reverse, freeze }: VideoSettings): ClipState['video'] {
+  return {
+    ...{ start, end, duration },
+    ...(loop && { loop }),
+    ...(reverse && { reverse }),
+    ...(freeze !== undefined && { freeze }),
+  };
+}
+
+function settingsOf(clip: Layer): Pick<ClipState, 'settings'> {
+  const given = CLIP_SETTINGS.filter((key) => clip[key] !== undefined);
+  return given.length ? { settings: clone(Object.fromEntries(given.map((key) => [key, clip[key]]))) } : {};
 }
 
 /** Settings that a sound may lack. */

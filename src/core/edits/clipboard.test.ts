@@ -4,6 +4,7 @@ import { lutEntry } from '../effects/looks/lut.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { copyClips, moveClipToTrack, pasteClips } from './clipboard.ts';
 import { clipEffects, copyEffect, pasteEffect, placeEffect } from './effect-placement.ts';
+import { reframeProject as resizeCanvas } from './resize-canvas.ts';
 
 const clip = (id: string, track: string, start: number, end: number, fields: object = {}) =>
   testClip(id, { trackId: track, timing: { start, end }, ...fields });
@@ -64,7 +65,7 @@ describe('placing an effect', () => {
   it('anchors entries, and pastes a copied range at the last frame at the latest', () => {
     const edited = project(lane('x', range('r', 'a', 2, 3)));
     expect(place(edited, 'enter', { at: 4, span: 0.5 })).toEqual(['x', 1, 1.5]);
-    const payload = copyEffect({ ...edited.tracks![0]!.effectTracks![0]!.effects[0]!, end: null }, 10);
+    const payload = copyEffect(edited, { ...edited.tracks![0]!.effectTracks![0]!.effects[0]!, end: null });
     expect(payload.span).toBe(8);
     const { segment } = pasteEffect(edited, payload, byId(edited, 'b'), 20);
     expect([segment.start, segment.end]).toEqual([6, 8]);
@@ -173,16 +174,23 @@ describe('pasting clips', () => {
     expect(savable(project).fonts).toEqual([fonts[1], fonts[0]]);
   });
 
-  it('keeps the lines of a text on another canvas', () => {
+  it('looks on another canvas as its original does there', () => {
     const text = { content: 'ab' } as Layer['text'];
-    const project = testProject([clip('a', 't', 0, 2, { text })], { ...tracks({ id: 't' }), width: 1920 });
-    const payload = copyClips(project, ['a']);
-    const widths = [1920, 720].map((width) => {
-      project.width = width;
-      const [id] = pasteClips(project, payload, 3);
-      return byId(savable(project), id!).text!.layoutWidth;
-    });
-    expect(widths).toEqual([null, 1920]);
+    const frame = { x: 100, y: 50, width: 1800, height: 900 };
+    const project = testProject(
+      [
+        clip('a', 't', 0, 2, { text, placement: { x: 900, y: -400, scale: 1 } }),
+        clip('g', 'u', 0, 2, { group: true, dimensions: { width: 1920, height: 1080 }, frame }),
+        clip('m', 'v', 0, 2, { groupId: 'g', placement: { x: 9000, y: 40, scale: 2 } }),
+      ],
+      { ...tracks({ id: 't' }, { id: 'u' }, { id: 'v', groupId: 'g' }), width: 1920, height: 1080 },
+    );
+    const payload = copyClips(project, ['a', 'g']);
+    const { project: smaller } = resizeCanvas(project, { width: 270, height: 480, fps: 30 });
+    const look = ({ placement, dimensions, frame, text }: Layer) => ({ placement, dimensions, frame, text });
+    const originals = savable(smaller).layers.map(look);
+    const pasted = pasteClips(smaller, payload, 3);
+    expect(pasted.map((id) => look(byId(savable(smaller), id)))).toEqual(originals);
   });
 
   it('brings the colour table of an effect along, which another project lacks', () => {
@@ -199,6 +207,12 @@ describe('pasting clips', () => {
     delete project.luts;
     pasteClips(project, payload, 3);
     pasteClips(project, payload, 6);
+    expect(savable(project).luts).toEqual([luts[0]]);
+
+    project.luts = luts;
+    const range = copyEffect(project, byId(project, 'a').effects![0]!);
+    delete project.luts;
+    pasteEffect(project, range, byId(project, 'a'), 1);
     expect(savable(project).luts).toEqual([luts[0]]);
   });
 

@@ -2,6 +2,7 @@
 
 import { isFiniteNumber, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
+import type { Size } from '../base/geometry.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
 import { derivedName, nameFields, withName } from '../clips/names.ts';
@@ -27,8 +28,7 @@ import {
 } from '../document/group-model.ts';
 import { normalizeFonts } from '../document/library.ts';
 import { assertScenes, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
-import { addLuts, normalizeLuts } from '../effects/looks/lut.ts';
-import { withLayoutWidth } from '../graphics/text/text.ts';
+import { addLuts } from '../effects/looks/lut.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect, LutEntry, MotionWindow } from '../records/effects.ts';
@@ -36,6 +36,7 @@ import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
+import { clipOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
 import { transact } from './transaction.ts';
 
@@ -65,8 +66,8 @@ export interface ClipsPayload {
   /** Tracks of copied groups that hold no clip. */
   emptyTracks: Track[];
   clips: CopiedClip[];
-  /** Of the canvas that they come from: they may be pasted into another project. */
-  canvasWidth: number;
+  /** Where they come from: they may be pasted into another project, or the canvas may change meanwhile. */
+  canvas: Size;
   /** Those of the project's own that the copied texts use. */
   fonts: ProjectFont[];
   /** The colour tables that their effects use. */
@@ -220,7 +221,7 @@ export function copyClips(project: Project, ids: readonly string[]): ClipsPayloa
     origin: Math.min(...copied.map(clipStart)),
     emptyTracks: clone(emptyTracks),
     clips,
-    canvasWidth: project.width,
+    canvas: { width: project.width, height: project.height },
     fonts: clone((project.fonts ?? []).filter(({ id }) => fontUsers(copied, id).length)),
     luts: (project.luts ?? []).filter(({ id }) => lutIds.has(id)),
   };
@@ -285,7 +286,7 @@ export function pasteClipsInto(
   { sameTrack = true, target, offset = { x: 0, y: 0 } }: PasteOptions = {},
 ): string[] {
   if (!payload?.clips.length) return [];
-  const { clips, origin, emptyTracks, canvasWidth, fonts, luts } = payload;
+  const { clips, origin, emptyTracks, canvas, fonts, luts } = payload;
   const ids = new Map(clips.map(({ layer }) => [layer.id, `layer-${crypto.randomUUID()}`]));
   const containers = new Set(clips.filter(({ layer }) => isGroup(layer)).map(({ layer }) => layer.id));
   const parts = pastedTracks(project, clips, Math.max(0, roundTo(at, project.fps)) - origin);
@@ -305,9 +306,8 @@ export function pasteClipsInto(
     const track = part.track ?? addTrack(project, copiedTrackFields(part.clips[0]!.copied));
     const owner = containers.size ? undefined : groupParent(project, track);
     for (const { copied, range } of part.clips) {
-      const clip = pastedClip(project, copied.layer, range, offset, ids);
+      const clip = pastedClip(project, clipOnCanvas(copied.layer, canvas, project), range, offset, ids);
       clip.trackId = track.id;
-      if (clip.text && canvasWidth !== project.width) clip.text = withLayoutWidth(clip.text, canvasWidth);
       if (owner) enterGroup(project, clip, owner);
       else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
       project.layers.push(clip);
@@ -331,7 +331,6 @@ export function pasteClipsInto(
   syncGroupTracks(project);
   pasteFonts(project, fonts);
   addLuts(project, luts);
-  if (luts.length) normalizeLuts(project.luts);
   const strays = pasted.filter((clip) => clip.sceneId && !suitsScene(project, clip)).map(({ id }) => id);
   if (strays.length) setSceneMembership(project, strays, null);
   return pasted.map((clip) => clip.id);

@@ -8,11 +8,13 @@ import { indexed } from '../clips/project-index.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { createLaneRange } from '../effects/lane-room.ts';
+import { addLuts } from '../effects/looks/lut.ts';
 import { type ClosedRange, MAX_SEGMENTS } from '../effects/time-range.ts';
 import { t } from '../language/i18n.ts';
-import type { Effect, EffectSegment, EffectTrack, MotionWindow } from '../records/effects.ts';
+import type { Effect, EffectSegment, EffectTrack, LutEntry, MotionWindow } from '../records/effects.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
+import { transact } from './transaction.ts';
 
 export interface PlacedEffect {
   lane: EffectTrack;
@@ -138,28 +140,37 @@ export interface EffectPayload {
   span: number;
   enabled: boolean;
   motion?: MotionWindow | undefined;
+  /** The colour table that it uses: it may be pasted into another project. */
+  luts: LutEntry[];
 }
 
-/** An open end counts to `seconds`. */
-export function copyEffect(range: EffectSegment, seconds: number): EffectPayload {
+/** An open end counts to the end of the project. */
+export function copyEffect(project: Project, range: EffectSegment): EffectPayload {
   const { effect, start, end, enabled, motion } = range;
-  return { kind: 'effect', effect: clone(effect), span: (end ?? seconds) - start, enabled, motion };
+  const span = (end ?? projectSeconds(project)) - start;
+  const luts = (project.luts ?? []).filter(({ id }) => id === effect.lut);
+  return { kind: 'effect', effect: clone(effect), span, enabled, motion, luts };
 }
 
+/** The project changes only when everything succeeds. */
 export function pasteEffect(
   project: Project,
-  { effect, span, enabled, motion }: EffectPayload,
+  { effect, span, enabled, motion, luts }: EffectPayload,
   clip: Layer,
   at: number,
   { laneId }: { laneId?: string } = {},
 ): PlacedEffect {
   const start = clipStart(clip);
   const end = clipEnd(clip, projectSeconds(project));
-  return placeEffect(project, clip, effect, {
+  const placement = {
     at: Math.max(start, Math.min(at, end - 1 / project.fps)),
     span: Math.min(span, end - start),
     enabled,
     motion,
     laneId,
+  };
+  return transact(project, (copy) => {
+    addLuts(copy, luts);
+    return placeEffect(copy, clip, effect, placement);
   });
 }

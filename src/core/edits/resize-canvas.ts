@@ -16,7 +16,7 @@ export function reframeProject(
 ): { project: Project; frame: number } {
   const old = canvasConfig(project);
   const next = canvasConfig(config);
-  const growth = { x: next.width / old.width, y: next.height / old.height };
+  const growth = growthOf(old, next);
   const frames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
   // Another frame rate may end the project earlier than the last scene.
   const lastScene = Math.max(0, ...(project.scenes ?? []).map((scene) => scene.end));
@@ -24,7 +24,7 @@ export function reframeProject(
   const reframed = {
     ...project,
     ...next,
-    layers: project.layers.map((layer) => reframeLayer(layer, growth, old, next)),
+    layers: project.layers.map((layer) => clipOnCanvas(layer, old, next)),
     durationInFrames,
   };
   if (project.scenes) {
@@ -47,11 +47,17 @@ export function reframeProject(
 /** How many times as wide and as high the canvas gets. */
 type Growth = Readonly<Record<Axis, number>>;
 
+function growthOf(old: Size, next: Size): Growth {
+  return { x: next.width / old.width, y: next.height / old.height };
+}
+
 function grownRect({ x, y, width, height }: Rect, growth: Growth): Rect {
   return { x: x * growth.x, y: y * growth.y, width: width * growth.x, height: height * growth.y };
 }
 
-function reframeLayer(layer: Layer, growth: Growth, old: Size, next: Size): Layer {
+/** The clip as it is once its canvas has another size. */
+export function clipOnCanvas(layer: Layer, old: Size, next: Size): Layer {
+  const growth = growthOf(old, next);
   const { x, y } = layer.placement;
   const reframed: Layer = {
     ...layer,

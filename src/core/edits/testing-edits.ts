@@ -226,7 +226,7 @@ const effectEdits: Record<string, Edit> = {
   },
   pasteEffect(project, random) {
     const [first] = clipEffects(project, anyClip(project, random).id);
-    const payload = copyEffect(need(first).segment, projectSeconds(project));
+    const payload = copyEffect(project, need(first).segment);
     pasteEffect(project, payload, anyClip(project, random), anyTime(project, random));
   },
   addTransition(project, random) {

@@ -183,11 +183,14 @@ export function resolveLut(project: Pick<Project, 'luts'>, id: string | undefine
   return table;
 }
 
-/** Adds the tables that a project lacks. The id follows from the contents, so equal ones need no copy. */
+/**
+ * Adds the tables that a project lacks. The id follows from the contents, so equal ones need no copy. Throws when these would
+ * be more than a project holds.
+ */
 export function addLuts(project: Pick<Project, 'luts'>, luts: readonly LutEntry[] = []): void {
   const known = new Set(project.luts?.map(({ id }) => id));
   const missing = luts.filter(({ id }) => !known.has(id));
-  if (missing.length) project.luts = [...(project.luts ?? []), ...missing];
+  if (missing.length) project.luts = normalizeLuts([...(project.luts ?? []), ...missing]);
 }
 
 /** The tables that some colour correction of the project names. */

@@ -67,7 +67,7 @@ export function copySelection(isCut = false): void {
 }
 
 function copyRange(range: EffectSegment, isCut: boolean): void {
-  clipboard = copyEffect(range, sceneSeconds());
+  clipboard = copyEffect(session.state, range);
   markInternalCopy();
   if (isCut) {
     removeSegment(range);
@@ -150,7 +150,7 @@ export function duplicateSelection(): void {
   const range = session.selectionKind === 'effect' ? selectedSegment() : null;
   const owner = clipById(range?.clipId);
   if (range && owner) {
-    clipboard = copyEffect(range, sceneSeconds());
+    clipboard = copyEffect(session.state, range);
     pasteClipboard({ at: range.end ?? sceneSeconds(), clip: owner });
     return;
   }

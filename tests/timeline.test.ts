@@ -199,9 +199,9 @@ test('an asset lands where it is dropped', async () => {
   const cat = (await bar(page, 'demo-cat').boundingBox())!;
   const asset = page.locator('#assets [data-asset-id="asset-demo-cat"]');
   const { y } = (await page.locator('.timeline-body').boundingBox())!;
-  // Behind the cat that is there; the rows for new tracks push its own down.
+  // Behind the cat that is there.
   await asset.dragTo(page.locator('.timeline-body'), {
-    targetPosition: { x: cat.width + 40, y: cat.y - y + 36 + cat.height / 2 },
+    targetPosition: { x: cat.width + 40, y: cat.y - y + cat.height / 2 },
   });
   await expect.poll(() => message(page)).toContain('에셋을 타임라인에 추가했습니다.');
   expect(await page.locator('[data-track-id="demo-cat"] .layer-range').count()).toBe(2);

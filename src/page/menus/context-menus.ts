@@ -33,15 +33,15 @@ function openTimelineMenu(event: MouseEvent): void {
   event.preventDefault();
   panels.library?.cancelItemDrag();
   const page = target.ownerDocument;
-  const at = dropTime(event);
   const bar = target.closest<HTMLElement>('.timeline-bar[data-range-id]');
   const { layerId, rangeId } = bar?.dataset ?? {};
   if (!bar || !rangeId) {
     const trackId = target.closest<HTMLElement>('[data-track-id]')?.dataset.trackId;
     const track = session.state.tracks?.find(({ id }) => id === trackId);
-    openMenu(x, y, emptyMenu(at, track), page);
+    openMenu(x, y, emptyMenu(dropTime(event), track), page);
   } else if (rangeId === CLIP_RANGE) {
-    openClipMenu(clipById(layerId), { x, y, at, page });
+    // Nothing clicks onto the clip's own edges: an effect that begins there would lie outside.
+    openClipMenu(clipById(layerId), { x, y, at: dropTime(event, 0, []), page });
   } else {
     const item = itemOf(bar);
     if (!item) return;

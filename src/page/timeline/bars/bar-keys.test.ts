@@ -26,6 +26,22 @@ test('a key goes one frame, with Shift to the next line of the grid or ten frame
   for (const [start, nudge, to] of cases) expect(start + nudgeWay(start, nudge, 30)).toBeCloseTo(to, 6);
 });
 
+test('with Shift no press goes nowhere, also where lines lie between frames', () => {
+  for (const fps of [12, 24, 25, 60]) {
+    const visited = (direction: 1 | -1, from: number) => {
+      const frames = [from];
+      for (let press = 0; press < 40; press++) {
+        const start = frames.at(-1)! / fps;
+        frames.push(Math.round((start + nudgeWay(start, { direction, far: true, grid: 0.1 }, fps)) * fps));
+      }
+      return frames;
+    };
+    const there = visited(1, 0);
+    expect(new Set(there).size, `${fps} fps`).toBe(41);
+    expect(visited(-1, there.at(-1)!).reverse()).toEqual(there);
+  }
+});
+
 test('a clip with a neighbour in its way stays, and so does one at the very beginning', () => {
   const steps = session.historyIndex;
   expect(nudgeClip(layer('a'), right)).toBe(false);

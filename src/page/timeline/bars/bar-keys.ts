@@ -19,12 +19,9 @@ import { findRange, type RangeAddress } from '../drags/range-drag.ts';
 import { gridStep } from '../grid.ts';
 import { nearestBar } from './nearest-bar.ts';
 
-/** Keeps rounding errors from taking a grid line for the one before it. */
-const ROUNDING = 1e-9;
-
 export interface Nudge {
   direction: 1 | -1;
-  /** With Shift: to the next line of the grid, or by ten frames without one. */
+  /** With Shift: to the next line of the grid that is another frame, or by ten frames without one. */
   far: boolean;
   grid: number;
 }
@@ -32,9 +29,10 @@ export interface Nudge {
 /** How far a key moves something that starts at `start`, in seconds. */
 export function nudgeWay(start: number, { direction, far, grid }: Nudge, fps: number): number {
   if (!far || !(grid > 0)) return (direction * (far ? 10 : 1)) / fps;
-  const line =
-    direction > 0 ? Math.floor(start / grid + ROUNDING) + 1 : Math.ceil(start / grid - ROUNDING) - 1;
-  return line * grid - start;
+  const frame = (time: number) => Math.round(time * fps);
+  let line = direction > 0 ? Math.floor(start / grid) : Math.ceil(start / grid);
+  while ((frame(line * grid) - frame(start)) * direction <= 0) line += direction;
+  return (frame(line * grid) - frame(start)) / fps;
 }
 
 function nudged({ fps, durationInFrames }: Project, range: TimeRange, nudge: Nudge): TimeRange {

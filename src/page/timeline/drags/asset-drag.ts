@@ -3,18 +3,19 @@
  * is over asks here what it is and where it would land.
  */
 
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipKind } from '#core/clips/clips.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import { createAssetPlacementPreview, type PlacementPreview } from '#core/edits/asset-placement.ts';
-import type { TimeRange } from '#core/records/effects.ts';
 import type { Asset } from '#core/records/project.ts';
 import { desktop } from '../../kit/desktop.ts';
 import { dragPerformance, operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { forEachDocument, listen } from '../../kit/elements.ts';
 import { type DropPoint, panels } from '../../session/panels.ts';
-import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
+import { syncTimelinePanes } from '../panes.ts';
 import { settleTimelineSpace } from '../space.ts';
-import { dropTime } from './drop-time.ts';
+import { trackUnder } from './drop-signs.ts';
+import { dropTargets, dropTime } from './drop-time.ts';
 
 export const ASSET_TYPE = 'application/x-vimbrel-asset';
 export const FOLDER_TYPE = 'application/x-vimbrel-folder';
@@ -24,13 +25,21 @@ const SESSION_TYPE = 'application/x-vimbrel-session';
 const SAMPLE_MS = 1000;
 const MAX_SAMPLES = 30;
 
-interface Dragged {
-  readonly asset: Asset;
-  readonly samples: number;
+/** What a drag needs to know of the project, read once for all its moves. */
+interface Places {
   landing: PlacementPreview;
-  /** The undo step that `landing` was worked out for. */
+  targets: readonly number[];
+  /** The undo step that they were worked out for. */
   step: object | undefined;
 }
+
+interface Dragged extends Places {
+  readonly asset: Asset;
+  readonly samples: number;
+}
+
+/** How long a refused picture is shown, in seconds. */
+const STILL = 3;
 
 let pageSession: string | undefined;
 let dragged: Dragged | null = null;
@@ -40,23 +49,43 @@ export function draggedAsset(): Asset | null {
   return dragged?.asset ?? null;
 }
 
-/** The range that the dragged asset would get there. Refusals are thrown, with their reason. */
-export function landingRange(time: number, trackId?: string | null): TimeRange {
+export interface Landing extends Span {
+  /** It can't land there. The drop itself will say why. */
+  readonly blocked: boolean;
+}
+
+/** Where the dragged asset would land. */
+export function assetLanding(point: DropPoint): Landing {
   if (!dragged) throw new Error('No asset is being dragged');
   // Another edit may have come in between.
   if (dragged.step !== currentStep()) Object.assign(dragged, readPlaces());
-  return dragged.landing(dragged.asset, time, trackId);
+  const { asset, landing, targets } = dragged;
+  const length = lengthOf(asset);
+  const start = dropTime(point, length, targets);
+  try {
+    const { end } = landing(asset, start, trackUnder(point.target));
+    return { start, end: end ?? start + length, blocked: false };
+  } catch {
+    return { start, end: start + length, blocked: true };
+  }
+}
+
+function lengthOf({ video }: Asset): number {
+  if (!video) return STILL;
+  const { start = 0, end, duration = 0, speed = 1 } = video;
+  return ((end ?? duration) - start) / speed;
 }
 
 function currentStep(): object | undefined {
   return session.history[session.historyIndex];
 }
 
-function readPlaces(): Pick<Dragged, 'landing' | 'step'> {
+function readPlaces(): Places {
   const started = performance.now();
   const landing = createAssetPlacementPreview(session.state);
+  const targets = dropTargets();
   operationPerformance.record('dragIndex', performance.now() - started);
-  return { landing, step: currentStep() };
+  return { landing, targets, step: currentStep() };
 }
 
 export function prepareAssetDrag(id: string): void {
@@ -97,9 +126,15 @@ function sampleRuntime(): void {
   );
 }
 
-/** Lets the timeline offer its rows for new tracks. */
+/** Lets the timeline offer its row for a new track, of the kind that takes the dragged asset. */
 export function setAssetDragging(on: boolean): void {
-  forEachDocument(({ body }) => body.classList.toggle('asset-dragging', on));
+  const kind = on && dragged ? clipKind(dragged.asset) : null;
+  forEachDocument(({ body }) => {
+    body.classList.toggle('asset-dragging', on);
+    body.classList.toggle('media-dragging', kind === 'media');
+    body.classList.toggle('audio-dragging', kind === 'audio');
+  });
+  syncTimelinePanes();
   if (!on) setTimeout(settleTimelineSpace);
 }
 
@@ -135,11 +170,11 @@ export function droppedAssetId(data: DataTransfer | null): string | null {
   return droppedItem(data, ASSET_TYPE);
 }
 
-/** Places an asset where it was let go on the timeline. Beside all tracks it gets a new one. */
+/** Places an asset where its drag has shown it. Beside all tracks it gets a new one. */
 export function dropOnTimeline(id: string, point: DropPoint): void {
-  const { trackId, layerId } = point.target?.closest<HTMLElement>('.timeline-track')?.dataset ?? {};
-  const clip = clipById(layerId);
-  panels.library?.placeAsset(id, { at: dropTime(point), trackId: trackId ?? (clip && clipTrackId(clip)) });
+  const asset = session.state.assets?.find((record) => record.id === id);
+  const at = dropTime(point, asset && lengthOf(asset));
+  panels.library?.placeAsset(id, { at, trackId: trackUnder(point.target) ?? undefined });
 }
 
 /** A drag that the browser never reports the end of ends with the next thing that the person does. */

@@ -1,18 +1,24 @@
-/** The time that a pointer on the timeline means: on the grid, unless Alt is held. */
+/** The time at which a pointer would drop something: on the same edges as a clip that is dragged there, else on the grid. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { isElement, qs } from '../../kit/elements.ts';
-import { playheadTime } from '../../session/session.ts';
-import { onGrid } from '../grid.ts';
-import { timelineSeconds } from '../space.ts';
+import { playheadTime, session } from '../../session/session.ts';
+import { snapTargets } from '../../session/snap-targets.ts';
+import { pointerTime } from './pointer-time.ts';
+import { snapWay } from './timeline-drag.ts';
 
-export function dropTime({
-  target,
-  clientX,
-  altKey,
-}: Pick<MouseEvent, 'target' | 'clientX' | 'altKey'>): number {
-  const row = (isElement(target) && target.closest('.timeline-track')) || qs('.timeline-ruler');
-  if (!row) return playheadTime();
-  const { left, width } = row.getBoundingClientRect();
-  const time = Math.max(0, Math.min(MAX_SECONDS, ((clientX - left) / width) * timelineSeconds()));
-  return altKey ? time : onGrid(time);
+/** What stays where it is while something comes onto the timeline. */
+export function dropTargets(): number[] {
+  return snapTargets(session.state, playheadTime(), () => false);
+}
+
+/** With a `length` in seconds the end of what is dropped clicks onto edges too. */
+export function dropTime(
+  pointer: Pick<MouseEvent, 'clientX' | 'altKey'>,
+  length = 0,
+  targets: readonly number[] = dropTargets(),
+): number {
+  const under = pointerTime(pointer);
+  if (!under) return playheadTime();
+  const start = Math.max(0, Math.min(MAX_SECONDS, under.time));
+  const { way } = snapWay({ start, end: start + length }, 'move', { ...under, way: 0 }, targets, 0);
+  return Math.max(0, start + way);
 }

@@ -1,13 +1,20 @@
 import { beforeAll, expect, test } from 'vitest';
+import { clipKind, clipTrackId } from '#core/clips/clips.ts';
+import { PNG, randomSource, WAV } from '#core/document/testing.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
 import { control, popups, qs } from '../../kit/elements.ts';
 import { detach, dock } from '../../kit/windows/panel-windows.ts';
-import { type Panels, panels } from '../../session/panels.ts';
+import { placeAsset } from '../../library/place-asset.ts';
+import { type LibraryHandle, type Panels, panels } from '../../session/panels.ts';
 import { renderTimeline } from '../../session/refresh.ts';
+import { session } from '../../session/session.ts';
 import { clip, openProject } from '../../session/testing.ts';
-import { measureTimeline, timelineSeconds } from '../space.ts';
+import { measureTimeline, timeAtPoint, timelineSeconds } from '../space.ts';
 import { putTimelineIntoPage } from '../testing.ts';
+import { dropOnTimeline, finishAssetDrag, prepareAssetDrag, setAssetDragging } from './asset-drag.ts';
 import { dropOverlay, setDragFlag, showDropPreview } from './drop-signs.ts';
+import { previewAssetDrop } from './drops.ts';
 import { edgeSpeed } from './edge-scroll.ts';
 
 let installed: Panels;
@@ -69,6 +76,81 @@ test('a row that lies under the docked section shows nothing there', () => {
   dropOverlay.flush();
   expect(shown('drop-preview')).not.toBeNull();
   dropOverlay.clear();
+});
+
+const heard = { duration: 1.3, start: 0, end: 1.3, speed: 1, loop: false, muted: false };
+const video: VideoSettings = { ...heard, oneShot: true, fps: 30, volume: 1, hasAudio: true };
+const assets = [
+  { id: 'photo', name: 'photo', src: PNG },
+  { id: 'sound', name: 'sound', src: WAV, video },
+] as Asset[];
+
+function openWithAssets(): void {
+  const [first, next, above] = [clip('a', 0, 2.3), clip('b', 2.6, 3.7, { trackId: 'a' }), clip('c', 1, 3)];
+  const sound = clip('s', 0.4, 1.7, { src: WAV, video });
+  openProject([first, next, above, sound] as Layer[], { assets }, installed);
+  panels.library = { placeAsset } as Partial<LibraryHandle> as LibraryHandle;
+  renderTimeline();
+}
+
+test('an asset lands where its drag has shown it, wherever that is', () => {
+  const random = randomSource(3);
+  const seen = { blocked: 0, joined: 0, placed: 0 };
+  for (let round = 0; round < 150; round++) {
+    openWithAssets();
+    const asset = random.pick(assets);
+    prepareAssetDrag(asset.id);
+    setAssetDragging(true);
+    const view = control('effectTimeline').getBoundingClientRect();
+    const near = bar(random.pick(['a', 'b', 'c', 's'])).getBoundingClientRect();
+    const [x, y] = random.chance(0.5)
+      ? [near.right + random.next() * 20 - 6, near.top + near.height / 2]
+      : [view.left + random.next() * view.width * 0.8, view.top + random.next() * view.height];
+    const target = document.elementFromPoint(x, y);
+    const point = { target, clientX: x, altKey: random.chance(0.2) };
+    previewAssetDrop(point);
+    const landing = shown('drop-preview');
+    const isBlocked = landing !== null && qs('.timeline-drop-preview')!.matches('.blocked');
+    const left = landing?.left ?? (shown('snap')?.left ?? 0) + 1;
+    const start = timeAtPoint(measureTimeline()!, left);
+    finishAssetDrag();
+    setAssetDragging(false);
+    // What lies over the timeline takes no drop.
+    if (!control('effectTimeline').contains(target)) continue;
+
+    const { layers } = session.state;
+    const known = new Set(layers.map(({ id }) => id));
+    dropOnTimeline(asset.id, point);
+    const placed = session.state.layers.find(({ id }) => !known.has(id));
+    const where = `round ${round}: ${asset.id} at ${start}`;
+    expect(placed === undefined, where).toBe(isBlocked);
+    seen[placed ? 'placed' : 'blocked']++;
+    if (!placed) continue;
+    expect(Math.abs(placed.timing!.start - start), where).toBeLessThan(0.6 / 30);
+    const trackId = target?.closest<HTMLElement>('.timeline-group')?.dataset.trackId;
+    expect(clipTrackId(placed) === trackId, where).toBe(trackId !== undefined);
+    if (layers.some(({ timing }) => timing!.end === placed.timing!.start)) seen.joined++;
+  }
+  expect(Math.min(...Object.values(seen)), JSON.stringify(seen)).toBeGreaterThan(5);
+});
+
+test('no row moves away from under what is aimed at when a drag begins', () => {
+  openWithAssets();
+  const rows = () =>
+    Array.from(document.querySelectorAll('.layer-head'), (row) => row.getBoundingClientRect().top);
+  const before = rows();
+  for (const asset of assets) {
+    prepareAssetDrag(asset.id);
+    setAssetDragging(true);
+    expect(rows(), asset.id).toEqual(before);
+    const room = qs(`.${clipKind(asset)} > .new-track-row`)!.getBoundingClientRect();
+    expect(
+      document.elementFromPoint(room.right - 100, room.top + 18)?.closest('.new-track-row'),
+    ).not.toBeNull();
+    finishAssetDrag();
+    setAssetDragging(false);
+    expect(rows(), asset.id).toEqual(before);
+  }
 });
 
 test('the nearer the edge, the faster it scrolls', () => {

@@ -1,16 +1,15 @@
 /** Library assets and files that are dragged over the timeline: where they would land, and landing there. */
-import type { Asset } from '#core/records/project.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { control, isElement, windowOf } from '../../kit/elements.ts';
 import { createFrameBatch } from '../../kit/frame-batch.ts';
 import { type DropPoint, panels } from '../../session/panels.ts';
 import {
   ASSET_TYPE,
+  assetLanding,
   draggedAsset,
   dropOnTimeline,
   droppedAssetId,
   finishAssetDrag,
-  landingRange,
   onDragOver,
 } from './asset-drag.ts';
 import { dropOverlay, showDropPreview, trackUnder } from './drop-signs.ts';
@@ -19,9 +18,6 @@ import { clearDropMarks, dropTrack, markTrack } from './item-drag.ts';
 
 /** The id of a track that comes by a drag of the browser's own, beside those that begin at the timeline's grips. */
 const TRACK_TYPE = 'application/x-vimbrel-track';
-
-/** How long a refused still is shown, in seconds. */
-const STILL = 3;
 
 /** Shows where the dragged asset would land, at once. */
 export function previewAssetDrop(point: DropPoint): void {
@@ -32,29 +28,12 @@ export function previewAssetDrop(point: DropPoint): void {
     return;
   }
   const began = performance.now();
-  const start = dropTime(point);
-  const end = landingEnd(start, trackUnder(target));
+  const { start, end, blocked } = assetLanding(point);
   operationPerformance.record('dragPlacement', performance.now() - began);
-  const blocked = end === null;
-  showDropPreview(target, start, end ?? start + lengthOf(asset), { blocked, name: asset.name });
+  showDropPreview(target, start, end, { blocked, name: asset.name });
   dropOverlay.snap(start);
   dropOverlay.flush();
   operationPerformance.record('dragUpdate', performance.now() - began);
-}
-
-/** Null when the asset can't land there; the drop itself will say why. */
-function landingEnd(start: number, trackId: string | null | undefined): number | null {
-  try {
-    return landingRange(start, trackId).end;
-  } catch {
-    return null;
-  }
-}
-
-function lengthOf({ video }: Asset): number {
-  if (!video) return STILL;
-  const { start = 0, end, duration = 0, speed = 1 } = video;
-  return ((end ?? duration) - start) / speed;
 }
 
 const nativeDropMoves = createFrameBatch<DropPoint>(

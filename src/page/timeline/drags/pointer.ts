@@ -4,7 +4,6 @@ import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control, isElement, styleOf } from '../../kit/elements.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { session, type TimelineGesture } from '../../session/session.ts';
-import { gridStep } from '../grid.ts';
 import { scheduleTimelineGeometry } from '../panes.ts';
 import { measureTimeline, timeAtPoint } from '../space.ts';
 import {
@@ -16,13 +15,12 @@ import {
   trackUnder,
 } from './drop-signs.ts';
 import { edgeScroll } from './edge-scroll.ts';
+import { pointerTime } from './pointer-time.ts';
 import { forgetTap, openPressedText, type Press, pressTimeline } from './press.ts';
 import type { DragSigns, RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
 
 /** A press that travels less, in pixels, moves nothing. */
 const CLICK_REACH = 3;
-/** So near, in pixels, things click onto each other. */
-const SNAP_REACH = 8;
 
 /** A press that is held, and the drag that it has become. */
 interface Held extends TimelineGesture {
@@ -135,16 +133,9 @@ function rowsAt(hit: Element | null): RowsUnder {
   };
 }
 
-function pointerAt(
-  { clientX, altKey }: PointerEvent,
-  { time }: Held,
-  rows: RowsUnder,
-): TimelinePointer | null {
-  const box = measureTimeline();
-  if (!box) return null;
-  const at = timeAtPoint(box, clientX);
-  const reach = timeAtPoint(box, clientX + SNAP_REACH) - at;
-  return { time: at, way: at - time, reach, grid: gridStep(), altKey, under: rows };
+function pointerAt(event: PointerEvent, { time }: Held, rows: RowsUnder): TimelinePointer | null {
+  const at = pointerTime(event);
+  return at && { ...at, way: at.time - time, under: rows };
 }
 
 function showSigns(

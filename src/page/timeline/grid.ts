@@ -1,5 +1,4 @@
 /** The grid that drags on the timeline click onto. The browser remembers its step. */
-import { snapToGrid } from '#core/effects/time-range.ts';
 import { control } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 
@@ -8,10 +7,6 @@ const KEY = 'vimbrel.grid';
 /** In seconds, 0 when the grid is off. */
 export function gridStep(): number {
   return Number(control<HTMLSelectElement>('grid').value) || 0;
-}
-
-export function onGrid(time: number): number {
-  return snapToGrid(time, gridStep());
 }
 
 export function installGrid(): void {

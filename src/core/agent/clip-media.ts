@@ -25,6 +25,8 @@ const SOUND_FIELDS = [
   'pan',
   'fadeIn',
   'fadeOut',
+  'fadeFrom',
+  'fadeTo',
   'volumeKeys',
   'duck',
   'pitch',

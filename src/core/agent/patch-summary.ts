@@ -25,6 +25,8 @@ const QUIET = {
       'video.muted',
       'video.fadeIn',
       'video.fadeOut',
+      'video.fadeFrom',
+      'video.fadeTo',
       'video.pitch',
       'video.pitchKeys',
       'video.volumeKeys',

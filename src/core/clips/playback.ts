@@ -8,7 +8,7 @@ import { mediaType } from '../media/media-store.ts';
 import { projectError } from '../records/diagnostics.ts';
 import type { CurveShape, Duck, DuckRange, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
 import { CURVES, DUCK_DEFAULTS, MAX_PITCH } from '../sound/audio-dsp.ts';
-import { inFrames, SAME_FRAME } from './time-span.ts';
+import { inFrames, nearestFrame, SAME_FRAME } from './time-span.ts';
 
 /** Linear gain of a clip; 4 is +12 dB, so that quiet recordings can be raised to match. */
 export const MAX_VOLUME = 4;
@@ -74,6 +74,15 @@ export function normalizeVideo(value: unknown): VideoSettings {
     if (fade === undefined) continue;
     if (!isNumberIn(fade, 0, MAX_FADE)) throw new Error(t('페이드 길이 오류'));
     if (fade > 0) video[field] = fade;
+  }
+  for (const [fade, field] of [
+    ['fadeIn', 'fadeFrom'],
+    ['fadeOut', 'fadeTo'],
+  ] as const) {
+    const share = value[field];
+    if (share === undefined) continue;
+    if (!isNumberIn(share, 0, 1)) throw new Error(t('페이드 길이 오류'));
+    if (share > 0 && video[fade]) video[field] = share;
   }
   if (value.volumeKeys !== undefined) {
     const keys = curvePoints(value.volumeKeys, 'volume', 0, MAX_KEY_VOLUME);
@@ -167,9 +176,23 @@ function curvePoints(
     if (curve !== undefined && curve !== 'linear') clean.curve = curve as CurveShape;
     const roundBend = roundTo(bend ?? 0, 100);
     if (roundBend) clean.bend = roundBend;
+    if (point.since !== undefined) {
+      const since = sinceKey(point, field, min, max);
+      if (!since) return null;
+      clean.since = since as never;
+    }
     points.push(clean);
   }
   return points.sort((a, b) => a.time - b.time);
+}
+
+/** The key before the clip's start from which a point's segment comes; it counts as the clip's own where it is checked. */
+function sinceKey(point: Record<string, unknown>, field: 'volume' | 'pitch', min: number, max: number) {
+  const { since, time } = point;
+  if (!isRecord(since) || !isFiniteNumber(since.time) || since.time >= (time as number)) return null;
+  const { since: _, ...key } = since;
+  const [checked] = curvePoints([{ ...key, time: 0 }], field, min, max) ?? [];
+  return checked && { ...checked, time: since.time };
 }
 
 function duckRecord(value: unknown): Duck | null {
@@ -237,19 +260,23 @@ export function playedStretch(
   fps: number,
 ): Pick<VideoSample, 'startFrame' | 'endFrame' | 'clipFrames'> {
   const { start, end, speed } = video;
-  const isCuttable = !video.loop && !video.reverse && video.freeze === undefined;
+  const isCuttable = !video.loop && video.freeze === undefined;
   const from = inFrames(start, fps);
-  const pass = inFrames((end - start) / speed, fps);
+  const pass = inFrames(passSeconds(video), fps);
   if (isCuttable && pass >= 1 && Number.isInteger(pass)) {
     return { startFrame: from, endFrame: inFrames(end, fps), clipFrames: pass };
   }
   // What a cut leaves of a reversed clip may be less than a frame long, and shows the frame that it lies in.
   const least = video.reverse ? Math.floor(from) + 1 : 1;
   const endFrame = Math.max(least, Math.floor(inFrames(end, fps)));
-  const whole = video.reverse ? Math.floor(from) : Math.round(from);
-  const startFrame = isCuttable && from < endFrame ? from : Math.min(whole, endFrame - 1);
+  const startFrame = isCuttable && from < endFrame ? from : Math.min(Math.round(from), endFrame - 1);
   const clipFrames = Math.ceil(inFrames((endFrame - startFrame) / speed, 1));
   return { startFrame, endFrame, clipFrames: Math.max(1, clipFrames) };
+}
+
+/** How long one pass of a clip's source lasts, in seconds of the timeline. */
+export function passSeconds({ start, end, speed }: VideoSettings): number {
+  return (end - start) / speed;
 }
 
 function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample {
@@ -268,14 +295,39 @@ function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample
 }
 
 /**
- * Where to seek a video element for a frame of the clip. At a time between two source frames an element
- * shows the earlier one, so this aims just inside the source frame that the renderer picks.
+ * Which picture of its source a clip shows at a frame, counted from the source's first. `frame` counts from the clip's own
+ * start, which may lie between two frames.
+ *
+ * It is the picture that is on in the middle of the frame, or the one nearest to the frame's start where several pass in
+ * it. So no frame of a clip shows what was cut off it, and the parts of a cut clip show what the whole one did.
+ */
+function pictureAt(frame: number, fps: number, video: VideoSettings): number {
+  const rate = exactFrameRate(video.fps);
+  const first = Math.floor(inFrames(video.start, rate));
+  const last = Math.max(first, Math.ceil(inFrames(video.end, rate)) - 1);
+  const picture = (position: number) => Math.min(last, Math.max(first, Math.floor(position)));
+  if (video.freeze !== undefined) return picture(video.freeze * rate + 0.5 + SAME_FRAME);
+
+  const step = (video.speed * rate) / fps;
+  // A range that ends in the middle of a frame still shows there: the picture is that of the moment before.
+  const middle = step > 1 ? 0.5 + SAME_FRAME : step / 2 - SAME_FRAME;
+  const at = (from: number, to: number, passed: number) =>
+    picture(video.reverse ? to * rate - middle - passed * step : from * rate + middle + passed * step);
+  if (video.loop) {
+    // A loop starts over on a frame.
+    const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);
+    return at(startFrame / fps, endFrame / fps, nearestFrame(Math.max(0, frame), 1) % clipFrames);
+  }
+  // Behind the end of its source a clip holds the last frame of which that covered the middle.
+  const late = Math.ceil(frame + 0.5 - SAME_FRAME - inFrames(passSeconds(video), fps));
+  return at(video.start, video.end, frame - Math.max(0, late));
+}
+
+/**
+ * Where to seek a video element for a frame of the clip. At a time between two pictures of the source an element shows the
+ * earlier one, so this aims just inside the picture that the renderer picks.
  */
 export function videoPreviewTime(frame: number, fps: number, value: unknown): number {
   const video = normalizeVideo(value);
-  const sourceFps = exactFrameRate(video.fps);
-  const last = Math.max(0, Math.ceil(inFrames(video.end, sourceFps)) - 1);
-  const { time } = sampleAt(frame, fps, video);
-  // What lies half-way goes to the later frame, also when a cut has left it a rounding error short of that.
-  return Math.min(last, Math.round(time * sourceFps + SAME_FRAME)) / sourceFps + 0.00001;
+  return pictureAt(frame, fps, video) / exactFrameRate(video.fps) + 0.00001;
 }

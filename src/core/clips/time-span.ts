@@ -34,11 +34,22 @@ export function inFrames(seconds: number, fps: number): number {
 }
 
 /**
- * The time at which to ask whether a range shows at a frame. Ranges may begin and end between two frames; they show from
- * the nearest one on, and so at all frames whose middle they cover.
+ * The frame from which on something shows that begins at a time, and up to which something does that ends there. At another
+ * frame rate clips begin and end between two frames: those that touch in time touch in frames, whichever way they were cut.
  */
+export function nearestFrame(seconds: number, fps: number): number {
+  // What lies in the middle goes to the later frame, also when it misses the middle by a rounding error.
+  return Math.floor(inFrames(seconds, fps) + 0.5 + SAME_FRAME) + 0;
+}
+
+/** How many frames after its start a clip is at a frame of the project. It may start between two frames. */
+export function framesInto({ timing }: Pick<Layer, 'timing'>, frame: number, fps: number): number {
+  return frame - inFrames(timing?.start ?? 0, fps);
+}
+
+/** The time at which to ask whether a range shows at a frame: it does where it covers the frame's middle. */
 export function middleOfFrame(frame: number, fps: number): number {
-  return (frame + 0.5) / fps;
+  return (frame + 0.5 - SAME_FRAME) / fps;
 }
 
 export function projectSeconds(project: Pick<Project, 'durationInFrames' | 'fps'>): number {

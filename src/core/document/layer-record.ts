@@ -16,6 +16,7 @@ import { normalizeLamp } from '../effects/looks/lamp.ts';
 import { normalizeLight } from '../effects/looks/light.ts';
 import { normalizeBrushMask, normalizeMask } from '../effects/looks/mask.ts';
 import { normalizeShadow } from '../effects/looks/shadow.ts';
+import { normalizeCut } from '../effects/motion/motion-cut.ts';
 import { normalizeTimeRange } from '../effects/time-range.ts';
 import { normalizeTransition } from '../effects/transition.ts';
 import { normalizeCorners } from '../effects/warp/corner-pin.ts';
@@ -117,6 +118,7 @@ export function normalizeLayer(
 
   const alphaSelection = normalizeAlpha(value.alphaSelection);
   const text = value.text === undefined ? undefined : normalizeText(value.text);
+  const cut = text && normalizeCut(value.cut);
   const name = nameFields(value, { kind: 'clip', fallback: 'image', number: position + 1 });
   const timing = value.timing === undefined ? undefined : normalizeTimeRange(value.timing);
   const effects = value.effects === undefined ? undefined : normalizeEffectSegments(value.effects);
@@ -143,6 +145,7 @@ export function normalizeLayer(
     light,
     originalSrc,
     text,
+    cut,
     trackId,
     groupId,
     ...name,

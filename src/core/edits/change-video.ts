@@ -27,7 +27,8 @@ export function isRetiming(patch: VideoPatch): boolean {
 export function changeVideo(project: Project, id: string, patch: VideoPatch): void {
   const clip = project.layers.find((layer) => layer.id === id);
   if (!clip?.video) return;
-  const video = normalizeVideo({ ...normalizeVideo(clip.video), ...patch });
+  const whole = { ...('fadeIn' in patch && { fadeFrom: 0 }), ...('fadeOut' in patch && { fadeTo: 0 }) };
+  const video = normalizeVideo({ ...normalizeVideo(clip.video), ...whole, ...patch });
   const playsOnce = !video.loop && video.freeze === undefined;
   if (playsOnce && isRetiming(patch)) {
     const before = { ...clip, video: normalizeVideo(clip.video) };

@@ -56,10 +56,10 @@ describe('splitting', () => {
     expect([left!.duck, right!.duck]).toEqual([undefined, undefined]);
     expect(left!.pitchKeys).toEqual([
       { time: 0, pitch: 0, curve: 'smooth' },
-      { time: 1, pitch: 2 },
+      { time: 2, pitch: 4 },
     ]);
     expect(right!.pitchKeys).toEqual([
-      { time: 0, pitch: 2, curve: 'smooth' },
+      { time: 0, pitch: 2, curve: 'smooth', since: { time: -1, pitch: 0, curve: 'smooth' } },
       { time: 1, pitch: 4 },
       { time: 3, pitch: 0 },
     ]);

@@ -5,16 +5,17 @@ import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { derivedName, withName } from '../clips/names.ts';
-import { MAX_CURVE_POINTS, normalizeVideo } from '../clips/playback.ts';
-import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
+import { isCutBy, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
+import { cutFurther } from '../effects/motion/motion-cut.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
-import { envelopeAt } from '../sound/audio-dsp.ts';
+import { envelopeAt, fadeAt } from '../sound/audio-dsp.ts';
 
 /**
- * The keys of a curve for the part from `from` to `to`, in seconds from the clip's start. The values at both
- * cuts are held by keys of their own, and the shape after the first cut goes on.
+ * The keys of a curve for the part from `from` to `to`, in seconds from the clip's start. The values at both cuts are held
+ * by keys of their own. Where a cut goes through a bend, the part also keeps the key at the bend's other end.
  */
 function sliceKeys<Key extends VolumeKey | PitchKey>(
   keys: readonly Key[],
@@ -23,18 +24,38 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   field: 'volume' | 'pitch',
 ): Key[] {
   const held = (time: number): Key => {
-    const key = { ...keys[0]!, time: roundTo(time - from, 1000), [field]: envelopeAt(keys, time, field) };
-    delete key.curve;
-    delete key.bend;
-    return key;
+    const { curve: _, bend: __, since: ___, ...key } = keys[0]!;
+    return { ...key, time: nanoseconds(time - from), [field]: envelopeAt(keys, time, field) } as Key;
   };
+  const before = (time: number) => keys.findLast((key) => key.time <= time + SAME_TIME);
+  const after = (time: number) => keys.find((key) => key.time >= time - SAME_TIME);
+  /** Whether a curve through the value at the cut would go another way. */
+  const isBent = (time: number) => {
+    const { curve, bend } = before(time) ?? {};
+    const value = envelopeAt(keys, time, field);
+    return Boolean(curve || bend || (field === 'pitch' && roundTo(value, 100) !== value));
+  };
+  const begun = before(from);
   const first = held(from);
-  const shape = keys.findLast((key) => key.time <= from);
-  if (shape?.curve) first.curve = shape.curve;
-  if (shape?.bend) first.bend = shape.bend;
+  if (begun?.curve) first.curve = begun.curve;
+  if (begun?.bend) first.bend = begun.bend;
+  const source = begun?.since ?? begun;
+  if (source && source.time < from - SAME_TIME && after(from) && (begun?.since || isBent(from))) {
+    first.since = movedKey(source, from) as never;
+  }
   const inside = keys.filter((key) => key.time > from + SAME_TIME && key.time < to - SAME_TIME);
-  const part = inside.map((key) => ({ ...key, time: roundTo(key.time - from, 1000) }));
-  return thinned([first, ...part, held(to)]);
+  const next = after(to);
+  const last = next && isBent(to) ? movedKey(next, from) : held(to);
+  return thinned([first, ...inside.map((key) => movedKey(key, from)), last]);
+}
+
+/** Finer than a sample lasts: in a steep curve even a microsecond would be heard. */
+const nanoseconds = (time: number) => roundTo(time, 1e9);
+
+/** A key of a clip that begins `from` seconds later and plays in `factor` times the time. */
+export function movedKey<Key extends VolumeKey | PitchKey>(key: Key, from: number, factor = 1): Key {
+  const time = nanoseconds(key.time * factor - from);
+  return { ...key, time, ...(key.since && { since: movedKey(key.since, from, factor) }) };
 }
 
 /**
@@ -56,11 +77,11 @@ function movedKeys<Key extends VolumeKey | PitchKey>(
   factor: number,
   field: 'volume' | 'pitch',
 ): Key[] {
-  const scaled = keys.map((key) => ({ ...key, time: key.time * factor }));
+  const scaled = keys.map((key) => movedKey(key, 0, factor));
   const last = scaled.at(-1)!;
   if (last.time <= from) return [{ ...last, time: 0 }];
   if (scaled[0]!.time < from) return sliceKeys(scaled, from, last.time, field);
-  return scaled.map((key) => ({ ...key, time: roundTo(key.time - from, 1000) }));
+  return scaled.map((key) => movedKey(key, from));
 }
 
 /** A curve that the two new keys make too long loses the keys that stand closest to the one before them. */
@@ -74,14 +95,22 @@ function thinned<Key extends { time: number }>(keys: Key[]): Key[] {
   return keys;
 }
 
+/** What is left of a fade whose outer part, of so many seconds, is cut off; nothing when all of it is. */
+function cutFade(length = 0, from = 0, cutOff = 0): { length: number; from: number } | undefined {
+  if (cutOff <= SAME_TIME) return length ? { length, from } : undefined;
+  if (cutOff >= length - SAME_TIME) return undefined;
+  return { length: length - cutOff, from: fadeAt(cutOff / length, from) };
+}
+
 /** The playback record of a part of a clip that is `length` seconds long. */
 export function sliceSound(video: VideoSettings, from: number, to: number, length: number): VideoSettings {
   // Ducking is derived again from the editor's ducking ranges.
-  const { volumeKeys, pitchKeys, fadeIn, fadeOut, duck: _, ...part } = video;
+  const { volumeKeys, pitchKeys, fadeIn, fadeOut, fadeFrom, fadeTo, duck: _, ...part } = video;
+  const [start, end] = [cutFade(fadeIn, fadeFrom, from), cutFade(fadeOut, fadeTo, length - to)];
   return {
     ...part,
-    ...(fadeIn !== undefined && from <= SAME_TIME && { fadeIn }),
-    ...(fadeOut !== undefined && to >= length - SAME_TIME && { fadeOut }),
+    ...(start && { fadeIn: start.length, ...(start.from && { fadeFrom: start.from }) }),
+    ...(end && { fadeOut: end.length, ...(end.from && { fadeTo: end.from }) }),
     ...(volumeKeys?.length && { volumeKeys: sliceKeys(volumeKeys, from, to, 'volume') }),
     ...(pitchKeys?.length && { pitchKeys: sliceKeys(pitchKeys, from, to, 'pitch') }),
   };
@@ -128,6 +157,23 @@ export function sliceClip(
   return id === clip.id ? part : withName(part, derivedName(clip, 'part2'));
 }
 
+/** Whether a title counts or types itself while it is shown. */
+function isTimedText({ text }: Layer): boolean {
+  return Boolean(text && (text.count || (text.reveal && text.reveal !== 'all')));
+}
+
+/**
+ * A still clip with other edges. What is left of a title that was cut goes on counting where it did, and uncovers more of it
+ * when an edge is drawn out again.
+ */
+export function trimStillClip(clip: Layer, next: Span): Layer {
+  const { start, end } = clip.timing!;
+  const { cut, ...rest } = clip;
+  const trimmed: Layer = { ...rest, timing: timeRange(next.start, next.end) };
+  const further = cut && end !== null && cutFurther(cut, next.start - start, end - next.end);
+  return further ? { ...trimmed, cut: further } : trimmed;
+}
+
 /** Whether a clip is of a kind that people cut in two. */
 export function isSplittable({ video, text, group }: Layer): boolean {
   return Boolean(video || text || group);
@@ -152,13 +198,18 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
   };
   const right = withName({ ...clone(clip), id }, derivedName(clip, 'part2'));
   right.timing = timeRange(cut, end);
+  if (isTimedText(clip)) {
+    left.cut = cutFurther(clip.cut, 0, end - cut);
+    right.cut = cutFurther(clip.cut, cut - start, 0);
+  }
   right.effect = { ...right.effect, startAnimation: 'none', startFade: false } satisfies Effect;
   right.effects ??= [];
   delete right.transitionIn;
   if (!video) return [left, right];
 
   const offset = cut - start;
-  const length = end - start;
+  // The fade-out of a sound that is over before its clip ends with the sound.
+  const length = video.oneShot ? Math.min(end - start, passSeconds(video)) : end - start;
   const sourceCut = video.reverse ? video.end - offset * video.speed : video.start + offset * video.speed;
   if (sourceCut >= video.end || sourceCut <= video.start) {
     throw new Error(t('실제 영상이 재생되는 구간에서 분할하세요.'));

@@ -6,8 +6,9 @@
 import { ease } from '../base/easing.ts';
 import { alphaPivotEffect } from '../clips/alpha-geometry.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { playedStretch } from '../clips/playback.ts';
+import { passSeconds } from '../clips/playback.ts';
 import { indexed, trackById } from '../clips/project-index.ts';
+import { inFrames } from '../clips/time-span.ts';
 import { spriteFrameAt } from '../graphics/sprite.ts';
 import type {
   BlurPass,
@@ -148,7 +149,8 @@ function displayOf({ timing, video }: Layer, durationInFrames: number, fps: numb
   const display = rangeFrames(timing, durationInFrames, fps);
   if (!video?.oneShot || video.loop) return display;
   const { start } = display;
-  const end = Math.min(display.end, start + playedStretch(video, fps).clipFrames);
+  const sourceEnd = inFrames((timing?.start ?? 0) + passSeconds(video), fps);
+  const end = Math.min(display.end, Math.max(start + 1, Math.ceil(sourceEnd)));
   return { start, end, duration: Math.max(0, end - start) };
 }
 

@@ -3,7 +3,7 @@ import { isFiniteNumber } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { indexed, trackById } from '../clips/project-index.ts';
-import { clipSpan, inFrames, timeRange } from '../clips/time-span.ts';
+import { clipSpan, inFrames, nearestFrame, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { EffectSegment, FrameRange, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
@@ -34,8 +34,8 @@ function checkTimeRange(value: unknown): asserts value is Partial<TimeRange> {
 export function rangeFrames(range: unknown = {}, durationInFrames: number, fps: number): FrameRange {
   checkTimeRange(range);
   const { start: from = 0, end: to = null } = range;
-  const start = Math.round(from * fps) + 0;
-  const end = to === null ? durationInFrames : Math.min(durationInFrames, Math.round(to * fps));
+  const start = nearestFrame(from, fps);
+  const end = to === null ? durationInFrames : Math.min(durationInFrames, nearestFrame(to, fps));
   return { start, end, duration: Math.max(0, end - start) };
 }
 

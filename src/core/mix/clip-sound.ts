@@ -1,6 +1,7 @@
 /** Which clips are heard, when, and through which effects. The preview and the export both go by this. */
+
 import { clipTrackId } from '../clips/clips.ts';
-import { isAudioSource, normalizeVideo, playedStretch } from '../clips/playback.ts';
+import { isAudioSource, normalizeVideo, passSeconds, playedStretch } from '../clips/playback.ts';
 import { indexed, trackById } from '../clips/project-index.ts';
 import { inFrames } from '../clips/time-span.ts';
 import { groupActive } from '../document/group-model.ts';
@@ -66,25 +67,51 @@ export function clipPlacement(
   rate = SAMPLE_RATE,
 ): ClipPlacement {
   const video = normalizeVideo(clip.video);
-  const shown = rangeFrames(clip.timing, durationInFrames, fps);
-  const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);
-  // A loop starts over with its picture; what plays once plays its source to the last sample.
-  const source = video.loop
-    ? { start: startFrame / fps, length: (endFrame - startFrame) / fps }
-    : { start: video.start, length: video.end - video.start };
-  const pass = video.loop ? clipFrames : inFrames(source.length / video.speed, fps);
-  const end = video.oneShot && !video.loop ? Math.min(shown.end, shown.start + clipFrames) : shown.end;
   const samples = (frames: number) => Math.round((frames / fps) * rate);
+  const { start, end, pass, source } = video.loop
+    ? loopedSound(clip, video, { durationInFrames, fps })
+    : soundPlayedOnce(clip, video, { durationInFrames, fps });
   return {
-    start: samples(shown.start),
-    end: samples(Math.max(shown.start, end)),
-    period: Math.max(1, samples(shown.start + pass) - samples(shown.start)),
+    start: samples(start),
+    end: samples(Math.max(start, end)),
+    period: Math.max(1, samples(start + pass) - samples(start)),
     loop: video.loop,
     source,
     speed: video.speed,
     volume: video.volume,
     video,
   };
+}
+
+/** Where a clip sounds in frames of the project, and how long one pass of its source takes. */
+interface SoundFrames extends Pick<ClipPlacement, 'source'> {
+  start: number;
+  end: number;
+  pass: number;
+}
+
+/** A loop starts over with its picture, on a frame. */
+function loopedSound(
+  clip: Pick<Layer, 'timing'>,
+  video: VideoSettings,
+  { durationInFrames, fps }: Timed,
+): SoundFrames {
+  const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);
+  const source = { start: startFrame / fps, length: (endFrame - startFrame) / fps };
+  return { ...rangeFrames(clip.timing, durationInFrames, fps), pass: clipFrames, source };
+}
+
+/** What plays once plays to the last sample, also between two frames, so that the parts of a cut sound follow without a gap. */
+function soundPlayedOnce(
+  { timing }: Pick<Layer, 'timing'>,
+  video: VideoSettings,
+  { durationInFrames, fps }: Timed,
+): SoundFrames {
+  const start = inFrames(timing?.start ?? 0, fps);
+  const shownEnd = Math.min(durationInFrames, inFrames(timing?.end ?? Infinity, fps));
+  const pass = inFrames(passSeconds(video), fps);
+  const end = video.oneShot ? Math.min(shownEnd, start + pass) : shownEnd;
+  return { start, end, pass, source: { start: video.start, length: video.end - video.start } };
 }
 
 /** For how many seconds a clip is heard. What plays once ends with its source, and so does its fade. */
@@ -97,11 +124,12 @@ export function heardSeconds(clip: Pick<Layer, 'timing' | 'video'>, project: Tim
 export function clipFxBars(project: Sounding & Timed, clip: Layer): FxBar[] {
   const ranges = soundRanges(project.tracks, clip.id).filter(({ effect }) => effect.preset !== 'duck');
   if (!ranges.length) return [];
-  const { start, end } = clipPlacement(clip, project, 1000);
+  const placement = clipPlacement(clip, project, SAMPLE_RATE);
+  const [start, end] = [placement.start / SAMPLE_RATE, placement.end / SAMPLE_RATE];
   return ranges.map((range) => ({
     type: range.effect.preset as FxType,
-    start: range.start - start / 1000,
-    end: (range.end ?? end / 1000) - start / 1000,
+    start: range.start - start,
+    end: (range.end ?? end) - start,
     ...fxSettings(range.effect),
   }));
 }

@@ -12,6 +12,7 @@ import type {
   Lamp,
   LutEntry,
   Mask,
+  MotionCut,
   Shadow,
   TimeRange,
   TransitionIn,
@@ -46,10 +47,13 @@ interface CurvePoint {
 }
 export interface VolumeKey extends CurvePoint {
   volume: number;
+  /** Of the first key behind a cut: the one from which the curve bends to the next, some time before the clip. */
+  since?: VolumeKey;
 }
 export interface PitchKey extends CurvePoint {
   /** Semitones. */
   pitch: number;
+  since?: PitchKey;
 }
 
 /** [start, end, amount, attack, release]; the last three override the record's own. */
@@ -82,6 +86,9 @@ export interface VideoSettings {
   freeze?: number;
   fadeIn?: number;
   fadeOut?: number;
+  /** Where a cut went through a fade: the share of the sound at which the fade-in begins and the fade-out ends. */
+  fadeFrom?: number;
+  fadeTo?: number;
   volumeKeys?: VolumeKey[];
   pitchKeys?: PitchKey[];
   duck?: Duck;
@@ -122,6 +129,8 @@ export interface Layer extends NameFields {
   light?: ClipLight;
   originalSrc?: string;
   text?: TextRecord;
+  /** Of a part of a title: it goes on counting and typing where the part before it stopped. */
+  cut?: MotionCut;
   trackId?: string;
   groupId?: string;
   /** A media source: a registered file's address, a streamed address or a data URL. */

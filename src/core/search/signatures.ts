@@ -18,7 +18,19 @@ const UNSEEN = new Set([
   ...['sceneId', 'sceneOverflow', 'audioMuted', 'groupOrigin'],
 ]);
 const SOUND_ONLY = new Set([
-  ...['volume', 'muted', 'pan', 'fadeIn', 'fadeOut', 'volumeKeys', 'pitch', 'pitchKeys', 'duck'],
+  ...[
+    'volume',
+    'muted',
+    'pan',
+    'fadeIn',
+    'fadeOut',
+    'fadeFrom',
+    'fadeTo',
+    'volumeKeys',
+    'pitch',
+    'pitchKeys',
+    'duck',
+  ],
 ]);
 /** A text is drawn from its record, anew wherever the project is opened. */
 const DRAWN = new Set(['src', 'originalSrc', 'dimensions']);

@@ -31,7 +31,7 @@ export const TRACK_ROLES: readonly TrackRole[] = ['voice', 'music', 'effects'];
 export const TRACK_GAIN_MIN = -40;
 export const TRACK_GAIN_MAX = 12;
 
-type CurveKey = Partial<VolumeKey & PitchKey> & { time: number };
+type CurveKey = Partial<Omit<VolumeKey & PitchKey, 'since'>> & { time: number; since?: CurveKey };
 type CurveField = 'volume' | 'pitch';
 
 /** Left out = ll·L + rl·R, right out = lr·L + rr·R. */
@@ -74,8 +74,8 @@ export function envelopeAt(keys: readonly CurveKey[], time: number, field: Curve
   if (time >= last.time) return last[field]!;
   let next = 1;
   while (time > keys[next]!.time) next++;
-  const a = keys[next - 1]!;
   const b = keys[next]!;
+  const a = keys[next - 1]!.since ?? keys[next - 1]!;
   const u = (time - a.time) / Math.max(1e-9, b.time - a.time);
   const progress = segmentShape(a, b, u, field);
   if (field !== 'volume') return a[field]! + (b[field]! - a[field]!) * progress;
@@ -108,18 +108,23 @@ export function duckGain(duck: Partial<Duck> | null | undefined, time: number): 
   return depth ? Math.exp(depth * NEPERS) : 1;
 }
 
-type Gains = Pick<VideoSettings, 'volumeKeys' | 'duck' | 'fadeIn' | 'fadeOut'>;
+type Gains = Pick<VideoSettings, 'volumeKeys' | 'duck' | 'fadeIn' | 'fadeOut' | 'fadeFrom' | 'fadeTo'>;
 
 /** Curve, ducking and fades together; the clip's own volume and its track's gain come on top. */
 export function clipGain(
-  { volumeKeys, duck, fadeIn = 0, fadeOut = 0 }: Gains,
+  { volumeKeys, duck, fadeIn = 0, fadeOut = 0, fadeFrom = 0, fadeTo = 0 }: Gains,
   time: number,
   length: number,
 ): number {
   let gain = (volumeKeys?.length ? envelopeAt(volumeKeys, time, 'volume') : 1) * duckGain(duck, time);
-  if (fadeIn > 0 && time < fadeIn) gain *= Math.max(0, time / fadeIn);
-  if (fadeOut > 0 && length - time < fadeOut) gain *= Math.max(0, (length - time) / fadeOut);
+  if (fadeIn > 0 && time < fadeIn) gain *= fadeAt(time / fadeIn, fadeFrom);
+  if (fadeOut > 0 && length - time < fadeOut) gain *= fadeAt((length - time) / fadeOut, fadeTo);
   return gain;
+}
+
+/** How much of a sound a fade lets through where a share of it has passed; `from` is where it begins. */
+export function fadeAt(passed: number, from = 0): number {
+  return from + (1 - from) * Math.max(0, passed);
 }
 
 /**
@@ -127,14 +132,14 @@ export function clipGain(
  * same, and much faster where it is asked for every sample.
  */
 export function gainsWithin(
-  { volumeKeys = [], duck, fadeIn = 0, fadeOut = 0 }: Gains,
+  { volumeKeys = [], duck, fadeIn = 0, fadeOut = 0, fadeFrom, fadeTo }: Gains,
   from: number,
   to: number,
   length: number,
 ): Gains | null {
   const gains: Gains = {};
-  if (fadeIn > from) gains.fadeIn = fadeIn;
-  if (fadeOut > length - to) gains.fadeOut = fadeOut;
+  if (fadeIn > from) Object.assign(gains, { fadeIn, fadeFrom });
+  if (fadeOut > length - to) Object.assign(gains, { fadeOut, fadeTo });
   if (volumeKeys.length) {
     const first = Math.max(
       0,

@@ -1,15 +1,14 @@
-/** One clip's part of the export mix: decodes its sound stretch by stretch and adds it, as it is heard, to the sum. */
+/** One sound of the export mix: decodes it stretch by stretch and adds it, as it is heard through its clips, to the sum. */
 import { clipTrackId } from '#core/clips/clips.ts';
-import { isAudioSource } from '#core/clips/playback.ts';
 import { trackById } from '#core/clips/project-index.ts';
-import { groupAncestors } from '#core/document/group-model.ts';
-import { type ClipPlacement, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import { clipFxBars } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { chainPan, clipGain, clipPitch, dbToGain, gainsWithin, panMatrix } from '#core/sound/audio-dsp.ts';
 import { type ActiveFx, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter, type PitchShifter } from '#core/sound/audio-pitch.ts';
 import { createSoundFx, type SoundFx } from '#core/sound/fx-chain.ts';
 import type { AudioDecoder } from './audio-decoder.ts';
+import { type HeardClip, hasPitchCurve } from './sound-runs.ts';
 import { createStretchJoint, type Stretch } from './stretch-joint.ts';
 
 /** Planar stereo; full scale is 1. */
@@ -28,7 +27,7 @@ export interface VoiceOptions {
 }
 
 export interface ClipVoice {
-  /** Adds what the clip sounds like from output sample `at` on. */
+  /** Adds what the clips sound like from output sample `at` on. */
   add(sum: StereoSum, at: number): Promise<void>;
 }
 
@@ -37,21 +36,19 @@ const FX_PIECE = 128;
 /** Short, so that fades and ducking are reckoned only about where they are. */
 const GAIN_PIECE = 4096;
 
-export function createClipVoice(project: Project, clip: Layer, options: VoiceOptions): ClipVoice {
+/** One sound of the mix, through all clips of its run. */
+export function createClipVoice(
+  project: Project,
+  run: readonly HeardClip[],
+  options: VoiceOptions,
+): ClipVoice {
   const { rate, check } = options;
-  const placement = clipPlacement(clip, project, rate);
-  const { start, end, period, loop, volume, video } = placement;
-  const { first, last } = soundingSpan(project, clip, placement, rate);
-  const track = trackById(project.tracks, clipTrackId(clip));
-  const level = dbToGain(track?.gain ?? 0) * volume;
-  const [ll, rl, lr, rr] = chainPan(panMatrix(video.pan), panMatrix(track?.pan)).map(
-    (part) => part * level,
-  ) as [number, number, number, number];
-  const bars = clipFxBars(project, clip);
-  const hasPitchCurve = isAudioSource(clip.src) && Boolean(video.pitchKeys?.length);
-  const source = hasPitchCurve
-    ? curvedSource(clip, placement, options)
-    : plainSource(clip, placement, options);
+  const begin = run[0]!;
+  const { start, period, loop } = begin.placement;
+  const { last } = run.at(-1)!;
+  const parts = run.map((heard) => createPart(project, heard, rate));
+  const hasFx = parts.some(({ bars }) => bars.length);
+  const source = hasPitchCurve(begin) ? curvedSource(run, options) : plainSource(begin, options);
 
   const active: ActiveFx = {};
   /** The effects go on while each stretch begins where the last one ended. */
@@ -61,7 +58,9 @@ export function createClipVoice(project: Project, clip: Layer, options: VoiceOpt
     if (fx?.end !== at) fx = { chain: createSoundFx({ rate }), end: at };
     for (let from = 0; from < left.length; from += FX_PIECE) {
       const to = Math.min(left.length, from + FX_PIECE);
-      fxActiveAt(bars, (at - start + from) / rate, active);
+      const part = parts.findLast(({ first }) => first <= at + from) ?? parts[0]!;
+      // In the middle of a sample, where no rounding error of a bar's edge counts.
+      fxActiveAt(part.bars, (at + from + 0.5 - part.start) / rate, active);
       fx.chain.process(left.subarray(from, to), right.subarray(from, to), to - from, active);
     }
     fx.end = at + left.length;
@@ -75,34 +74,21 @@ export function createClipVoice(project: Project, clip: Layer, options: VoiceOpt
       left[i] = samples[(skip + i) * 2]! / FULL_SCALE;
       right[i] = samples[(skip + i) * 2 + 1]! / FULL_SCALE;
     }
-    if (bars.length) applyFx(left, right, at);
-    const local = at - start;
-    const length = (end - start) / rate;
-    const changing = gainsWithin(video, local / rate, (local + count) / rate, length);
-    for (let from = 0; changing && from < count; from += GAIN_PIECE) {
-      const until = Math.min(count, from + GAIN_PIECE);
-      const gains = gainsWithin(changing, (local + from) / rate, (local + until) / rate, length);
-      if (!gains) continue;
-      for (let i = from; i < until; i++) {
-        const gain = clipGain(gains, (local + i) / rate, length);
-        left[i]! *= gain;
-        right[i]! *= gain;
-      }
-    }
-    for (let i = 0; i < count; i++) {
-      const l = left[i]!;
-      const r = right[i]!;
-      sum.left[to + i]! += ll * l + rl * r;
-      sum.right[to + i]! += lr * l + rr * r;
+    if (hasFx) applyFx(left, right, at);
+    for (const part of parts) {
+      const [from, until] = [Math.max(0, part.first - at), Math.min(count, part.last - at)];
+      if (until <= from) continue;
+      const side = (samples: Float32Array<ArrayBuffer>) => samples.subarray(from, until);
+      part.add(sum, to + from, { left: side(left), right: side(right) }, at + from);
     }
   }
 
   return {
     async add(sum, at) {
       const until = Math.min(at + sum.left.length, last);
-      for (let cursor = Math.max(at, first); cursor < until; ) {
+      for (let cursor = Math.max(at, begin.first); cursor < until; ) {
         check();
-        const local = (cursor - start) % period;
+        const local = loop ? (cursor - start) % period : cursor - start;
         // No stretch goes on past the end of the source: a loop starts over there.
         const frames = Math.min(until - cursor, loop ? period - local : Infinity);
         const stretch = await source(cursor, local, frames);
@@ -114,28 +100,52 @@ export function createClipVoice(project: Project, clip: Layer, options: VoiceOpt
   };
 }
 
-/** The output samples between which a clip sounds: its own time, and that of every group around it. */
-export function soundingSpan(
-  project: Project,
-  clip: Layer,
-  { start, end, period, loop }: ClipPlacement,
-  rate: number,
-): { first: number; last: number } {
-  let first = start;
-  let last = loop ? end : Math.min(end, start + period);
-  for (const { timing } of groupAncestors(project, clip)) {
-    first = Math.max(first, Math.round((timing?.start ?? 0) * rate));
-    last = Math.min(last, Math.round((timing?.end ?? Infinity) * rate));
+/** What one clip of a run makes of the sound: its effects, its level and its place. */
+function createPart(project: Project, { clip, placement, first, last }: HeardClip, rate: number) {
+  const { start, end, volume, video } = placement;
+  const length = (end - start) / rate;
+  const track = trackById(project.tracks, clipTrackId(clip));
+  const level = dbToGain(track?.gain ?? 0) * volume;
+  const [ll, rl, lr, rr] = chainPan(panMatrix(video.pan), panMatrix(track?.pan)).map(
+    (part) => part * level,
+  ) as [number, number, number, number];
+
+  function applyGains({ left, right }: StereoSum, local: number): void {
+    const count = left.length;
+    const changing = gainsWithin(video, local / rate, (local + count) / rate, length);
+    for (let from = 0; changing && from < count; from += GAIN_PIECE) {
+      const until = Math.min(count, from + GAIN_PIECE);
+      const gains = gainsWithin(changing, (local + from) / rate, (local + until) / rate, length);
+      if (!gains) continue;
+      for (let i = from; i < until; i++) {
+        const gain = clipGain(gains, (local + i) / rate, length);
+        left[i]! *= gain;
+        right[i]! *= gain;
+      }
+    }
   }
-  return { first, last };
+
+  return {
+    ...{ start, first, last },
+    bars: clipFxBars(project, clip),
+    /** Adds a stretch of the sound, which begins at output sample `at`; changes it. */
+    add(sum: StereoSum, to: number, sound: StereoSum, at: number): void {
+      applyGains(sound, at - start);
+      for (let i = 0; i < sound.left.length; i++) {
+        const l = sound.left[i]!;
+        const r = sound.right[i]!;
+        sum.left[to + i]! += ll * l + rl * r;
+        sum.right[to + i]! += lr * l + rr * r;
+      }
+    },
+  };
 }
 
 /** Gives the clip's sound from output sample `cursor` on, which is its own sample `local`. */
 type Source = (cursor: number, local: number, frames: number) => Promise<Stretch>;
 
 function plainSource(
-  clip: Layer,
-  { start, source, speed }: ClipPlacement,
+  { clip, placement: { start, source, speed } }: HeardClip,
   { rate, decode, alignChunks }: VoiceOptions,
 ): Source {
   const request = (from: number, samples: number) =>
@@ -149,9 +159,9 @@ function plainSource(
   return async (cursor, local, frames) => {
     const from = sourceTime(local);
     const isRestart = local === 0 && cursor > start;
-    const goesOn = end === cursor && !isRestart;
+    const isNext = end === cursor && !isRestart;
     end = cursor + frames;
-    if (!goesOn) return joint.begin(await request(from, frames + joint.overlap), frames);
+    if (!isNext) return joint.begin(await request(from, frames + joint.overlap), frames);
     const early = Math.max(0, from - (joint.before / rate) * speed);
     const lead = Math.round(((from - early) / speed) * rate);
     return joint.goOn(await request(early, frames + lead + joint.after), lead, frames);
@@ -159,11 +169,16 @@ function plainSource(
 }
 
 /** Sound whose pitch follows a curve. The shifter is late, so each run of it is fed that much ahead. */
-function curvedSource(
-  clip: Layer,
-  { start, period, source, speed, video }: ClipPlacement,
-  { rate, decode }: VoiceOptions,
-): Source {
+function curvedSource(run: readonly HeardClip[], { rate, decode }: VoiceOptions): Source {
+  const { clip, placement } = run[0]!;
+  const { start, source, speed } = placement;
+  const { placement: end } = run.at(-1)!;
+  const length = end.start + end.period - start;
+  /** The pitch at a sample of the output. */
+  const pitchAt = (sample: number) => {
+    const { video, start: begun } = (run.findLast(({ first }) => first <= sample) ?? run[0]!).placement;
+    return clipPitch(video, (sample - begun) / rate);
+  };
   interface Run {
     shifter: PitchShifter;
     /** The output and clip samples at which the next stretch must begin to go on. */
@@ -173,22 +188,22 @@ function curvedSource(
     raw: number;
     fed: number;
     drop: number;
-    /** The clip time, in samples, at which the run began. */
+    /** The output sample at which it began. */
     base: number;
   }
-  let run: Run | null = null;
+  let going: Run | null = null;
 
   return async (cursor, local, frames) => {
-    if (run?.next !== cursor || run.nextLocal !== local) {
+    if (going?.next !== cursor || going.nextLocal !== local) {
       const shifter = createPitchShifter({ rate });
-      const base = cursor - start;
-      run = { shifter, next: cursor, nextLocal: local, raw: local, fed: 0, drop: shifter.latency, base };
+      const drop = shifter.latency;
+      going = { shifter, next: cursor, nextLocal: local, raw: local, fed: 0, drop, base: cursor };
     }
-    const { shifter, raw, fed, drop, base } = run;
+    const { shifter, raw, fed, drop, base } = going;
     const count = frames + drop;
     const left = new Float32Array(count);
     const right = new Float32Array(count);
-    const take = Math.max(0, Math.min(count, period - raw));
+    const take = Math.max(0, Math.min(count, length - raw));
     if (take > 0) {
       const from = source.start + (raw / rate) * speed;
       const samples = await decode(clip, { start: from, length: take / rate, speed, rate, pitch: 0 });
@@ -197,16 +212,14 @@ function curvedSource(
         right[i] = samples[i * 2 + 1]! / FULL_SCALE;
       }
     }
-    const semitones = Float32Array.from(left, (_, k) =>
-      clipPitch(video, (base + fed + k - shifter.latency) / rate),
-    );
+    const semitones = Float32Array.from(left, (_, k) => pitchAt(base + fed + k - shifter.latency));
     shifter.process(left, right, left, right, count, semitones);
     const samples = new Int16Array(frames * 2);
     for (let i = 0; i < frames; i++) {
       samples[i * 2] = toSample(left[drop + i]!);
       samples[i * 2 + 1] = toSample(right[drop + i]!);
     }
-    Object.assign(run, {
+    Object.assign(going, {
       next: cursor + frames,
       nextLocal: local + frames,
       raw: raw + count,

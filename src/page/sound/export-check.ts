@@ -1,10 +1,10 @@
 /** Tries every clip's sound before an export draws its first frame, so that a broken source fails it at once. */
 
-import { audibleClips, clipPlacement } from '#core/mix/clip-sound.ts';
+import { audibleClips } from '#core/mix/clip-sound.ts';
 import type { Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { type AudioDecoder, decodeAudioRange } from './audio-decoder.ts';
-import { soundingSpan } from './clip-voice.ts';
+import { heardClip } from './sound-runs.ts';
 
 export interface ExportCheckOptions {
   /** Seconds of the timeline; the project's output range when left out. */
@@ -33,9 +33,8 @@ export async function validateExportAudio(
   };
   for (const clip of audibleClips(project)) {
     check();
-    const placement = clipPlacement(clip, project, rate);
+    const { placement, ...span } = heardClip(project, clip, rate);
     const { period, loop, source, speed } = placement;
-    const span = soundingSpan(project, clip, placement, rate);
     const first = Math.max(Math.round(start * rate), span.first);
     const last = Math.min(Math.round(end * rate), span.last);
     if (last <= first) continue;

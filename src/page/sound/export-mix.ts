@@ -13,6 +13,7 @@ import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
 import { type AudioDecoder, decodeAudioRange } from './audio-decoder.ts';
 import { createClipVoice, type StereoSum } from './clip-voice.ts';
+import { heardClip, soundRuns } from './sound-runs.ts';
 
 export interface LoudnessOptions {
   /** Samples a second. */
@@ -52,9 +53,11 @@ async function* mixClips(project: Project, options: MixOptions): AsyncGenerator<
   const check = () => {
     if (signal?.aborted) throw new DOMException(t('출력을 취소했습니다.'), 'AbortError');
   };
-  const voices = withProjectIndex(() =>
-    audibleClips(project).map((clip) => createClipVoice(project, clip, { rate, decode, alignChunks, check })),
-  );
+  const voices = withProjectIndex(() => {
+    const heard = audibleClips(project).map((clip) => heardClip(project, clip, rate));
+    const decoding = { rate, decode, alignChunks, check };
+    return soundRuns(heard, rate).map((run) => createClipVoice(project, run, decoding));
+  });
   const first = Math.round(start * rate);
   const last = Math.round(end * rate);
   const step = Math.max(1, Math.round(seconds * rate));

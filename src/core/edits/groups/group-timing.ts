@@ -15,6 +15,7 @@ import {
 import { groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
 import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
+import { movedKey } from '../clip-cuts.ts';
 import { transact } from '../transaction.ts';
 
 const MIN_RATE = 0.25;
@@ -123,8 +124,8 @@ function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds:
   video.speed = changedRate(speed, factor);
   if (fadeIn !== undefined) video.fadeIn = Math.min(MAX_FADE, fadeIn * factor);
   if (fadeOut !== undefined) video.fadeOut = Math.min(MAX_FADE, fadeOut * factor);
-  if (volumeKeys) video.volumeKeys = volumeKeys.map((key) => ({ ...key, time: key.time * factor }));
-  if (pitchKeys) video.pitchKeys = pitchKeys.map((key) => ({ ...key, time: key.time * factor }));
+  if (volumeKeys) video.volumeKeys = volumeKeys.map((key) => movedKey(key, 0, factor));
+  if (pitchKeys) video.pitchKeys = pitchKeys.map((key) => movedKey(key, 0, factor));
 }
 
 /** Ranges in a clip's own list, which documents of other programs may use in place of lanes. */

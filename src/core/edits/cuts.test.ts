@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { clone } from '../base/clone.ts';
+import { clipSpan, projectSeconds, timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
+import { firstDifference } from '../frame/testing-film.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { followSplit, splitVideoClip } from './clip-cuts.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { splitGroup } from './groups/group-edit.ts';
+import { reframeProject } from './resize-canvas.ts';
+
+const RATES = [24, 25, 30, 60];
+const FILM_RATES = [12, 23.98, 24, 25, 29.97, 30, 50, 60, 120];
+
+/** A film somewhere in its file, as fast as may be, and backwards now and then. */
+function film(random: RandomSource, fps: number): Layer {
+  const speed = random.pick([0.25, 0.5, 0.7, 1, 1, 1.25, 2, 5]);
+  const frames = 12 + random.integer(50);
+  const start = random.chance(0.5) ? random.integer(90) / fps : random.next() * 3;
+  const timing = timeRange(random.integer(30) / fps, 0);
+  timing.end = timing.start + frames / fps;
+  const end = start + (frames / fps) * speed;
+  const video = { start, end, speed, fps: random.pick(FILM_RATES), loop: false, oneShot: true as const };
+  return testClip('film', { timing, video: { ...video, ...(random.chance(0.3) && { reverse: true }) } });
+}
+
+function title(random: RandomSource, fps: number): Layer {
+  const start = random.integer(20) / fps;
+  const timing = timeRange(start, start + (15 + random.integer(60)) / fps);
+  const text = {
+    content: 'Sold 1,000 of them today',
+    reveal: random.pick(['all', 'words', 'chars']),
+    revealTiming: random.pick(['clip', 'custom']),
+    revealDuration: 0.1 + random.next(),
+    count: random.chance(0.7)
+      ? {
+          from: random.integer(10),
+          to: 1000,
+          timing: random.pick(['clip', 'custom']),
+          duration: 0.1 + random.next(),
+        }
+      : null,
+  };
+  return testClip('title', { timing, text: text as never });
+}
+
+function cutSomewhere(project: Project, random: RandomSource): void {
+  const clip = random.pick(project.layers.filter(({ groupId }) => !groupId));
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  const { fps } = project;
+  const frames = Math.round(end * fps) - Math.round(start * fps);
+  const time = (Math.round(start * fps) + 1 + random.integer(frames - 1)) / fps;
+  if (frames < 2) return;
+  if (isGroup(clip)) {
+    splitGroup(project, clip.id, time, { uid: () => random.id('part') });
+    return;
+  }
+  const parts = splitVideoClip(clip, time, fps, random.id('layer'));
+  dealEffects(project, clip, partsInPlace(project, ...parts));
+  project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
+  followSplit(project.layers, ...parts);
+}
+
+test('no cut changes a frame, at any frame rate', () => {
+  let cuts = 0;
+  for (let seed = 0; seed < 600; seed++) {
+    const random = randomSource(seed);
+    const fps = random.pick(RATES);
+    const make = random.pick([film, film, title]);
+    const whole = testProject([make(random, fps)], { fps, durationInFrames: 130 });
+    let cut = clone(whole);
+    for (let count = 1 + random.integer(3); count > 0; count--) {
+      cutSomewhere(cut, random);
+      cuts++;
+      cut = savable(cut);
+    }
+    expect(firstDifference(whole, cut), `seed ${seed}`).toBeNull();
+    const rate = random.pick(RATES);
+    const [a, b] = [whole, cut].map((project) => savable(reframeProject(project, { fps: rate }).project));
+    const { speed = 1, fps: pictures = 1 } = whole.layers[0]!.video ?? {};
+    // Of a film that is faster than the project, a frame at a cut may show the next picture.
+    const grain = speed * pictures > rate ? 100 : undefined;
+    expect(firstDifference(a!, b!, grain), `seed ${seed} from ${fps} to ${rate}`).toBeNull();
+  }
+  expect(cuts).toBeGreaterThan(1000);
+}, 120_000);

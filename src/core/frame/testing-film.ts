@@ -1,0 +1,29 @@
+/** For tests: what every frame of a project shows, whatever the clips that make it are called. */
+
+import type { Project } from '../records/project.ts';
+import { sceneFrame } from './scene.ts';
+
+const NAMES = new Set(['id', 'sourceId', 'originId', 'videoSourceId']);
+
+/** Rounding errors of places must not count, nor films that are less than `grain` seconds apart. */
+function drawnFrame(project: Project, frame: number, grain: number): string {
+  return JSON.stringify(sceneFrame(project, frame).layers, (key, value: unknown) => {
+    if (NAMES.has(key)) return undefined;
+    if (typeof value !== 'number') return value;
+    const step = key === 'videoTime' ? grain : 1e-5;
+    return Math.round(value / step) * step;
+  });
+}
+
+/** The first frame that two projects draw differently; null where they are the same film. */
+export function firstDifference(
+  a: Project,
+  b: Project,
+  grain = 1e-5,
+): { frame: number; a: string; b: string } | null {
+  for (let frame = 0; frame < Math.max(a.durationInFrames, b.durationInFrames); frame++) {
+    const [before, after] = [drawnFrame(a, frame, grain), drawnFrame(b, frame, grain)];
+    if (before !== after) return { frame, a: before, b: after };
+  }
+  return null;
+}

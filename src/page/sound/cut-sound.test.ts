@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { clone } from '#core/base/clone.ts';
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { type RandomSource, randomSource, savable } from '#core/document/testing.ts';
+import { splitVideoClip } from '#core/edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
+import type { Layer, Project } from '#core/records/project.ts';
+import { FX_TYPES } from '#core/sound/audio-fx.ts';
+import { noise } from '#core/sound/testing/signals.ts';
+import { mixAudioChunks } from './export-mix.ts';
+import { madeDecoder, soundClip, soundProject } from './testing/made-sound.ts';
+
+const RATES = [24, 25, 30, 60];
+const recorded = noise(12 * 48_000, 20_000).map(Math.round);
+const { decode } = madeDecoder((index) => recorded[index]!, 12);
+
+async function mixed(project: Project): Promise<number[]> {
+  const samples: number[] = [];
+  for await (const { pcm } of mixAudioChunks(project, { decode, seconds: 1.3 })) {
+    for (const sample of pcm) samples.push(sample);
+  }
+  return samples;
+}
+
+/** A sound with whatever can change along its way: fades, curves and effects. */
+function soundAtRandom(random: RandomSource, fps: number): Project {
+  const start = random.integer(20) / fps;
+  const length = (20 + random.integer(40)) / fps;
+  const speed = random.pick([0.5, 1, 1, 2]);
+  const source = random.next();
+  const time = () => random.next() * length;
+  const some = <Value>(make: () => Value) => (random.chance(0.4) ? make() : undefined);
+  const keys = (field: string, values: readonly number[]) =>
+    Array.from({ length: 1 + random.integer(4) }, () => ({
+      ...{ time: time(), [field]: random.pick(values) },
+      ...random.pick([{}, { curve: 'smooth' }, { bend: random.next() * 2 - 1 }]),
+    }));
+  const video = {
+    ...{ start: source, end: source + length * speed, speed, volume: 0.5, fps, oneShot: true },
+    ...{ fadeIn: some(time), fadeOut: some(time) },
+    volumeKeys: some(() => keys('volume', [0, 0.3, 1, 2])),
+    pitchKeys: some(() => keys('pitch', [-3, 0, 0.77, 5])),
+  };
+  const effects = Array.from({ length: random.integer(3) }, (_, index) => {
+    const from = start + Math.round((time() / 2) * fps) / fps;
+    const effect = { preset: random.pick(FX_TYPES), eqHigh: 9, eqLowCut: 200 };
+    return {
+      id: `fx-${index}`,
+      clipId: 'a',
+      start: from,
+      end: from + Math.ceil((length / 2) * fps) / fps,
+      effect,
+      enabled: true,
+    };
+  });
+  const clip = soundClip('a', video as never, { timing: { start, end: start + length } });
+  const tracks = [{ id: 'a', name: 'a', effectTracks: [{ id: 'lane', name: 'lane', effects }] }];
+  const project = soundProject([clip], { fps, durationInFrames: 90, tracks } as never);
+  if (random.chance(0.3)) {
+    project.layers.push(
+      ...soundProject([soundClip('b', { end: 1 }, { timing: { start: 0, end: 1 } })]).layers,
+    );
+    createGroup(project, ['a', 'b'], { id: 'film' });
+  }
+  return savable(project);
+}
+
+function cutSomewhere(project: Project, random: RandomSource): void {
+  const clip = random.pick(project.layers.filter(({ groupId }) => !groupId)) as Layer;
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  const [first, last] = [start, end].map((time) => Math.round(time * project.fps)) as [number, number];
+  if (last - first < 2) return;
+  const time = (first + 1 + random.integer(last - first - 1)) / project.fps;
+  if (isGroup(clip)) {
+    splitGroup(project, clip.id, time, { uid: () => random.id('part') });
+    return;
+  }
+  const parts = splitVideoClip(clip, time, project.fps, random.id('part'));
+  dealEffects(project, clip, partsInPlace(project, ...parts));
+  project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
+}
+
+function largestDifference(a: readonly number[], b: readonly number[]): number {
+  expect(b).toHaveLength(a.length);
+  return a.reduce((most, sample, index) => Math.max(most, Math.abs(sample - b[index]!)), 0);
+}
+
+test('no cut changes a sample of the mix, at any frame rate', async () => {
+  for (let seed = 0; seed < 60; seed++) {
+    const random = randomSource(seed);
+    const whole = soundAtRandom(random, random.pick(RATES));
+    const cut = clone(whole);
+    for (let count = 1 + random.integer(3); count > 0; count--) cutSomewhere(cut, random);
+    expect(
+      largestDifference(await mixed(whole), await mixed(savable(cut))),
+      `seed ${seed}`,
+    ).toBeLessThanOrEqual(1);
+    const [a, b] = [whole, cut].map(
+      (project) => reframeProject(project, { fps: random.pick(RATES) }).project,
+    );
+    if (a!.fps !== b!.fps) continue;
+    expect(
+      largestDifference(await mixed(a!), await mixed(b!)),
+      `seed ${seed} at ${a!.fps}`,
+    ).toBeLessThanOrEqual(1);
+  }
+}, 120_000);

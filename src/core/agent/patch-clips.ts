@@ -11,7 +11,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { rectClip } from '../edits/reframe.ts';
 import { applyShifts, rippleShifts, shiftClip } from '../edits/ripple.ts';
 import type { EffectSegment, TimeRange } from '../records/effects.ts';
-import type { Layer, Project, Track } from '../records/project.ts';
+import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
 import {
   assertUnused,
@@ -56,6 +56,7 @@ export const set: Edit = (project, operation) => {
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });
     if (value.timing !== undefined && value.effects === undefined) bringEffects(project, target, before);
+    if (isRecord(value.video) && target.video) wholeFades(target.video, value.video);
     carryEffects(project, target, trackId);
     return `clip ${clip}`;
   }
@@ -70,6 +71,12 @@ export const set: Edit = (project, operation) => {
   }
   return fail('set needs "clip", "track", "effect" or "project": true');
 };
+
+/** A fade that is written anew begins or ends in silence, also where a cut had gone through the old one. */
+function wholeFades(video: VideoSettings, written: Readonly<Record<string, unknown>>): void {
+  if (written.fadeIn !== undefined && written.fadeFrom === undefined) delete video.fadeFrom;
+  if (written.fadeOut !== undefined && written.fadeTo === undefined) delete video.fadeTo;
+}
 
 /** The effects of a clip go along to its new time; those of one that is only cut or drawn out stay where they are. */
 function bringEffects(project: Project, clip: Layer, before: Span): void {

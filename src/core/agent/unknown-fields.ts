@@ -29,7 +29,7 @@ const CLIP_FIELDS = {
   effects: true,
   effect: true,
   text: true,
-  cut: true,
+  motion: true,
   shape: true,
   video: true,
   dimensions: true,

@@ -12,20 +12,23 @@ type Fields = Record<string, unknown>;
 
 export interface ClipTimes {
   timing?: unknown;
+  motion?: unknown;
   video?: Fields;
 }
 
 export function timesOf(clip: unknown): ClipTimes | undefined {
   if (!isRecord(clip)) return undefined;
-  const { timing, video } = clip;
-  if (!isRecord(video)) return { timing };
+  const { timing, motion, video } = clip;
+  if (!isRecord(video)) return { timing, ...(motion !== undefined && { motion }) };
   return { timing, video: Object.fromEntries(PARTS.map((part) => [part, video[part]])) };
 }
 
 /** Changes the clip. */
-export function setTimes(clip: Fields, { timing, video }: ClipTimes): void {
-  if (timing === undefined) delete clip.timing;
-  else clip.timing = timing;
+export function setTimes(clip: Fields, { timing, motion, video }: ClipTimes): void {
+  for (const [field, value] of Object.entries({ timing, motion })) {
+    if (value === undefined) delete clip[field];
+    else clip[field] = value;
+  }
   if (!video || !isRecord(clip.video)) return;
   for (const part of PARTS) {
     if (video[part] === undefined) delete clip.video[part];

@@ -9,14 +9,13 @@ import { isFullFrame, validFrame } from '../clips/group-frame.ts';
 import { nameFields } from '../clips/names.ts';
 import { normalizePlacement } from '../clips/placement.ts';
 import { isAudioSource, isTimedSource, normalizeVideo } from '../clips/playback.ts';
-import { normalizeEffectSegments } from '../effects/effect-segments.ts';
+import { normalizeEffectSegments, normalizeMotion } from '../effects/effect-segments.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER, normalizeFocus } from '../effects/looks/focus-clip.ts';
 import { normalizeLamp } from '../effects/looks/lamp.ts';
 import { normalizeLight } from '../effects/looks/light.ts';
 import { normalizeBrushMask, normalizeMask } from '../effects/looks/mask.ts';
 import { normalizeShadow } from '../effects/looks/shadow.ts';
-import { normalizeCut } from '../effects/motion/motion-cut.ts';
 import { normalizeTimeRange } from '../effects/time-range.ts';
 import { normalizeTransition } from '../effects/transition.ts';
 import { normalizeCorners } from '../effects/warp/corner-pin.ts';
@@ -118,7 +117,7 @@ export function normalizeLayer(
 
   const alphaSelection = normalizeAlpha(value.alphaSelection);
   const text = value.text === undefined ? undefined : normalizeText(value.text);
-  const cut = text && normalizeCut(value.cut);
+  const motion = text && normalizeMotion(value.motion);
   const name = nameFields(value, { kind: 'clip', fallback: 'image', number: position + 1 });
   const timing = value.timing === undefined ? undefined : normalizeTimeRange(value.timing);
   const effects = value.effects === undefined ? undefined : normalizeEffectSegments(value.effects);
@@ -145,7 +144,7 @@ export function normalizeLayer(
     light,
     originalSrc,
     text,
-    cut,
+    motion: motion && { before: motion.before, after: motion.after },
     trackId,
     groupId,
     ...name,

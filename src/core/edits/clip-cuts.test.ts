@@ -115,8 +115,8 @@ it('slices a part out of a clip', () => {
 });
 
 it.each<[string, Partial<VideoSettings>, number[]]>([
-  ['last', {}, [13.9, 14]],
-  ['first', { reverse: true }, [10, 10.1]],
+  ['last', {}, [14 - 2 / 30, 14]],
+  ['first', { reverse: true }, [10, 10 + 2 / 30]],
 ])('slices the %s frame out of a clip whose source is over', (_, video, played) => {
   const [part] = parts(sliceClip(videoClip({ end: 14, fps: 10, ...video }), 3, 4, 20, 30));
   expect(source(part!)).toEqual(played);

@@ -6,8 +6,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
-import { isCutBy, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
-import { cutFurther } from '../effects/motion/motion-cut.ts';
+import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
@@ -117,16 +116,22 @@ export function sliceSound(video: VideoSettings, from: number, to: number, lengt
 }
 
 /**
- * How much of its source a clip keeps at least, in seconds: behind the end of it a clip shows the last frame.
+ * How much of its source a clip keeps at least, in seconds: behind the end of it a clip shows the last picture. One frame of
+ * a slowed clip plays less than a picture.
  */
-function leastSource({ start, end, fps }: VideoSettings): number {
-  return Math.min(1 / fps, end - start);
+function leastSource({ start, end, speed, fps }: VideoSettings, projectFps: number): number {
+  return Math.min(1 / fps, speed / projectFps, end - start);
 }
 
 /** The part of a source that plays from `from` to `to` seconds after the clip's start. */
-function sliceSource(video: VideoSettings, from: number, to: number): Pick<VideoSettings, 'start' | 'end'> {
+function sliceSource(
+  video: VideoSettings,
+  from: number,
+  to: number,
+  fps: number,
+): Pick<VideoSettings, 'start' | 'end'> {
   const { start, end, speed } = video;
-  const least = leastSource(video);
+  const least = leastSource(video, fps);
   return video.reverse
     ? { start: Math.max(start, end - to * speed), end: Math.max(start + least, end - from * speed) }
     : { start: Math.min(end - least, start + from * speed), end: Math.min(end, start + to * speed) };
@@ -150,28 +155,11 @@ export function sliceClip(
   if (video.freeze === undefined) {
     part.video = {
       ...sliceSound(clip.video!, cutFrom, cutTo, length),
-      ...sliceSource(video, cutFrom, cutTo),
+      ...sliceSource(video, cutFrom, cutTo, fps),
     };
   }
   if (cutFrom > 0) delete part.transitionIn;
   return id === clip.id ? part : withName(part, derivedName(clip, 'part2'));
-}
-
-/** Whether a title counts or types itself while it is shown. */
-function isTimedText({ text }: Layer): boolean {
-  return Boolean(text && (text.count || (text.reveal && text.reveal !== 'all')));
-}
-
-/**
- * A still clip with other edges. What is left of a title that was cut goes on counting where it did, and uncovers more of it
- * when an edge is drawn out again.
- */
-export function trimStillClip(clip: Layer, next: Span): Layer {
-  const { start, end } = clip.timing!;
-  const { cut, ...rest } = clip;
-  const trimmed: Layer = { ...rest, timing: timeRange(next.start, next.end) };
-  const further = cut && end !== null && cutFurther(cut, next.start - start, end - next.end);
-  return further ? { ...trimmed, cut: further } : trimmed;
 }
 
 /** Whether a clip is of a kind that people cut in two. */
@@ -198,10 +186,6 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
   };
   const right = withName({ ...clone(clip), id }, derivedName(clip, 'part2'));
   right.timing = timeRange(cut, end);
-  if (isTimedText(clip)) {
-    left.cut = cutFurther(clip.cut, 0, end - cut);
-    right.cut = cutFurther(clip.cut, cut - start, 0);
-  }
   right.effect = { ...right.effect, startAnimation: 'none', startFade: false } satisfies Effect;
   right.effects ??= [];
   delete right.transitionIn;
@@ -253,7 +237,7 @@ export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, 
     const timing = timeRange(next, end);
     if (held) return { ...clip, timing };
     const moved = (next - start) * speed;
-    const least = leastSource(video);
+    const least = leastSource(video, fps);
     if (reverse) video.end = Math.min(duration, Math.max(video.end - moved, video.start + least));
     else video.start = Math.max(0, Math.min(video.start + moved, video.end - least));
     return { ...clip, timing, video: movedCurves(video, next - start) };

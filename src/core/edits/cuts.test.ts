@@ -4,14 +4,17 @@ import { clipSpan, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { firstDifference } from '../frame/testing-film.ts';
-import type { Layer, Project } from '../records/project.ts';
-import { followSplit, splitVideoClip } from './clip-cuts.ts';
+import type { Layer, Project, VideoSettings } from '../records/project.ts';
+import { followSplit, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { splitGroup } from './groups/group-edit.ts';
 import { reframeProject } from './resize-canvas.ts';
 
 const RATES = [24, 25, 30, 60];
 const FILM_RATES = [12, 23.98, 24, 25, 29.97, 30, 50, 60, 120];
+
+/** What has no source to reach the end of. */
+const FROZEN = { duration: 1, freeze: 0 } as VideoSettings;
 
 /** A film somewhere in its file, as fast as may be, and backwards now and then. */
 function film(random: RandomSource, fps: number): Layer {
@@ -81,7 +84,32 @@ test('no cut changes a frame, at any frame rate', () => {
     const { speed = 1, fps: pictures = 1 } = whole.layers[0]!.video ?? {};
     // Of a film that is faster than the project, a frame at a cut may show the next picture.
     const grain = speed * pictures > rate ? 100 : undefined;
-    expect(firstDifference(a!, b!, grain), `seed ${seed} from ${fps} to ${rate}`).toBeNull();
+    expect(firstDifference(a!, b!, { grain }), `seed ${seed} from ${fps} to ${rate}`).toBeNull();
   }
   expect(cuts).toBeGreaterThan(1000);
 }, 120_000);
+
+test('a part whose edges are drawn in, and out again, shows at each frame what it did', () => {
+  for (let seed = 0; seed < 150; seed++) {
+    const random = randomSource(seed);
+    const fps = random.pick(RATES);
+    const whole = testProject([random.pick([film, title])(random, fps)], { fps, durationInFrames: 130 });
+    const cut = clone(whole);
+    while (cut.layers.length < 2) cutSomewhere(cut, random);
+    const place = random.integer(2);
+    for (let step = 0; step < 3; step++) {
+      const clip = cut.layers[place]!;
+      const span = clipSpan(whole.layers[0]!, 0);
+      const time = span.start + random.next() * (span.end - span.start);
+      const { start, end } = clip.timing as { start: number; end: number };
+      const edge = random.pick(['start', 'end'] as const);
+      const next = trimVideoClip({ ...clip, video: clip.video ?? FROZEN }, edge, time, fps);
+      cut.layers[place] = clip.video ? next : { ...clip, timing: next.timing! };
+      dealEffects(cut, cut.layers[place]!, partsInPlace(cut, cut.layers[place]!), { was: { start, end } });
+      const shown = cut.layers[place]!.timing!;
+      const alone = savable({ ...cut, layers: [cut.layers[place]!] });
+      const frames = { from: Math.round(shown.start * fps), to: Math.round(shown.end! * fps) };
+      expect(firstDifference(whole, alone, frames), `seed ${seed}, step ${step}`).toBeNull();
+    }
+  }
+});

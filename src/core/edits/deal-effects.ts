@@ -8,6 +8,7 @@ import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
 import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { dealTitle, trimTitle } from './title-motion.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
@@ -37,6 +38,8 @@ export function dealEffects(
   { nameOf = () => `effect-${crypto.randomUUID()}`, was }: Dealing = {},
 ): void {
   const fps = project.fps ?? DEFAULT_CANVAS.fps;
+  if (was) trimTitle(clip, was);
+  else dealTitle(clip, parts);
   const deal = (ranges: readonly EffectSegment[], part: ClipPart, others: readonly EffectSegment[]) => {
     const isFirst = part === parts[0];
     const shift = clipStart(part.clip) - part.start;

@@ -30,8 +30,8 @@ export function normalizeEffectSegments(list: unknown): EffectSegment[] {
   });
 }
 
-/** Nothing for a range that shows its whole motion. */
-function normalizeMotion(value: unknown): MotionWindow | undefined {
+/** Nothing for what shows its whole motion. */
+export function normalizeMotion(value: unknown): MotionWindow | undefined {
   if (value === undefined) return undefined;
   const { before = 0, after = 0, until } = isRecord(value) ? value : { before: null };
   if (

@@ -9,13 +9,14 @@ import { frameWindow, groupFrame } from '../clips/group-frame.ts';
 import { layerBounds, normalizePlacement, placementTransform } from '../clips/placement.ts';
 import { isAudioSource, videoPreviewTime } from '../clips/playback.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
-import { framesInto, nearestFrame } from '../clips/time-span.ts';
+import { clipSpan, framesInto } from '../clips/time-span.ts';
 import { groupParent } from '../document/group-model.ts';
 import { gradeIsIdentity } from '../effects/looks/color-grade.ts';
 import { focusPass } from '../effects/looks/focus-pass.ts';
 import { lampStyle } from '../effects/looks/lamp.ts';
 import { resolveLut } from '../effects/looks/lut.ts';
 import { viewWindow } from '../effects/motion/frame-zoom.ts';
+import { motionFrames } from '../effects/motion/moment.ts';
 import { movementBlurPass } from '../effects/motion/motion-blur.ts';
 import { sampleLayerEffects } from '../effects/sampling.ts';
 import { shapeStyleAt, textStyleAt } from '../effects/style-ranges.ts';
@@ -26,7 +27,7 @@ import { type DeformedMesh, pinMeshAt } from '../effects/warp/pin-deform.ts';
 import { surfaceBounds } from '../effects/warp/surface-warp.ts';
 import { spriteWindow } from '../graphics/sprite.ts';
 import { countValue, revealWords } from '../graphics/text/text-reveal.ts';
-import type { EffectSegment, FrameRange, FrameZoomView, Grade, LayerSample } from '../records/effects.ts';
+import type { EffectSegment, FrameZoomView, Grade, LayerSample } from '../records/effects.ts';
 import type { Layer, Project, Rect } from '../records/project.ts';
 import { finishScene } from './scene-finish.ts';
 import { type PastStages, trailNodes } from './trails.ts';
@@ -255,28 +256,18 @@ function drawnRegion(
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
-function textFields({ project, clip, frame, sample, effects }: Moment): Partial<SceneLayer> {
+function textFields({ project, clip, frame, effects }: Moment): Partial<SceneLayer> {
   if (!clip.text) return {};
   const { durationInFrames, fps } = project;
-  const { start, end } = wholeFrames(clip, sample.display, fps);
-  const times = [Math.max(0, frame - start) / fps, (end - start) / fps, fps] as const;
+  const { start, end } = clipSpan(clip, durationInFrames / fps);
+  const counted = { start, end, ...(clip.motion && { motion: clip.motion }) };
+  const { first, length } = motionFrames(counted, durationInFrames, fps);
+  const times = [Math.max(0, frame - first) / fps, length / fps, fps] as const;
   return {
     text: textStyleAt(clip.text, effects, frame, durationInFrames, fps),
     textWords: revealWords(clip.text, ...times),
     textCount: countValue(clip.text, ...times),
   };
-}
-
-/** When a title shows, or did before it was cut: its words and its number go by that. */
-function wholeFrames(
-  { timing, cut }: Layer,
-  shown: FrameRange,
-  fps: number,
-): Pick<FrameRange, 'start' | 'end'> {
-  if (!cut || !timing) return shown;
-  const start = nearestFrame(timing.start - cut.before, fps);
-  const end = cut.after && timing.end !== null ? nearestFrame(timing.end + cut.after, fps) : shown.end;
-  return { start, end };
 }
 
 /** A correction with its colour table; nothing when the table is gone and the rest changes nothing. */

@@ -15,13 +15,13 @@ function drawnFrame(project: Project, frame: number, grain: number): string {
   });
 }
 
-/** The first frame that two projects draw differently; null where they are the same film. */
+/** The first frame that two projects draw differently, of all or from one to another; null where they are the same film. */
 export function firstDifference(
   a: Project,
   b: Project,
-  grain = 1e-5,
+  { grain = 1e-5, from = 0, to = Math.max(a.durationInFrames, b.durationInFrames) } = {},
 ): { frame: number; a: string; b: string } | null {
-  for (let frame = 0; frame < Math.max(a.durationInFrames, b.durationInFrames); frame++) {
+  for (let frame = from; frame < to; frame++) {
     const [before, after] = [drawnFrame(a, frame, grain), drawnFrame(b, frame, grain)];
     if (before !== after) return { frame, a: before, b: after };
   }

@@ -308,12 +308,6 @@ export interface MotionWindow {
 }
 
 /** One effect range. On a lane it belongs to one clip of the lane's track. */
-/** What shows only a part of a longer motion: how many seconds of that lie before and after it. */
-export interface MotionCut {
-  before: number;
-  after: number;
-}
-
 export interface EffectSegment extends TimeRange {
   id: string;
   clipId?: string;

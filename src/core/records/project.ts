@@ -12,7 +12,7 @@ import type {
   Lamp,
   LutEntry,
   Mask,
-  MotionCut,
+  MotionWindow,
   Shadow,
   TimeRange,
   TransitionIn,
@@ -129,8 +129,8 @@ export interface Layer extends NameFields {
   light?: ClipLight;
   originalSrc?: string;
   text?: TextRecord;
-  /** Of a part of a title: it goes on counting and typing where the part before it stopped. */
-  cut?: MotionCut;
+  /** Which part of its counting and typing a title shows that was cut. Without it, all. */
+  motion?: Omit<MotionWindow, 'until'>;
   trackId?: string;
   groupId?: string;
   /** A media source: a registered file's address, a streamed address or a data URL. */

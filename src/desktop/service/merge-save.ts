@@ -59,7 +59,8 @@ function withWholeTimes(changes: readonly Difference[], merged: StoredProject): 
   const whole = new Map<string, Difference>();
   for (const change of changes) {
     const [list, id, field, part] = change.path;
-    const isTime = field === 'timing' || (field === 'video' && (!part || TIME_PARTS.has(part)));
+    const isTime =
+      field === 'timing' || field === 'motion' || (field === 'video' && (!part || TIME_PARTS.has(part)));
     const isOfClip = list === 'layers' && id !== undefined && isTime;
     const path = isOfClip ? ['layers', id, TIMES] : change.path;
     const value = isOfClip ? valueAt(merged, path) : change.value;

@@ -9,7 +9,7 @@ import {
 } from '../../effects/looks/mask.ts';
 import { CORNER_KEYS, MAX_CORNER } from '../../effects/warp/corner-pin.ts';
 import { BLEND_MODES } from '../../graphics/blend-mode.ts';
-import { effectRange, focusSchema } from './effect-schema.ts';
+import { effectRange, focusSchema, motionWindow } from './effect-schema.ts';
 import { shapeSchema, textSchema } from './graphic-schema.ts';
 import {
   bend,
@@ -183,10 +183,12 @@ export const duck: Schema = record(
 
 /** A curve of a sound over its clip. */
 function soundKeys(field: string, value: Schema, description: string): Schema {
-  const key = record(
-    { time: number(0), [field]: value, curve: volumeCurve, bend },
-    { required: ['time', field] },
+  const point = { [field]: value, curve: volumeCurve, bend };
+  const since = described(
+    record({ time: number(), ...point }, { required: ['time', field] }),
+    'Written by the editor where a cut went through a curved segment: the point before the clip from which it comes.',
   );
+  const key = record({ time: number(0), ...point, since }, { required: ['time', field] });
   return list(key, { maxItems: 64, description });
 }
 
@@ -200,6 +202,12 @@ const video: Schema = record(
     volume: number(0, 4, 'Linear: 1 as recorded, 4 is +12 dB.'),
     fadeIn: number(0, 3600, 'Seconds of fade at the clip start.'),
     fadeOut: number(0, 3600, 'Seconds of fade at the clip end.'),
+    fadeFrom: number(
+      0,
+      1,
+      'Where a cut went through a fade: the share of the sound at which fadeIn begins. Left out: silence.',
+    ),
+    fadeTo: number(0, 1, 'The same for the end of fadeOut.'),
     volumeKeys: soundKeys(
       'volume',
       number(0, 2, 'Multiplier; 2 is +6 dB.'),
@@ -256,6 +264,10 @@ export const clipSchema = (): Schema => ({
       description: 'A file name the user supplies, such as "A.png", an https URL or a data: URL.',
     }),
     text: textSchema(),
+    motion: described(
+      motionWindow,
+      'Of a title that was cut while it counted or typed itself: the part of its way that it shows. Remove it (null) to have it begin anew.',
+    ),
     timing: timeRange,
     placement,
     corners,

@@ -118,6 +118,9 @@ function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds:
     member.groupOrigin = map(record.groupOrigin ?? start);
     member.groupSpeed = changedRate(record.groupSpeed, factor);
   }
+  if (record.motion) {
+    member.motion = { before: record.motion.before * factor, after: record.motion.after * factor };
+  }
   const { video } = member;
   if (!video || !record.video) return;
   const { speed, fadeIn, fadeOut, volumeKeys, pitchKeys } = record.video;

@@ -90,7 +90,7 @@ function trimToScene(project: Project, clip: Layer, scene: Scene): void {
     clip.groupSpeed ??= 1;
     clip.groupTrimmed = true;
   }
-  dealEffects(project, clip, partsInPlace(project, clip));
+  dealEffects(project, clip, partsInPlace(project, clip), { was: before });
 }
 
 function membersCollide(project: Project, id: string): boolean {

@@ -1,7 +1,7 @@
 /** Where a frame lies in the motion of an effect range. Whatever moves, colours or lights a clip over time asks here. */
 
 import { ease } from '../../base/easing.ts';
-import { timeRange } from '../../clips/time-span.ts';
+import { nearestFrame, timeRange } from '../../clips/time-span.ts';
 import type { Effect, FrameRange, MotionWindow, TimeRange } from '../../records/effects.ts';
 import { rangeFrames } from '../time-range.ts';
 import { phase } from './extended-motion.ts';
@@ -24,10 +24,10 @@ export function motionFrames(range: MovingRange, durationInFrames: number, fps: 
   const stop = Math.max(frames.start + 1, frames.end);
   if (!motion) return { ...frames, first: frames.start, length: frames.duration, stop };
   const { before, after, until } = motion;
-  const first = Math.round((start - before) * fps);
+  const first = nearestFrame(start - before, fps);
   const seconds = until === undefined ? (end ?? durationInFrames / fps) : start + until;
-  const length = Math.max(1, Math.round((seconds + after) * fps) - first);
-  return { ...frames, first, length, stop: until === undefined ? stop : Math.round(seconds * fps) };
+  const length = Math.max(1, nearestFrame(seconds + after, fps) - first);
+  return { ...frames, first, length, stop: until === undefined ? stop : nearestFrame(seconds, fps) };
 }
 
 /** The range as it would be if it showed its whole motion. */

@@ -94,6 +94,7 @@ export function resetClip(): void {
     lane.effects = lane.effects.filter((range) => range.clipId !== clip.id);
   }
   clip.timing = wholeTiming(clip);
+  delete clip.motion;
   // A group shows its members where they are.
   session.sceneTimingResolved = true;
   deselectRange();

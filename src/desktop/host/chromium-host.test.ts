@@ -36,7 +36,7 @@ const application: HostApplication = {
       fail: () => Promise.reject(Object.assign(new Error('Not today'), { code: 'CLOSED' })),
     },
   },
-  menu: [{ label: 'File', items: [{ label: 'New', key: { code: 'KeyN', shift: true }, run }] }],
+  menu: [{ label: 'File', items: [{ label: 'New', key: { letter: 'n', shift: true }, run }] }],
   theme: 'dark',
   documents: folder,
   windows: {
@@ -192,10 +192,10 @@ test('a window that nobody asked for closes, and its keys do nothing', async () 
   await eventually(async () => {
     expect(JSON.stringify(await session.send('Target.getTargets'))).not.toContain(targetId);
   });
-  const isLeftToBrowser = (code: string) =>
+  const isLeftToBrowser = (key: string) =>
     window.evaluate(`document.body.dispatchEvent(new KeyboardEvent('keydown',
-      { code: '${code}', ctrlKey: true, bubbles: true, cancelable: true }))`);
-  expect([await isLeftToBrowser('KeyT'), await isLeftToBrowser('KeyC')]).toEqual([false, true]);
+      { key: '${key}', ctrlKey: true, bubbles: true, cancelable: true }))`);
+  expect([await isLeftToBrowser('t'), await isLeftToBrowser('c')]).toEqual([false, true]);
 });
 
 test('a window that the person closes as it appears is a closed window', async () => {
@@ -245,9 +245,59 @@ test('an empty window that a page opens is its own: it has the menu, but no brid
     'undefined',
   ]);
   await popup.window.evaluate(
-    `dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyN', ctrlKey: true, shiftKey: true }))`,
+    `dispatchEvent(new KeyboardEvent('keydown', { key: 'N', code: 'KeyN', ctrlKey: true, shiftKey: true }))`,
   );
   await eventually(() => expect(run).toHaveBeenCalledWith(popup.window));
+});
+
+test("the menu's shortcuts go by the letter, wherever the keyboard has it", async () => {
+  const window = await openPage();
+  run.mockClear();
+  const pressed: [key: string, code: string, calls: number][] = [
+    ['A', 'KeyN', 0],
+    ['N', 'KeyL', 1],
+    // Where another alphabet is written, the Latin letter on the same key counts.
+    ['Т', 'KeyN', 2],
+  ];
+  for (const [key, code, calls] of pressed) {
+    const keys = JSON.stringify({ key, code, ctrlKey: true, shiftKey: true });
+    await window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', ${keys}))`);
+    // An answer comes after what the page has told before it.
+    await window.evaluate('vimbrelDesktop.double(1)');
+    expect(run, key).toHaveBeenCalledTimes(calls);
+  }
+});
+
+test('Alt alone shows the menu and hides it, also from within a field, and not after anything else', async () => {
+  const window = await openPage();
+  const { session } = window as ChromiumWindow;
+  await window.evaluate(`document.body.innerHTML = '<input>'; document.querySelector('input').focus()`);
+  const focused = () => window.evaluate('document.activeElement.localName');
+  const alt = { key: 'Alt', code: 'AltLeft', windowsVirtualKeyCode: 18 };
+  const key = (type: 'rawKeyDown' | 'keyUp', more: object = alt) =>
+    session.send('Input.dispatchKeyEvent', { type, ...more });
+  const mouse = (type: 'mousePressed' | 'mouseReleased' | 'mouseMoved', x: number) =>
+    session.send('Input.dispatchMouseEvent', { type, x, y: 300, button: 'left', clickCount: 1 });
+  const tap = async () => {
+    await key('rawKeyDown');
+    await key('keyUp');
+    return focused();
+  };
+  expect([await tap(), await tap()]).toEqual(['div', 'input']);
+
+  await key('rawKeyDown');
+  await key('rawKeyDown', { key: 'ArrowUp', code: 'ArrowUp', modifiers: 1 });
+  await key('keyUp', { key: 'ArrowUp', code: 'ArrowUp', modifiers: 1 });
+  await key('keyUp');
+  expect(await focused()).toBe('input');
+
+  // Held while something is dragged, and let go after that.
+  await mouse('mousePressed', 300);
+  await key('rawKeyDown');
+  await mouse('mouseMoved', 340);
+  await mouse('mouseReleased', 340);
+  await key('keyUp');
+  expect(await focused()).toBe('body');
 });
 
 test('closing and reloading wait until the window is let go', async () => {

@@ -150,7 +150,7 @@ export interface Dialogs {
 export interface MenuCommand {
   label: string;
   /** With Ctrl, on macOS Command. */
-  key?: { code: string; shift?: boolean };
+  key?: { letter: string; shift?: boolean };
   run(window: HostWindow | null): void;
 }
 

@@ -1,16 +1,25 @@
 /** The application's menu inside a page: its shortcuts, and a sheet of its commands that Alt shows and hides. */
+import type { PressedLetter } from '#core/base/letter-key.ts';
 import type { Wire } from './page-side.ts';
 
 export interface MenuEntries {
   label: string;
   /** Null is a line between commands. */
-  items: ({ label: string; key?: { code: string; shift?: boolean } } | null)[];
+  items: ({ label: string; key?: { letter: string; shift?: boolean } } | null)[];
 }
 
 /** Travels to the page as text, like the functions beside it. */
-export function showMenu(wire: Wire, menus: MenuEntries[]): void {
+export function showMenu(
+  wire: Wire,
+  menus: MenuEntries[],
+  letterKey: (pressed: PressedLetter) => string,
+): void {
   const isMac = navigator.platform.startsWith('Mac');
   let sheet: HTMLElement | null = null;
+  /** Who had the focus before the sheet took it. */
+  let focused: HTMLElement | null = null;
+  let isButtonHeld = false;
+  /** Alt is down, and no key, button or wheel came with it. */
   let isAltAlone = false;
 
   const run = (menu: number, item: number) => {
@@ -18,20 +27,23 @@ export function showMenu(wire: Wire, menus: MenuEntries[]): void {
     wire.tell('command', { menu, item });
   };
   const hide = () => {
+    const hadFocus = sheet !== null && document.activeElement === sheet;
     sheet?.remove();
     sheet = null;
+    if (hadFocus) focused?.focus({ preventScroll: true });
   };
 
   addEventListener(
     'keydown',
     (event) => {
-      isAltAlone =
-        event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.metaKey && !event.shiftKey;
+      const isAlt = event.key === 'Alt' && !event.ctrlKey && !event.metaKey && !event.shiftKey;
+      isAltAlone = isAlt && !isButtonHeld && (isAltAlone || !event.repeat);
       const isHeld = isMac ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
       if (!isHeld || event.altKey) return;
+      const letter = letterKey(event);
       menus.forEach(({ items }, menu) => {
         const item = items.findIndex(
-          (entry) => entry?.key?.code === event.code && (entry.key.shift ?? false) === event.shiftKey,
+          (entry) => entry?.key?.letter === letter && (entry.key.shift ?? false) === event.shiftKey,
         );
         if (item < 0) return;
         event.preventDefault();
@@ -41,11 +53,14 @@ export function showMenu(wire: Wire, menus: MenuEntries[]): void {
     },
     true,
   );
-  for (const other of ['pointerdown', 'wheel', 'blur']) {
+  for (const other of ['pointerdown', 'pointerup', 'pointercancel', 'wheel', 'blur']) {
     addEventListener(
       other,
       (event) => {
+        // Each control that loses the focus tells it, too.
+        if (event.type === 'blur' && event.target !== window) return;
         isAltAlone = false;
+        isButtonHeld = event.type === 'pointerdown';
         if (sheet && !event.composedPath().includes(sheet)) hide();
       },
       { capture: true, passive: true },
@@ -54,7 +69,9 @@ export function showMenu(wire: Wire, menus: MenuEntries[]): void {
   addEventListener(
     'keyup',
     (event) => {
-      if (event.key !== 'Alt' || !isAltAlone) return;
+      const opens = event.key === 'Alt' && isAltAlone;
+      isAltAlone = false;
+      if (!opens) return;
       event.preventDefault();
       if (sheet) hide();
       else show();
@@ -62,12 +79,13 @@ export function showMenu(wire: Wire, menus: MenuEntries[]): void {
     true,
   );
 
-  const shortcut = (key: { code: string; shift?: boolean }) => {
-    const name = key.code.replace(/^Key|^Digit/, '').replace('Comma', ',');
-    return isMac ? `${key.shift ? '⇧' : ''}⌘${name}` : `Ctrl+${key.shift ? 'Shift+' : ''}${name}`;
+  const shortcut = ({ letter, shift }: { letter: string; shift?: boolean }) => {
+    const name = letter.toUpperCase();
+    return isMac ? `${shift ? '⇧' : ''}⌘${name}` : `Ctrl+${shift ? 'Shift+' : ''}${name}`;
   };
 
   function show(): void {
+    focused = document.activeElement as HTMLElement | null;
     sheet = document.createElement('div');
     // Above dialogs too, and out of reach of the page's styles.
     sheet.popover = 'manual';

@@ -1,4 +1,5 @@
 /** Puts the page's side together as the text that the browser runs at the start of each document. */
+import { letterKey } from '#core/base/letter-key.ts';
 import type { Menu, PageObject } from './host.ts';
 import { showMenu } from './page-menu.ts';
 import { connectWire, offerBridge, silenceBrowser, watchTitle, watchWindow } from './page-side.ts';
@@ -24,8 +25,9 @@ export function pageScript({ origins, menu, page }: ScriptOptions): string {
     label,
     items: items.map((item) => item && { label: item.label, key: item.key }),
   }));
+  const text = (value: unknown) => (typeof value === 'function' ? String(value) : JSON.stringify(value));
   const call = (run: (...values: never[]) => unknown, ...values: unknown[]) =>
-    `(${run})(${['wire', ...values.map((value) => JSON.stringify(value))].join(', ')});`;
+    `(${run})(${['wire', ...values.map(text)].join(', ')});`;
   const names = page && {
     name: page.name,
     values: page.values,
@@ -40,7 +42,7 @@ export function pageScript({ origins, menu, page }: ScriptOptions): string {
   ${names ? call(offerBridge, names) + call(offerSavePicker, FILES_PATH) : ''}
   ${call(watchTitle)}
   ${call(watchWindow, origins)}
-  ${call(silenceBrowser)}
-  ${call(showMenu, entries)}
+  ${call(silenceBrowser, letterKey)}
+  ${call(showMenu, entries, letterKey)}
 } else delete globalThis[${JSON.stringify(BINDING)}];`;
 }

@@ -2,6 +2,7 @@
  * What the host puts into each page before the page's own scripts run. The functions travel as text: each may use
  * nothing but the page's globals and what it is given.
  */
+import type { PressedLetter } from '#core/base/letter-key.ts';
 
 /** The way between a page and the host. */
 export interface Wire {
@@ -156,7 +157,7 @@ export function watchWindow(wire: Wire, origins: readonly string[]): void {
 }
 
 /** Keeps the browser's own commands out of the window: tabs, history, bookmarks, printing, saving the page. */
-export function silenceBrowser(): void {
+export function silenceBrowser(_: Wire, letterKey: (pressed: PressedLetter) => string): void {
   const silence = (event: Event) => event.preventDefault();
   const watch = (type: string, isBrowsers: (event: never) => boolean) => {
     const decide = (event: Event) => {
@@ -166,9 +167,10 @@ export function silenceBrowser(): void {
     };
     addEventListener(type, decide, true);
   };
-  watch('keydown', ({ code, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+  watch('keydown', (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, altKey } = event;
     const isCommand = (navigator.platform.startsWith('Mac') ? metaKey : ctrlKey) && !altKey;
-    return /^F[137]$/.test(code) || (isCommand && /^Key[DFGHJNOPSTU]$/.test(code));
+    return /^F[137]$/.test(key) || (isCommand && /^[dfghjnopstu]$/.test(letterKey(event)));
   });
   // Where there is text, its menu offers to copy and paste.
   watch('contextmenu', ({ target }: MouseEvent) => {

@@ -1,8 +1,8 @@
 /** Joins saving, opening and the backup with the page: its buttons, keys, dropped files, and the moment it is left. */
 
+import { letterKey } from '#core/base/letter-key.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
-import { letterKey } from '../kit/letter-key.ts';
 import { finishTyping } from '../kit/typing.ts';
 import { cancelTextCommit, commit, dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';

@@ -1,9 +1,9 @@
 /** What clicks and keys do in the library: on its entries, on the tree of folders, and anywhere else in the panel. */
 
+import { letterKey } from '#core/base/letter-key.ts';
 import { type EntryKey, folderKey } from '#core/library/asset-browsing.ts';
 import type { Asset } from '#core/records/project.ts';
 import { control, isElement, styleOf } from '../kit/elements.ts';
-import { letterKey } from '../kit/letter-key.ts';
 import { isTyping } from '../kit/typing.ts';
 import { session } from '../session/session.ts';
 import { isPreviewShown, previewAsset, toggleAssetPreview } from './asset-preview.ts';

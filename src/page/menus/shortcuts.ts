@@ -1,7 +1,8 @@
 /** The editor's keys, but for those that a panel, the clipboard or the hand tool takes. */
+
+import { letterKey } from '#core/base/letter-key.ts';
 import { isDragging } from '../kit/drag.ts';
 import { control, listen, qs } from '../kit/elements.ts';
-import { letterKey } from '../kit/letter-key.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
 import { stepMarker } from '../session/commands/clip-commands.ts';
 import { makeGroup, ungroup } from '../session/commands/group-commands.ts';

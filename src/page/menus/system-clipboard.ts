@@ -2,8 +2,9 @@
  * Pasting takes the newer of two: what was copied in the editor, or pictures and files copied in other programs. The
  * editor's copies leave a mark on the system's clipboard, so that a paste can tell.
  */
+
+import { letterKey } from '#core/base/letter-key.ts';
 import { listen } from '../kit/elements.ts';
-import { letterKey } from '../kit/letter-key.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
 import {
   clipboardKind,

@@ -1,5 +1,6 @@
 /** The dialog in which parts of a clip's picture are painted away, or back again. */
 import { union } from '#core/base/geometry.ts';
+import { letterKey } from '#core/base/letter-key.ts';
 import { sameJson } from '#core/document/edit-history.ts';
 import { normalizeBrushMask } from '#core/effects/looks/mask.ts';
 import { t } from '#core/language/i18n.ts';
@@ -9,7 +10,6 @@ import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
-import { letterKey } from '../../kit/letter-key.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { clipById } from '../../session/selection-sets.ts';

@@ -2,6 +2,8 @@
  * An element that people type styled words into. The words live in rich-text.ts, and every edit is made there: the browser
  * only says what it would do. Input methods alone write into the element themselves, and are read back.
  */
+
+import { letterKey } from '#core/base/letter-key.ts';
 import { graphemes } from '#core/graphics/text/graphemes.ts';
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import type { RangePatch } from '#core/graphics/text/text-edit.ts';
@@ -9,7 +11,6 @@ import type { RunStyle, TextAlign, TextRecord } from '#core/records/graphics.ts'
 import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
 import { faceOf } from '../../draw/text-canvas.ts';
 import { windowOf } from '../../kit/elements.ts';
-import { letterKey } from '../../kit/letter-key.ts';
 import { createRichText, type Paragraph, type RichText, type Selection, type Words } from './rich-text.ts';
 
 export interface RichTextBox {

@@ -9,6 +9,7 @@ import { automaticName } from '../clips/names.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { scenesEnd } from '../document/scene-model.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
@@ -74,7 +75,7 @@ export function expandAgentProject(
   const lanes = createLanes(spec.tracks ?? []);
   const layers: AgentClip[] = [];
   const trackOrder = new Map<string, AgentClip>();
-  let contentEnd = 0;
+  let contentEnd = scenesEnd(spec);
 
   const place = (clip: AgentClip) => {
     layers.push(clip);

@@ -1,6 +1,8 @@
 /** Markers and scenes. */
 import { isFiniteNumber, isRecord } from '../base/checks.ts';
+import { growProject } from '../clips/time-span.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
+import { scenesEnd } from '../document/scene-model.ts';
 import { registerSceneArea, transformScene } from '../edits/scenes/scene-area.ts';
 import { addScene, editScene, removeScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
@@ -40,7 +42,13 @@ export const editScenes: Edit = (project, operation) => {
   const { op, scene } = operation;
   const edit = SCENE_EDITS.get(op);
   if (!edit) fail('Unknown scene operation');
-  onWholeProject(project, () => edit(project, scene as string, operation));
+  // Where nothing says how long the film is, or its end stands apart, the timeline reaches as far as what lies on it.
+  const { output, durationInFrames, duration } = project as Project & { duration?: number };
+  const mayGrow = output !== undefined || (durationInFrames === undefined && duration === undefined);
+  onWholeProject(project, () => {
+    if (mayGrow) growProject(project, scenesEnd({ scenes: [scene, operation.value] }));
+    edit(project, scene as string, operation);
+  });
   return `${op} scene ${isRecord(scene) ? scene.id : scene}`;
 };
 

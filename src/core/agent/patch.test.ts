@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest';
+import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import { savable, testClip, testProject } from '../document/testing.ts';
+import { PNG, savable, testClip, testProject } from '../document/testing.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import type { Project } from '../records/project.ts';
+import { expandAgentProject } from './agent-project.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
 import { partedSounds } from './patch-sounds.ts';
@@ -672,3 +674,19 @@ test('a stored scene is whole, though its shapes were written without a size', (
   const size = { width: 200, height: 200 };
   expect(scene!.scene!.layers).toMatchObject([{ dimensions: size, shape: size }]);
 });
+
+test.each([{}, { durationInFrames: 30, output: { start: 0, end: 1 } }])(
+  'what is added behind the present end stays, in %j',
+  (length) => {
+    const timing = { start: 8, end: 12 };
+    const shake = { id: 'fx', at: 1, duration: 2, effect: { preset: 'shake' } };
+    const { project: document } = applyPatch({ layers: [], ...length } as unknown as Project, [
+      { op: 'add', clip: { id: 'a', src: PNG, timing, effects: [shake] } },
+      { op: 'add', scene: { id: 's', name: 'S', start: 7, end: 13 } },
+    ]);
+    const media = new Map([[PNG, { src: PNG }]]);
+    const { tracks, scenes } = savable(normalizeProject(expandAgentProject(document, { media })));
+    expect(tracks![0]!.effectTracks![0]!.effects).toMatchObject([{ clipId: 'a', start: 9, end: 11 }]);
+    expect(scenes).toHaveLength(1);
+  },
+);

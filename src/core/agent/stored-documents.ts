@@ -9,6 +9,7 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { scenesEnd } from '../document/scene-model.ts';
 import { mediaKindOf, mediaTypeOf } from '../files/media-index.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '../files/package.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
@@ -52,7 +53,8 @@ export function onWholeProject<Result>(project: Project, run: () => Result): Res
   const { duration } = project as { duration?: unknown };
   const canvas = canvasConfig(project);
   const ends = project.layers.map((clip) => clip.timing?.end ?? 0);
-  const seconds = isFiniteNumber(duration) ? duration : Math.max(0, ...ends) || USUAL_SECONDS;
+  const contentEnd = Math.max(scenesEnd(project), ...ends);
+  const seconds = isFiniteNumber(duration) ? duration : contentEnd || USUAL_SECONDS;
   const durationInFrames = Math.max(1, Math.round(seconds * canvas.fps));
   const filled = { ...canvas, durationInFrames, scenes: [] };
   const missing = Object.entries(filled).filter(([key]) => Reflect.get(project, key) == null);

@@ -71,17 +71,17 @@ export function isRectangle(value: unknown): value is Rect {
   );
 }
 
-function documentSeconds(document: SceneDocument, scenes: readonly unknown[]): number {
+/** Where the last scene ends, or 0. The document may come from outside. */
+export function scenesEnd({ scenes }: { scenes?: unknown }): number {
+  const ends = Array.isArray(scenes) ? scenes.map((scene) => (isRecord(scene) ? scene.end : 0)) : [];
+  return Math.max(0, ...ends.filter(isFiniteNumber));
+}
+
+function documentSeconds(document: SceneDocument): number {
   if (document.durationInFrames !== undefined) return document.durationInFrames / (document.fps ?? 30);
   if (document.duration !== undefined) return document.duration;
-  let seconds = 5;
-  for (const end of [
-    ...document.layers.map((layer) => layer.timing?.end),
-    ...scenes.map((scene) => (scene as Scene | null)?.end),
-  ]) {
-    if (isFiniteNumber(end)) seconds = Math.max(seconds, end);
-  }
-  return seconds;
+  const ends = document.layers.map((layer) => layer.timing?.end).filter(isFiniteNumber);
+  return Math.max(5, scenesEnd(document), ...ends);
 }
 
 /** Every breach of the rules of scenes. The document may come from outside: nothing is taken for granted. */
@@ -100,7 +100,7 @@ export function sceneProblems(document: SceneDocument): string[] {
     layers,
     tracks: Array.isArray(document.tracks) ? document.tracks.filter((track) => isRecord(track)) : undefined,
   };
-  const seconds = documentSeconds({ ...document, layers }, list);
+  const seconds = documentSeconds({ ...document, layers });
   return withProjectIndex(() => [
     ...rangeProblems(list, seconds, 1 / (document.fps ?? 30)),
     ...overlapProblems(list),

@@ -5,6 +5,7 @@ import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
 import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, withinReach } from '../clips/placement.ts';
 import { inFrames } from '../clips/time-span.ts';
+import { scenesEnd } from '../document/scene-model.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import type { Layer, Project } from '../records/project.ts';
 
@@ -19,8 +20,7 @@ export function reframeProject(
   const growth = growthOf(old, next);
   const frames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
   // Another frame rate may end the project earlier than the last scene.
-  const lastScene = Math.max(0, ...(project.scenes ?? []).map((scene) => scene.end));
-  const durationInFrames = Math.max(frames, Math.ceil(inFrames(lastScene, next.fps)));
+  const durationInFrames = Math.max(frames, Math.ceil(inFrames(scenesEnd(project), next.fps)));
   const reframed = {
     ...project,
     ...next,

@@ -80,7 +80,9 @@ function bindRange(
   const shift = before ? (clip.timing?.start ?? 0) - before.start : 0;
   const wanted = { start: range.start + shift, end: range.end === null ? null : range.end + shift };
   const { id, effect, enabled, motion } = range;
-  const place = placeOnClip(wanted, clip, seconds, fps, effect.preset);
+  // Clips may lie behind the end of the timeline, which grows only afterwards.
+  const room = Math.max(seconds, clip.timing?.end ?? 0);
+  const place = placeOnClip(wanted, clip, room, fps, effect.preset);
   return place && { id, clipId: clip.id, ...place, effect, enabled, ...(motion && { motion }) };
 }
 
@@ -110,7 +112,7 @@ function mostCovered(range: TimeRange, clips: readonly Layer[], seconds: number)
   let most = 0;
   for (const clip of clips) {
     const span = clipSpan(clip, seconds);
-    const covered = Math.min(range.end ?? seconds, span.end) - Math.max(range.start, span.start);
+    const covered = Math.min(range.end ?? span.end, span.end) - Math.max(range.start, span.start);
     if (covered > most) {
       best = clip;
       most = covered;

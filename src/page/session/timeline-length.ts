@@ -2,6 +2,7 @@
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd } from '#core/clips/clips.ts';
+import { scenesEnd } from '#core/document/scene-model.ts';
 import type { Project } from '#core/records/project.ts';
 import { session } from './session.ts';
 
@@ -14,7 +15,7 @@ export function prepareTimeline(project: Project = session.state): void {
   project.output ??= { start: 0, end: project.durationInFrames / fps };
   const outputEnd = project.output.end;
   // Scenes can lie behind all clips, where the next ones are to go.
-  let contentEnd = Math.max(outputEnd, ...(project.scenes ?? []).map((scene) => scene.end));
+  let contentEnd = Math.max(outputEnd, scenesEnd(project));
   const ends = new Map<string, number>();
   for (const clip of project.layers) {
     clip.timing ??= { start: 0, end: null };

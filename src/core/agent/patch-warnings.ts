@@ -150,7 +150,9 @@ export function textWarnings(
             `text of clip ${id} breaks words: ${broken.join(', ')}. Lines end after any character: write \\n between words, or use a smaller fontSize or a larger maxWidth`,
           ]
         : []),
-      ...(overflow ? [`text of clip ${id} doesn't fit its box`] : []),
+      ...(overflow
+        ? [`text of clip ${id} ${text.box ? "doesn't fit its box" : 'is too large to be drawn whole'}`]
+        : []),
     ];
   });
 }

@@ -111,7 +111,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   };
   if (options.switches.has('--dry-run')) {
     const { validateProjectFile } = await import('../service/validate-project.ts');
-    const check = await validateProjectFile(after, workdir);
+    const check = await validateProjectFile(after, workdir, { previous: document });
     const { ok: valid, errors } = check;
     return { ...result, applied: false, valid, errors, warnings: [...warnings, ...check.warnings] };
   }

@@ -26,6 +26,6 @@ export const validateCommand: Command = async ([typed]) => {
 
 async function check(file: string) {
   const document = JSON.parse(await readFile(file, 'utf8'));
-  const result = await validateProjectFile(document, dirname(file));
+  const result = await validateProjectFile(document, dirname(file), { previous: {} });
   return result.ok ? { ...result, warnings: unknownDocumentFields(document) } : result;
 }

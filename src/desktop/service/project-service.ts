@@ -220,7 +220,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       revision: store.revision,
       readProject: store.readProject,
       revisionText: (revision) => store.remembered(revision)?.toString() ?? null,
-      validate: (document) => validateProjectFile(document, root, { mediaService: media }),
+      async validate(document) {
+        const previous = parseDocument(await store.readProject());
+        return validateProjectFile(document, root, { mediaService: media, previous });
+      },
       sources: (documents) => mediaSources(service, documents as StoredProject[]),
     }),
     packVectors: packer.schedule,

@@ -3,6 +3,7 @@ import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { oversizedTexts } from '#core/agent/oversized-texts.ts';
 import { refusedValue } from '#core/agent/schema/refused-values.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';
@@ -20,6 +21,8 @@ import { resolveProjectPath } from './project-paths.ts';
 export interface ValidationOptions {
   /** Inspects media whose header tells too little; without one a short-lived service is made. */
   mediaService?: Pick<LocalMedia, 'probe' | 'close'>;
+  /** The document whose place it takes. What only draws badly is refused where it is new. */
+  previous?: StoredProject;
 }
 
 export async function validateProjectFile(
@@ -47,7 +50,7 @@ function shortened(error: Diagnostic): Diagnostic {
 async function inspectProject(
   document: unknown,
   folder: string,
-  { mediaService }: ValidationOptions,
+  { mediaService, previous }: ValidationOptions,
 ): Promise<ValidationResult> {
   const structure = validateProjectStructure(document);
   if (!structure.ok) return structure;
@@ -69,6 +72,7 @@ async function inspectProject(
     const result = validateProjectStructure(document, { media: structureFacts(facts) });
     const errors = [...result.errors, ...issues];
     if (!errors.length) errors.push(...trialErrors(project, facts));
+    if (!errors.length && previous) errors.push(...oversizedTexts(previous, project));
     return { ...result, ok: errors.length === 0, errors };
   } finally {
     if (!mediaService) media.close();

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { brokenWords } from './broken-words.ts';
-import { layoutText, type MeasureText, textRenderItems } from './text-layout.ts';
+import { layoutText, type MeasureText, refuseCutOff, textRenderItems } from './text-layout.ts';
 import { textWarp } from './text-warp.ts';
 
 /** Every character is half as wide as its font is high. */
@@ -77,7 +77,11 @@ describe('the size of the picture', () => {
 
   it('has a limit', () => {
     const long = { content: 'a'.repeat(420), layoutWidth: 4096, maxWidth: 0.95, fontSize: 240 };
-    expect(() => layOut(long)).toThrow('텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.');
+    const layout = layOut(long);
+    expect(layout).toMatchObject({ height: 4096, overflow: true });
+    const refusal = '텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.';
+    expect(() => refuseCutOff(layout, () => layOut({ content: 'a' }))).toThrow(refusal);
+    expect(() => refuseCutOff(layout, () => layout)).not.toThrow();
     expect(layOut({ ...long, box: { width: 4096, height: 4096 } }).overflow).toBe(true);
   });
 });

@@ -39,7 +39,7 @@ export interface TextLayout extends Size {
   contentHeight: number;
   /** What padding and name tag leave for the words. */
   contentBox: Rect;
-  /** Only with a box: the words don't fit into it. */
+  /** The words don't fit into their box, or without one into the largest picture: a part of them may not be drawn. */
   overflow?: boolean;
 }
 
@@ -130,7 +130,7 @@ export function textLabelIconBox(
   return { x, y: (height - size) / 2, width: size, height: size };
 }
 
-/** Lays a text out for a canvas width. Throws for an invalid text and for a picture that would be too large. */
+/** Lays a text out for a canvas width. Throws for an invalid text. */
 export function layoutText(value: unknown, canvasWidth: number, measure: MeasureText): TextLayout {
   const text = normalizeText(value);
   const { box, label } = text;
@@ -146,13 +146,14 @@ export function layoutText(value: unknown, canvasWidth: number, measure: Measure
     insets = textContentInsets(text, padding);
   }
   const iconHeight = label && label.icon !== null ? label.iconSize : 0;
-  const size: Size = box ?? {
+  const whole: Size = {
     width: Math.ceil(Math.max(1, widest) + insets.left + insets.right),
     height: Math.ceil(Math.max(contentHeight, iconHeight) + insets.top + insets.bottom),
   };
-  if (size.width > LARGEST_SIDE || size.height > LARGEST_SIDE) {
-    throw new Error(t('텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.'));
-  }
+  const size: Size = box ?? {
+    width: Math.min(LARGEST_SIDE, whole.width),
+    height: Math.min(LARGEST_SIDE, whole.height),
+  };
   const free = size.height - insets.top - insets.bottom;
   const contentBox = {
     x: insets.left,
@@ -171,8 +172,22 @@ export function layoutText(value: unknown, canvasWidth: number, measure: Measure
   };
   if (box) {
     layout.overflow = contentHeight > contentBox.height || widest > contentBox.width || iconHeight > free;
-  }
+  } else if (size.width < whole.width || size.height < whole.height) layout.overflow = true;
   return layout;
+}
+
+/** Whether a part of a text without a box is missing from its picture. */
+export function isCutOff({ text, overflow }: TextLayout): boolean {
+  return !text.box && overflow === true;
+}
+
+/**
+ * Throws where a text would lose a part of its words. One that has lost some already, as somebody else wrote it, may still
+ * be changed.
+ */
+export function refuseCutOff(next: TextLayout, before?: () => TextLayout): void {
+  if (!isCutOff(next) || (before && isCutOff(before()))) return;
+  throw new Error(t('텍스트가 너무 큽니다. 문구를 나누거나 글자 크기를 줄이세요.'));
 }
 
 /** Measures each distinct grapheme in each distinct font once. */

@@ -130,7 +130,10 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     }
   }
   if (isApply) {
-    const result = await validateProjectFile(project, service.root, { mediaService: service.media });
+    const result = await validateProjectFile(project, service.root, {
+      mediaService: service.media,
+      previous: parseDocument(previous),
+    });
     if (!result.ok) return sendJson(response, 422, result);
   }
   if (isBound) {

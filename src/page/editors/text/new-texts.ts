@@ -4,11 +4,13 @@ import { automaticName } from '#core/clips/names.ts';
 import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { normalizeEffect } from '#core/effects/effects.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { refuseCutOff } from '#core/graphics/text/text-layout.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { NameFields } from '#core/records/names.ts';
 import type { Layer, Placement, Track } from '#core/records/project.ts';
+import { layoutText } from '../../draw/text-canvas.ts';
 import { textPicture } from '../../media/text-pictures.ts';
 import { finishCreation, watchForEdits } from '../../session/commands/create-clip.ts';
 import { playheadTime, session } from '../../session/session.ts';
@@ -60,6 +62,7 @@ export function newTextClip(
   timing: { start: number; end: number },
   place: (dimensions: Layer['dimensions']) => Placement = (size) => textPlacement(size, session.state),
 ): Layer {
+  refuseCutOff(layoutText(text, session.state.width));
   const { src, dimensions } = textPicture(text, session.state.width);
   return {
     id: `layer-${crypto.randomUUID()}`,

@@ -2,6 +2,7 @@
 
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { fontsOf } from '#core/graphics/text/text-fonts.ts';
+import { refuseCutOff } from '#core/graphics/text/text-layout.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer, Size } from '#core/records/project.ts';
@@ -77,7 +78,9 @@ function changedTexts({ ids, build }: TextChange): { clip: Layer; text: TextReco
 
 function makeLive(change: TextChange): void {
   const drawn = changedTexts(change).flatMap(({ clip, text }) => {
-    const { width, height } = layoutText(text, session.state.width);
+    const layout = layoutText(text, session.state.width);
+    refuseCutOff(layout, () => layoutText(clip.text, session.state.width));
+    const { width, height } = layout;
     const fresh = { ...clip, ...redrawnText(clip, text, { width, height }) };
     const more = change.also?.(fresh);
     const isSame = !more && JSON.stringify(text) === JSON.stringify(clip.text);

@@ -5,9 +5,11 @@ import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { dropCutAway } from '../edits/groups/cut-away.ts';
+import { sceneAfterMove } from '../edits/groups/group-levels.ts';
 import { rectClip } from '../edits/reframe.ts';
 import { applyShifts, rippleShifts, shiftClip } from '../edits/ripple.ts';
 import type { EffectSegment, TimeRange } from '../records/effects.ts';
@@ -203,10 +205,23 @@ export const remove: Edit = (project, { clip, track, effect, cascade, ripple }) 
   return `removed track ${id}${clips.length ? ` and ${clips.length} clips` : ''}`;
 };
 
-/** What a group holds lies on other tracks and stays when the group goes: it moves up one level. */
-function releaseMembers(project: Project, { id, groupId }: Layer): void {
-  for (const member of [...project.layers, ...(project.tracks ?? [])]) {
-    if (member.groupId !== id) continue;
+/**
+ * What a group holds lies on other tracks and stays when the group goes: it moves up one level, without what the group had cut
+ * away, and stays in its scene.
+ */
+function releaseMembers(project: Project, group: Layer): void {
+  const { id, groupId, timing } = group;
+  const membersOf = () => project.layers.filter((layer) => layer.groupId === id);
+  if (timing && group.groupTrimmed)
+    dropCutAway(project, membersOf(), clipSpan(group, projectSeconds(project)));
+  const above = groupParent(project, group);
+  for (const member of membersOf()) {
+    const place = sceneAfterMove(project, member, above);
+    delete member.sceneId;
+    delete member.sceneOverflow;
+    Object.assign(member, place);
+  }
+  for (const member of [...membersOf(), ...(project.tracks ?? []).filter((track) => track.groupId === id)]) {
     if (groupId) member.groupId = groupId;
     else delete member.groupId;
   }

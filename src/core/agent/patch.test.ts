@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { PNG, savable, testClip, testProject } from '../document/testing.ts';
+import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
+import { setSceneMembership } from '../edits/scenes/scene-edit.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import type { Project } from '../records/project.ts';
 import { expandAgentProject } from './agent-project.ts';
@@ -170,6 +172,34 @@ test('what a group held moves up when its track goes, in documents that leave ou
   expect([clip(once, 'member').groupId, once.tracks!.at(-1)!.groupId]).toEqual(['outer', 'outer']);
   const { project: twice } = applyPatch(once, remove('o'));
   expect(twice).toEqual({ layers: [{ id: 'member', src: 'a.png', trackId: 'm' }], tracks: [{ id: 'm' }] });
+});
+
+test('a cut film whose track goes leaves each of its parts once, in its scene', () => {
+  const scene = { id: 's', name: 's', start: 0, end: 10 };
+  const film = testClip('film', {
+    trackId: 'film',
+    timing: { start: 0, end: 10 },
+    video: { end: 10, loop: false },
+  });
+  const project = testProject([film, testClip('title', { trackId: 'title', timing: { start: 7, end: 9 } })], {
+    scenes: [scene],
+    tracks: [{ id: 'film' }, { id: 'title' }] as never,
+  });
+  setSceneMembership(project, ['film', 'title'], 's', true);
+  createGroup(project, ['film', 'title'], { id: 'g' });
+  splitGroup(project, 'g', 4);
+  const saved = savable(applyPatch(savable(project), { op: 'remove', track: 'g', cascade: true }).project);
+  const parts = saved.layers.map(({ timing, video, sceneId }) => [
+    timing!.start,
+    timing!.end,
+    video?.start,
+    sceneId,
+  ]);
+  expect(parts).toEqual([
+    [0, 4, 0, 's'],
+    [4, 10, 4, 's'],
+    [7, 9, undefined, 's'],
+  ]);
 });
 
 test('new words keep the styles of the letters that stay, and an alignment holds for every line', () => {

@@ -2,7 +2,7 @@
 import { isId, isNumberIn, isRecord } from '../base/checks.ts';
 import { clipEnd, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { firstById, indexed, trackById, withProjectIndex } from '../clips/project-index.ts';
-import type { Span } from '../clips/time-span.ts';
+import { clipSpan, SAME_TIME, type Span } from '../clips/time-span.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 
 /** The stored picture of every group and of other clips without media: one transparent pixel. */
@@ -112,6 +112,17 @@ export function groupWindow(project: Grouped, clip: Member): Span {
     start: Math.max(-Infinity, ...timings.map((timing) => timing?.start ?? 0)),
     end: Math.min(Infinity, ...timings.map((timing) => timing?.end ?? Infinity)),
   };
+}
+
+/**
+ * When a clip is seen and heard, or null when it never is: a cut or trimmed group shows less of its members than they hold.
+ * Whoever reads how long a member lasts asks here.
+ */
+export function playedSpan(project: Grouped, clip: Layer, seconds: number): Span | null {
+  const own = clipSpan(clip, seconds);
+  const window = groupWindow(project, clip);
+  const [start, end] = [Math.max(own.start, window.start), Math.min(own.end, window.end)];
+  return end > start + SAME_TIME ? { start, end } : null;
 }
 
 /** Only clips that name their track follow its owner. */

@@ -137,6 +137,19 @@ function sliceSource(
     : { start: Math.min(end - least, start + from * speed), end: Math.min(end, start + to * speed) };
 }
 
+/** The playback record of a part of a clip, which is `length` seconds long. What stands still does so in each part. */
+export function sliceVideo(
+  value: VideoSettings,
+  from: number,
+  to: number,
+  length: number,
+  fps: number,
+): VideoSettings {
+  if (value.freeze !== undefined) return value;
+  const video = normalizeVideo(value);
+  return { ...sliceSound(value, from, to, length), ...sliceSource(video, from, to, fps) };
+}
+
 /** The part of a clip from `from` to `to` seconds after its start, as a clip that starts at the time `at`. */
 export function sliceClip(
   clip: Layer,
@@ -152,12 +165,7 @@ export function sliceClip(
   if (video.loop) throw new Error(t('반복을 끈 뒤 영상 구간 안에서 분할하세요.'));
   if (cutTo <= cutFrom) throw new Error(t('클립 안에 재생 위치를 놓고 분할하세요.'));
   const part: Layer = { ...clone(clip), id, timing: timeRange(start, start + (cutTo - cutFrom)) };
-  if (video.freeze === undefined) {
-    part.video = {
-      ...sliceSound(clip.video!, cutFrom, cutTo, length),
-      ...sliceSource(video, cutFrom, cutTo, fps),
-    };
-  }
+  part.video = sliceVideo(clip.video!, cutFrom, cutTo, length, fps);
   if (cutFrom > 0) delete part.transitionIn;
   return id === clip.id ? part : withName(part, derivedName(clip, 'part2'));
 }

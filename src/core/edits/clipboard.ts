@@ -9,6 +9,7 @@ import { derivedName, nameFields, withName } from '../clips/names.ts';
 import { withinReach } from '../clips/placement.ts';
 import { trackById, withProjectIndex } from '../clips/project-index.ts';
 import {
+  clipSpan,
   growProject,
   inFrames,
   leastOverlap,
@@ -22,6 +23,7 @@ import {
   groupDescendants,
   groupParent,
   isGroup,
+  playedSpan,
   syncGroupTracks,
   trackParentId,
   withDescendants,
@@ -35,6 +37,7 @@ import type { Effect, LutEntry, MotionWindow } from '../records/effects.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
+import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { clipOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
@@ -204,9 +207,25 @@ function assertFits(project: Project, clip: Layer, target: Track): void {
   }
 }
 
+/** The document without what groups have cut away of clips that leave them. The given one stays as it is. */
+function withPlayedParts(project: Project, leaving: ReadonlySet<string>): Project {
+  const seconds = projectSeconds(project);
+  const isCut = (clip: Layer) => {
+    const group = leaving.has(clip.id) && groupParent(project, clip);
+    if (!group || leaving.has(group.id)) return false;
+    const [own, played] = [clipSpan(clip, seconds), playedSpan(project, clip, seconds)];
+    return played !== null && (played.start > own.start + SAME_TIME || played.end < own.end - SAME_TIME);
+  };
+  if (!project.layers.some(isCut)) return project;
+  const copy = clone(project);
+  for (const clip of copy.layers.filter(isCut)) cutToSpan(copy, clip, playedSpan(copy, clip, seconds)!);
+  return copy;
+}
+
 /** The clips of these ids with the members of their groups, or null when no id names a clip. */
-export function copyClips(project: Project, ids: readonly string[]): ClipsPayload | null {
-  const wanted = withDescendants(project, ids);
+export function copyClips(whole: Project, ids: readonly string[]): ClipsPayload | null {
+  const wanted = withDescendants(whole, ids);
+  const project = withPlayedParts(whole, wanted);
   const copied = project.layers.filter((clip) => wanted.has(clip.id));
   if (!copied.length) return null;
   const used = new Set(project.layers.map(clipTrackId));

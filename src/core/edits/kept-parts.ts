@@ -2,12 +2,13 @@
 
 import { clipStart } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
-import { groupDescendants, groupParent } from '../document/group-model.ts';
+import { groupDescendants, groupParent, groupWindow, playedSpan } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { followSplit } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
 import { type ClipPart, dealEffects, partsInPlace } from './deal-effects.ts';
+import { cutToSpan } from './groups/cut-away.ts';
 import { type KeptPart, silenceParts } from './silence.ts';
 import { transact } from './transaction.ts';
 
@@ -28,7 +29,7 @@ export interface RemovedParts {
 
 /**
  * The first part keeps the clip's id. The project changes only when every clip can be cut; `keep` holds at least one
- * part, in whole frames.
+ * part, in whole frames from where the clip is first seen or heard.
  */
 export function keepParts(
   project: Project,
@@ -39,6 +40,10 @@ export function keepParts(
   return transact(project, (copy) => {
     const seconds = projectSeconds(copy);
     const clip = copy.layers.find((layer) => layer.id === id)!;
+    // Of a member of a cut group, only what is heard of it counts.
+    for (const cut of copy.layers.filter((layer) => layer === clip || partners.includes(layer.id))) {
+      cutToSpan(copy, cut, groupWindow(copy, cut));
+    }
     const { start, end } = clipSpan(clip, seconds);
     const group = groupParent(copy, clip);
     const cuts = [id, ...partners];
@@ -95,7 +100,7 @@ function followParts(project: Project, group: Layer, parts: readonly ClipPart[],
 function shrinkGroup(project: Project, group: Layer, seconds: number): void {
   const ends = project.layers
     .filter((layer) => layer.groupId === group.id)
-    .map((layer) => clipSpan(layer, seconds).end);
+    .map((layer) => playedSpan(project, layer, seconds)?.end ?? 0);
   const { start } = clipSpan(group, seconds);
   group.timing = timeRange(start, Math.max(start + 1 / project.fps, ...ends));
 }

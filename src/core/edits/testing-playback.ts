@@ -7,6 +7,7 @@ import { inFrames, projectSeconds } from '../clips/time-span.ts';
 import { clipPlacement } from '../mix/clip-sound.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { clipEffects } from './effect-placement.ts';
+import { playedPart } from './groups/cut-away.ts';
 
 const RATE = 48_000;
 /** Edits that leave every clip that stays as it is, wherever they put it. */
@@ -79,11 +80,16 @@ function expectCopied(copy: Layer, before: Project, after: Project): void {
   const pasted = playback(after, copy);
   if (!pasted) return;
   const settings = JSON.stringify(copy.video);
-  const sources = before.layers
-    .filter(({ src, video }) => src === copy.src && JSON.stringify(video) === settings)
-    .map((clip) => playback(before, clip));
-  if (sources.includes(null)) return;
-  expect(sources.map((source) => roughly(source!))).toContainEqual(roughly(pasted));
+  const isSource = ({ src, video }: Layer) => src === copy.src && JSON.stringify(video) === settings;
+  const sources = before.layers.filter(isSource).map((clip) => playback(before, clip));
+  // Of a member of a cut group, what is seen and heard of it is copied, with the effects that lie there.
+  const parts = before.layers.map((clip) => playedPart(before, clip)).filter(isSource);
+  const played = parts.map((part) => {
+    const found = playback(before, part);
+    return found && { ...found, effects: pasted.effects };
+  });
+  if ([...sources, ...played].includes(null)) return;
+  expect([...sources, ...played].map((source) => roughly(source!))).toContainEqual(roughly(pasted));
 }
 
 /** Times on the timeline may be off by what a sample lasts. */

@@ -1,6 +1,7 @@
 /** The clips that are heard, each with its waveform and volume, and where in time their sound lies. */
-import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { clipStart } from '#core/clips/clips.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
+import { playedSpan } from '#core/document/group-model.ts';
 import { heardSeconds, soundingClips } from '#core/mix/clip-sound.ts';
 import type { Peaks } from '#core/mix/ducking.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
@@ -30,6 +31,7 @@ export type AudioSheetArgs = Partial<Record<'names' | 'axis' | 'from' | 'to', un
 /** A clip as it is heard. */
 interface Voice {
   clip: Layer;
+  /** When it is heard: a cut group lets through only a part of its members. */
   start: number;
   end: number;
   /** Seconds for which it is heard. */
@@ -39,11 +41,12 @@ interface Voice {
 }
 
 export async function audioSheet(project: Project, args: AudioSheetArgs) {
-  const sounding = soundingClips(project);
+  const sceneEnd = project.durationInFrames / project.fps;
+  const spanOf = (clip: Layer) => playedSpan(project, clip, sceneEnd);
+  const sounding = soundingClips(project).filter(spanOf);
   if (!sounding.length) throw new Error('No clip makes sound in this project');
   const clips = chooseByName(sounding, args.names, 'sounding clip', ({ id, name }) => [id, name]);
-  const sceneEnd = project.durationInFrames / project.fps;
-  const spans = clips.map((clip) => ({ start: clipStart(clip), end: clipEnd(clip, sceneEnd) }));
+  const spans = clips.map((clip) => spanOf(clip)!);
   const range = audioSheetRange(spans, args, { output: outputRange(), sceneEnd });
   const voices: Voice[] = [];
   for (const [index, clip] of clips.entries()) {
@@ -63,11 +66,11 @@ export async function audioSheet(project: Project, args: AudioSheetArgs) {
 }
 
 /** How loud a clip is heard from a time of the timeline on, for so many seconds. */
-function amplitude({ start, end, length, video, peaks }: Voice, time: number, seconds: number): number {
+function amplitude({ clip, start, end, length, video, peaks }: Voice, time: number, seconds: number): number {
   const from = Math.max(time, start);
   const to = Math.min(time + seconds, end);
   if (to <= from) return 0;
-  const local = from - start;
+  const local = from - clipStart(clip);
   const gain = clipGain(video, local, length);
   return Math.min(1, waveformPeak(peaks, video, local, to - from) * video.volume * gain);
 }
@@ -157,7 +160,7 @@ function drawVoice(context: RasterContext, voice: Voice, range: AudioSheetRange,
       isDrawing = false;
       continue;
     }
-    const gain = Math.min(1, video.volume * clipGain(video, time - start, length));
+    const gain = Math.min(1, video.volume * clipGain(video, time - clipStart(clip), length));
     const y = top + 4 + room * (1 - gain);
     if (isDrawing) context.lineTo(left + pixel, y);
     else context.moveTo(left + pixel, y);

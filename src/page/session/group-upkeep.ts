@@ -3,6 +3,7 @@ import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, growProject, SAME_TIME, type Span, setSpan } from '#core/clips/time-span.ts';
 import { groupDepth, isGroup } from '#core/document/group-model.ts';
 import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
+import { dropCutAway } from '#core/edits/groups/cut-away.ts';
 import { retimeGroups } from '#core/edits/groups/group-timing.ts';
 import type { Layer } from '#core/records/project.ts';
 import { currentEntry } from './history/history-list.ts';
@@ -50,6 +51,7 @@ export function fitGroupRanges(): void {
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
     // A group inside of another one may lie before the timeline.
     if (end <= start) continue;
+    if (group.groupTrimmed) keepCutAway(group, new Set(members), shown, { start, end });
     group.timing ??= { start, end };
     setSpan(group.timing, start, end);
   }
@@ -57,6 +59,18 @@ export function fitGroupRanges(): void {
     const old = before.get(group.id);
     if (old && !sameTiming(old, group)) leaveNeighbours(group);
   }
+}
+
+/** What a group had cut away of its other members stays away where it grows. */
+function keepCutAway(group: Layer, grown: ReadonlySet<Layer>, shown: Span, next: Span): void {
+  const { state, effectClipTimes } = session;
+  const others = state.layers.filter((clip) => clip.groupId === group.id && !grown.has(clip));
+  dropCutAway(state, others, {
+    start: next.start < shown.start ? shown.start : -Infinity,
+    end: next.end > shown.end ? shown.end : Infinity,
+  });
+  // Their effects have been cut with them.
+  for (const { id } of others) effectClipTimes.delete(id);
 }
 
 /** A group that has grown into another clip gets a track of its own, right in front of the one that they shared. */

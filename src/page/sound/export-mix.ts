@@ -2,9 +2,11 @@
  * The sound of a project's output range as exact samples, some seconds at a time: memory holds one window and one
  * decoded stretch of each clip, however long the timeline is.
  */
+
 import { withProjectIndex } from '#core/clips/project-index.ts';
+import { groupAncestors } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
-import { audibleClips, clipPlacement, masterSettings } from '#core/mix/clip-sound.ts';
+import { audibleClips, masterSettings } from '#core/mix/clip-sound.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { dbToGain } from '#core/sound/audio-dsp.ts';
 import { createLimiter } from '#core/sound/limiter.ts';
@@ -174,19 +176,22 @@ export function measureClipLoudness(
   clip: Layer,
   options: Omit<LoudnessOptions, 'start' | 'end'> = {},
 ): Promise<Loudness> {
-  const { start, end } = clipPlacement(clip, project, SAMPLE_RATE);
-  const from = start / SAMPLE_RATE;
-  const to = Math.max(end / SAMPLE_RATE, from + 1 / project.fps);
+  const { first, last } = heardClip(project, clip, SAMPLE_RATE);
+  const from = first / SAMPLE_RATE;
+  const to = Math.max(last / SAMPLE_RATE, from + 1 / project.fps);
   return measureMixLoudness(soloProject(project, clip), { ...options, start: from, end: to });
 }
 
-/** The clip alone. Its effects may lie on lanes of any track, so all tracks stay. */
+/** The clip alone, as long as its groups let it be heard. Its effects may lie on lanes of any track, so all tracks stay. */
 function soloProject(project: Project, clip: Layer): Project {
   const { volumeKeys, fadeIn, fadeOut, duck, ...played } = clip.video!;
   const video: VideoSettings = { ...played, volume: 1, muted: false };
   return {
     ...project,
-    layers: [{ ...clip, visible: true, video }],
+    layers: [
+      { ...clip, visible: true, video },
+      ...groupAncestors(project, clip).map(({ audioMuted, ...group }) => group),
+    ],
     tracks: project.tracks?.map(({ gain, pan, solo, ...track }) => ({ ...track, visible: true })),
   };
 }

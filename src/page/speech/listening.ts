@@ -1,6 +1,7 @@
 /** What both dialogs that listen to a clip share: the choice of a model and a language, progress, stopping, failures. */
 import { isRecord } from '#core/base/checks.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
+import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { locale, t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
@@ -57,7 +58,7 @@ export interface Listening {
   readonly dialog: HTMLDialogElement;
   readonly isRunning: boolean;
   readonly player: RangePlayer;
-  /** The clip that the dialog is about, as it is now. */
+  /** The clip that the dialog is about, as it is heard now. */
   readonly clip: Layer | undefined;
   choice(): SpeechChoice;
   /** Shows the dialog for a clip. False when it shows already or can't be about this clip: the status line says why. */
@@ -138,7 +139,8 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
       return running !== null;
     },
     get clip() {
-      return session.state.layers.find(({ id }) => id === clipId);
+      const clip = session.state.layers.find(({ id }) => id === clipId);
+      return clip && playedPart(session.state, clip);
     },
     choice: () => ({ model: model.value, language: language.value }) as SpeechChoice,
     begins(clip) {

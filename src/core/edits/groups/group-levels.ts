@@ -6,7 +6,7 @@ import { clipTrackId } from '../../clips/clips.ts';
 import { groupFrame } from '../../clips/group-frame.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import {
   completeTracks,
   groupAncestors,
@@ -22,6 +22,7 @@ import type { Layer, Placement, Project, Size, Track } from '../../records/proje
 import { trimVideoClip } from '../clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { transact } from '../transaction.ts';
+import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
 
 /** Differences of a matrix or a corner below this are rounding errors. */
@@ -175,7 +176,7 @@ export function moveGroupMembers(
 }
 
 /** The place in a scene that a clip takes to another level. */
-function sceneAfterMove(
+export function sceneAfterMove(
   project: Project,
   clip: Layer,
   target: Layer | undefined,
@@ -237,46 +238,16 @@ function leaveGroups(project: Project, clip: Layer): void {
   if (start < 0) dealEffects(project, clip, partsInPlace(project, clip));
 }
 
-/**
- * Cuts off what a trimmed group hides of a clip that leaves it: it would show again, and both halves of a film that was cut
- * would play the whole film. What is hidden altogether stays as it is.
- */
-function cutToSpan(project: Project, clip: Layer, shown: Span): void {
-  const { start, end } = clipSpan(clip, projectSeconds(project));
-  // A loop that begins elsewhere would be another loop.
-  const from = clip.video?.loop && clip.video.freeze === undefined ? start : Math.max(start, shown.start);
-  const to = Math.min(end, shown.end);
-  const isWhole = from <= start + SAME_TIME && to >= end - SAME_TIME;
-  if (isWhole || to - from < 1 / project.fps - SAME_TIME) return;
-
-  let cut: Layer = { ...clip, timing: timeRange(from, to) };
-  if (isGroup(clip)) {
-    Object.assign(cut, { groupSpeed: clip.groupSpeed ?? 1, groupOrigin: clip.groupOrigin ?? start });
-    cut.groupTrimmed = true;
-  } else if (clip.video && !clip.video.loop) {
-    const begun = trimVideoClip({ ...clip, timing: timeRange(start, end) }, 'start', from, project.fps);
-    cut = trimVideoClip(begun, 'end', to, project.fps);
-  }
-  const rest = { ...clip, id: `${clip.id}-rest` };
-  const parts = [
-    ...(from > start + SAME_TIME ? [{ clip: rest, start, end: from }] : []),
-    { clip: cut, start: from, end: to },
-    ...(to < end - SAME_TIME ? [{ clip: { ...rest }, start: to, end }] : []),
-  ];
-  dealEffects(project, clip, parts, { nameOf: ({ id }) => id });
-  for (const lane of (project.tracks ?? []).flatMap((track) => track.effectTracks ?? [])) {
-    lane.effects = lane.effects.filter((range) => range.clipId !== rest.id);
-  }
-  Object.assign(clip, cut);
-}
-
 /** Moves what a group holds up one level and removes the group. Returns the ids of its direct members. */
 export function dissolveGroup(project: Project, id: string): string[] {
   if (!project.layers.some((layer) => isGroup(layer) && layer.id === id)) return [];
   return transact(project, (copy) => {
     completeTracks(copy);
-    const children = copy.layers.filter((clip) => clip.groupId === id).map((clip) => clip.id);
-    const parent = groupParent(copy, copy.layers.find((layer) => isGroup(layer) && layer.id === id)!);
+    const dissolved = copy.layers.find((layer) => isGroup(layer) && layer.id === id)!;
+    const membersOf = () => copy.layers.filter((clip) => clip.groupId === id);
+    if (dissolved.groupTrimmed) dropCutAway(copy, membersOf(), clipSpan(dissolved, projectSeconds(copy)));
+    const children = membersOf().map((clip) => clip.id);
+    const parent = groupParent(copy, dissolved);
     const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id).map((track) => track.id);
     moveGroupMembers(copy, owned, parent?.id ?? null, { wholeTracks: true });
 

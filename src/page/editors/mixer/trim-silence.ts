@@ -2,6 +2,7 @@
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { clipSpan, SAME_TIME, timeRange } from '#core/clips/time-span.ts';
+import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { keepRanges } from '#core/edits/silence.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -21,7 +22,7 @@ export function installTrimSilence(): void {
 
 function soundClip(id: string): Layer | null {
   const clip = clipById(id);
-  return clip?.video && isAudioSource(clip.src) ? clip : null;
+  return clip?.video && isAudioSource(clip.src) ? playedPart(session.state, clip) : null;
 }
 
 /** With `pack` what is left moves together, from the clip's start on; else it stays at its time. */

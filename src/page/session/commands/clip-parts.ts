@@ -11,6 +11,7 @@ import { transact } from '#core/edits/transaction.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
+import { clipById } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
 import { finishEdit } from './commands.ts';
@@ -74,8 +75,9 @@ export function holdFrame(film: Layer, time: number, seconds: number): void {
   rememberClipTimes();
 }
 
-export function soundPartners(clip: Layer): SoundPartners {
+export function soundPartners({ id }: Layer): SoundPartners {
   const { layers } = session.state;
+  const clip = clipById(id)!;
   const video = !isAudioSource(clip.src);
   const pictures = video ? [] : pictureFor(layers, clip, isSameFile);
   return {

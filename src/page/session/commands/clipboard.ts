@@ -5,6 +5,7 @@
 
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { SAME_TIME } from '#core/clips/time-span.ts';
+import { playedSpan } from '#core/document/group-model.ts';
 import { type ClipsPayload, copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { copyEffect, type EffectPayload, pasteEffect } from '#core/edits/effect-placement.ts';
 import { presets } from '#core/effects/effects.ts';
@@ -157,7 +158,11 @@ export function duplicateSelection(): void {
   const ids = selectedClipIds();
   const clips = copyClips(session.state, ids);
   if (!clips) return;
-  const end = Math.max(...ids.map((id) => clipEnd(clipById(id)!, sceneSeconds())));
+  const ends = ids.map((id) => {
+    const clip = clipById(id)!;
+    return playedSpan(session.state, clip, sceneSeconds())?.end ?? clipEnd(clip, sceneSeconds());
+  });
+  const end = Math.max(...ends);
   try {
     pasteInto(clips, end, session.selectedTrackId);
   } catch (error) {

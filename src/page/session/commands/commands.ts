@@ -1,5 +1,5 @@
 /** The steps that the page's commands share. */
-import { withDescendants } from '#core/document/group-model.ts';
+import { removeClips as takeOut } from '#core/edits/remove-clips.ts';
 import { commit } from '../history/history.ts';
 import { panels, type TabName } from '../panels.ts';
 import { draw, rebuild, syncControls } from '../refresh.ts';
@@ -57,15 +57,7 @@ export function selectedClipIds(): string[] {
  * selects what is left on the selected track. The caller finishes the edit.
  */
 export function removeClips(ids: readonly string[]): void {
-  const { state } = session;
-  const gone = withDescendants(state, ids);
-  state.tracks = state.tracks?.filter((track) => !track.groupId || !gone.has(track.groupId));
-  for (const track of state.tracks ?? []) {
-    for (const lane of track.effectTracks ?? []) {
-      lane.effects = lane.effects.filter((range) => !range.clipId || !gone.has(range.clipId));
-    }
-  }
-  state.layers = state.layers.filter((clip) => !gone.has(clip.id));
+  takeOut(session.state, ids);
   session.multiSelection = new Set();
   selectOnTrack(session.selectedTrackId);
   session.demo = false;

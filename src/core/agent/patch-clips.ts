@@ -11,10 +11,11 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { dropCutAway } from '../edits/groups/cut-away.ts';
 import { sceneAfterMove } from '../edits/groups/group-levels.ts';
 import { rectClip } from '../edits/reframe.ts';
-import { applyShifts, rippleShifts, shiftClip } from '../edits/ripple.ts';
-import type { EffectSegment, TimeRange } from '../records/effects.ts';
+import { applyShifts, rippleShifts } from '../edits/ripple.ts';
+import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
+import { moveWhole, takeGroupTimes } from './patch-groups.ts';
 import {
   assertUnused,
   type Edit,
@@ -48,12 +49,13 @@ export const set: Edit = (project, operation) => {
   }
   if (clip !== undefined) {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
+    const written = isGroup(findClip(project, clip)) ? takeGroupTimes(project, clip as string, value) : value;
     const target = findClip(project, clip);
     const before = clipSpan(target, projectSeconds(project));
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
-      ...takeRect(project, target, value),
+      ...takeRect(project, target, written),
       ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });
@@ -258,13 +260,7 @@ export const move: Edit = (project, { clip: id, by, to, track }) => {
   if ([by, to].some((time) => time !== undefined && !isFiniteNumber(time))) fail('by/to are seconds');
   const wanted = isFiniteNumber(to) ? to - clipStart(clip) : isFiniteNumber(by) ? by : 0;
   const shift = roundTo(wanted, 1e6);
-  if (shift) {
-    for (const moving of [clip, ...(isGroup(clip) ? groupDescendants(project, clip.id) : [])]) {
-      // Without an end of its own a clip lasts as long as its source.
-      moving.timing = { start: 0, ...moving.timing } as TimeRange;
-    }
-    shiftClip(project, clip, shift);
-  }
+  if (shift) moveWhole(project, clip, shift);
   const line = `moved clip ${clip.id}${shift ? ` by ${shown(shift)}s` : ''}`;
   if (track === undefined) return line;
   moveToTrack(project, clip, findTrack(project, track));

@@ -13,6 +13,7 @@ import { AgentFailure } from './failure.ts';
 import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
+import { groupsInStep } from './patch-groups.ts';
 import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
 import { placedClips, soundsInStep } from './patch-sounds.ts';
@@ -58,9 +59,10 @@ export function applyPatch(
     try {
       const followWithSounds = soundsInStep(project, operation, placed);
       const takeFiles = filesTaken(project, operation, files);
+      const followWithGroups = groupsInStep(project);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);
-      return [...lines, ...followWithSounds(), ...takeFiles()];
+      return [...lines, ...followWithSounds(), ...takeFiles(), ...followWithGroups()];
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const details = error instanceof AgentFailure ? error.details : {};

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { savable, testProject } from '../document/testing.ts';
+import { planAssetPlacement } from '../edits/asset-placement.ts';
+import { registerRemote } from '../media/media-store.ts';
+import type { Asset, Project } from '../records/project.ts';
+import { applyPatch } from './patch.ts';
+
+/** A film of 8 s with its sound, as a person places it at 2 s: a group of both. */
+function placedFilm(): Project {
+  registerRemote('media/film.mp4', { type: 'video/mp4', size: 1 });
+  registerRemote('media/film.mp4#audio', { type: 'audio/mp4', size: 1 });
+  const video = { duration: 8, fps: 30, start: 0, end: 8, speed: 1, loop: false, volume: 1 };
+  const dimensions = { width: 64, height: 64 };
+  const film = { id: 'film', name: 'Film', src: 'media/film.mp4', dimensions, audioAssetId: 'sound' };
+  const assets = [
+    { ...film, video: { ...video, muted: true, hasAudio: false } },
+    {
+      ...film,
+      id: 'sound',
+      src: 'media/film.mp4#audio',
+      audioAssetId: undefined,
+      video: { ...video, muted: false, hasAudio: true },
+    },
+  ] as Asset[];
+  const project = testProject([], { assets, tracks: [], durationInFrames: 900 });
+  const names: Record<string, number> = {};
+  const uid = (kind: string) => {
+    names[kind] = (names[kind] ?? 0) + 1;
+    return kind + names[kind];
+  };
+  const { layers, tracks } = planAssetPlacement(project, assets[0]!, 2, null, { uid });
+  return JSON.parse(JSON.stringify({ ...project, layers, tracks }));
+}
+
+const times = ({ layers }: Project) =>
+  Object.fromEntries(layers.map(({ id, timing }) => [id, [timing!.start, timing!.end]]));
+const [picture, sound, group] = ['layer1', 'layer2', 'group1'];
+const trim = { timing: { start: 2, end: 5 }, video: { end: 3 } };
+
+test.each<[string, object[], Record<string, [number, number]>]>([
+  [
+    'moves',
+    [{ clip: group, value: { timing: { start: 10, end: 18 } } }],
+    { [group]: [10, 18], [picture]: [10, 18], [sound]: [10, 18] },
+  ],
+  [
+    'moves and is cut at its end',
+    [{ clip: group, value: { timing: { start: 10, end: 14 } } }],
+    { [group]: [10, 14], [picture]: [10, 18], [sound]: [10, 18] },
+  ],
+  [
+    'is trimmed at its start',
+    [{ clip: group, value: { timing: { start: 4 } } }],
+    { [group]: [4, 10], [picture]: [2, 10], [sound]: [2, 10] },
+  ],
+  [
+    'plays twice as fast',
+    [{ clip: group, value: { groupSpeed: 2 } }],
+    { [group]: [2, 6], [picture]: [2, 6], [sound]: [2, 6] },
+  ],
+  [
+    'ends with what it holds',
+    [
+      { clip: picture, value: trim },
+      { clip: sound, value: trim },
+    ],
+    { [group]: [2, 5], [picture]: [2, 5], [sound]: [2, 5] },
+  ],
+  [
+    'follows its film to another time',
+    [{ op: 'move', clip: picture, by: 6 }],
+    { [group]: [8, 16], [picture]: [8, 16], [sound]: [8, 16] },
+  ],
+])('a placed film %s', (_, operations, expected) => {
+  const before = placedFilm();
+  const { project } = applyPatch(
+    before,
+    operations.map((operation) => ({ op: 'set', ...operation })),
+  );
+  expect(times(savable(project))).toEqual(expected);
+});
+
+test('what plays is set on the clips that play', () => {
+  const volume = { op: 'set', clip: group, value: { video: { volume: 0.5 } } };
+  expect(() => applyPatch(placedFilm(), volume)).toThrow('set "video" on layer1 (video) or layer2 (sound)');
+});

@@ -248,6 +248,62 @@ test('scenes are made, kept and used again', async () => {
   });
 });
 
+test('a film that the person placed and cut in half does what an agent writes', async () => {
+  const groups = async () => {
+    const { clips } = await run('state');
+    return clips.filter(({ kind }: { kind: string }) => kind === 'group');
+  };
+  const goTo = async (frame: number) => {
+    await page.fill('#frameNumber', `${frame}`);
+    await page.press('#frameNumber', 'Enter');
+  };
+  // Where nothing else is seen or heard.
+  await goTo(330);
+  await page.locator('#assets [aria-label$=": beach.mp4"]').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: /에 배치$/ }).click();
+  await vi.waitFor(async () => expect(await groups()).toHaveLength(1), { timeout: 30_000 });
+  await goTo(360);
+  await page.evaluate(() => document.getElementById('splitClip')!.click());
+  await vi.waitFor(async () => expect(await groups()).toHaveLength(2), { timeout: 30_000 });
+  await run('save');
+  const [first, second] = (await groups()).sort((a: ToolAnswer, b: ToolAnswer) => a.start - b.start);
+  expect([first, second].map(({ start, end }) => [start, end])).toEqual([
+    [11, 12],
+    [12, 15],
+  ]);
+  const heardIn = async (group: ToolAnswer, from: number, to: number) => {
+    const { clips } = await run('state');
+    const sound = clips.find(({ id, kind }: ToolAnswer) => kind === 'audio' && group.children.includes(id));
+    const answer = await run('audio', sound.id, '--from', `${from}`, '--to', `${to}`, '--loudness');
+    return { id: sound.id, ...answer.loudness.clips[0] };
+  };
+
+  const shown = await pictureAt(12.5);
+  const { id: sound, heardLufs } = await heardIn(second, 12, 15);
+  expect((await heardIn(second, 11, 12)).heardLufs).toBeNull();
+  const guided = JSON.stringify(example('"placed-sound"'))
+    .replaceAll('"placed-sound"', `"${sound}"`)
+    .replaceAll('"placed"', `"${second.id}"`)
+    .replace('"end":15', '"end":14.5')
+    .replace('"to":13', '"to":20');
+  await tried(JSON.parse(guided), async () => {
+    expect(await timesOf(second.id)).toEqual([20, 22.5]);
+    expect(difference(shown, await pictureAt(20.5))).toBeLessThan(1);
+    expect((await heardIn(second, 20, 22.5)).heardLufs).toBeCloseTo(heardLufs - 6, 0);
+    expect((await heardIn(second, 12, 15)).heardLufs).toBeNull();
+  });
+  const timing = { op: 'set', clip: second.id, value: { timing: { start: 17, end: 19 } } };
+  await tried([timing], async () => expect(difference(shown, await pictureAt(17.5))).toBeLessThan(1));
+  await tried([{ op: 'set', clip: second.id, value: { groupSpeed: 2 } }], async () => {
+    expect(await timesOf(second.id)).toEqual([12, 13.5]);
+    expect(difference(shown, await pictureAt(12.25))).toBeLessThan(1);
+  });
+  await tried([{ op: 'remove', clip: first.id, cascade: true }], async () => {
+    expect(difference(shown, await pictureAt(12.5))).toBeLessThan(1);
+    expect(await groups()).toHaveLength(1);
+  });
+});
+
 test('the script that applies a whole document runs as it stands', async () => {
   const [script] = blocks('sh').filter((text) => text.includes('createHash'));
   const program = join(films.path('.'), 'vimbrel');

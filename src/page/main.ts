@@ -21,6 +21,7 @@ import { installKeepFocus } from './kit/keep-focus.ts';
 import { installLiveLocale, trackDom } from './kit/live-locale.ts';
 import { closeMenu, installPopupMenu, openMenu } from './kit/menu/popup-menu.ts';
 import { countQuietly } from './kit/quiet-counts.ts';
+import { watchTyping } from './kit/typing.ts';
 import { installLibrary } from './library/install.ts';
 import { installLink } from './link/install.ts';
 import { installMedia } from './media/install.ts';
@@ -47,6 +48,7 @@ import { installTimeline } from './timeline/install.ts';
 import { installAppearance, installPanelWindows, installPanes } from './workspace.ts';
 
 installWindows();
+watchTyping();
 installGestureGate();
 installDragKeys();
 installPopupMenu();

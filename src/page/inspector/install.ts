@@ -1,5 +1,5 @@
 /** Puts the inspector into the page. */
-import { watchTyping } from '../kit/control-states.ts';
+
 import { control } from '../kit/elements.ts';
 import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { panels } from '../session/panels.ts';
@@ -18,7 +18,6 @@ import { installCurvePickers } from './video/curve-pickers.ts';
 import { installVideoFields } from './video/video-fields.ts';
 
 export function installInspector(): void {
-  watchTyping();
   installNumericControls();
   installEffectFields();
   installRangeFields();

@@ -1,5 +1,6 @@
 /** Writes what a refresh has worked out into controls: only what changed, and never over something being typed. */
-import { control, listen } from './elements.ts';
+import { control } from './elements.ts';
+import { isBeingTyped } from './typing.ts';
 
 /** How a control is to look. What is left out stays as it is. */
 export interface ControlState {
@@ -28,22 +29,6 @@ export function mergeStates(...states: readonly ControlStates[]): ControlStates 
     merged[id] = { ...merged[id], ...state };
   }
   return merged;
-}
-
-/** Fields that keep the focus although their value has been given: they may show the document's again. */
-const settled = new WeakSet<EventTarget>();
-
-/** Keeps watch over what is being typed. The page's entry calls it once. */
-export function watchTyping(): void {
-  const begin = ({ target }: Event) => void (target && settled.delete(target));
-  listen(document, 'focusin', begin, true);
-  listen(document, 'input', begin, true);
-  listen(document, 'change', ({ target }) => void (target && settled.add(target)), true);
-}
-
-/** Whether the person is at this field and has not given its value yet. */
-export function isBeingTyped(field: Element): boolean {
-  return field.ownerDocument.activeElement === field && !settled.has(field);
 }
 
 /** In the order in which they are written: limits come before the value, which a slider keeps within them. */

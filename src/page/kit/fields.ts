@@ -2,8 +2,9 @@
  * Binds a panel's controls to the record that they edit. A value shows at once while it is typed or dragged, and is one
  * undo step when it is given. What can't be taken is said, and the control shows the record's value again.
  */
-import { type ControlState, isBeingTyped, showControl } from './control-states.ts';
+import { type ControlState, showControl } from './control-states.ts';
 import { control, isElement } from './elements.ts';
+import { isBeingTyped } from './typing.ts';
 
 /** What a panel's fields edit: an effect, a clip, a text that is drawn anew a little later. */
 export interface Subject<T> {

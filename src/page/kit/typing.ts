@@ -1,5 +1,6 @@
-/** Which elements take typed text: no shortcut acts on keys meant for them, and no press elsewhere loses it. */
-import { activeElement, isElement } from './elements.ts';
+/** What is typed into fields: no shortcut acts on keys meant for them, and no press elsewhere loses it. */
+import { letterKey } from '#core/base/letter-key.ts';
+import { activeElement, isElement, listen } from './elements.ts';
 
 const TEXT_INPUTS = new Set([
   'text',
@@ -16,12 +17,75 @@ const TEXT_INPUTS = new Set([
   'week',
 ]);
 
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+
+/**
+ * Fields that keep the focus although their value has been given, with Enter or by a choice. They may show the document's
+ * again, and leave the keys to the editor until the person goes on in them.
+ */
+const settled = new WeakSet<EventTarget>();
+/** What fields held before the person typed in them. */
+const untouched = new WeakMap<EventTarget, string>();
+
+/** Keeps watch over what is being typed. The page's entry calls it once. */
+export function watchTyping(): void {
+  const goOn = (field: Field) => void settled.delete(field);
+  const settle = (field: Field) => {
+    settled.add(field);
+    untouched.delete(field);
+  };
+  const watch = <Type extends keyof DocumentEventMap>(
+    type: Type,
+    react: (field: Field, event: DocumentEventMap[Type]) => void,
+  ) => listen(document, type, (event) => isField(event.target) && react(event.target, event), true);
+
+  for (const type of ['focusin', 'pointerdown', 'input'] as const) watch(type, goOn);
+  watch('change', settle);
+  watch('focusout', (field) => void untouched.delete(field));
+  watch('keydown', (field, event) => {
+    const isUndo = (event.ctrlKey || event.metaKey) && /^[zy]$/.test(letterKey(event));
+    if (goesOn(field, event)) goOn(field);
+    else if (isUndo && !holdsTyped(field)) settle(field);
+  });
+  watch('beforeinput', (field, event) => {
+    // The browser's undo takes back what was typed here, and then goes on through all other fields.
+    if (event.inputType.startsWith('history') && !holdsTyped(field)) event.preventDefault();
+    else if (!untouched.has(field)) untouched.set(field, field.value);
+  });
+}
+
+function isField(target: EventTarget | null): target is Field {
+  return isElement(target) && target.matches('input, textarea, select');
+}
+
+/** Whether a key changes what a field holds, or moves in it. */
+function goesOn({ localName, type }: Field, event: KeyboardEvent): boolean {
+  const { key } = event;
+  if (event.ctrlKey || event.metaKey)
+    return /^(Arrow|Home|End|Backspace|Delete)/.test(key) || letterKey(event) === 'a';
+  if (localName !== 'input' || type === 'search') return true;
+  if (key === ' ' || key === 'Enter' || key === 'Escape') return false;
+  return type !== 'number' || key.length > 1 || /[\d.,+-]/.test(key);
+}
+
+function holdsTyped(field: Field): boolean {
+  const before = untouched.get(field);
+  return before !== undefined && (before !== field.value || field.validity.badInput);
+}
+
+/** Whether the person is at this field and has not given its value yet. */
+export function isBeingTyped(field: Element): boolean {
+  return field.ownerDocument.activeElement === field && !settled.has(field);
+}
+
+/** Whether keys are for a field. */
 export function isTyping(target: EventTarget | null): boolean {
   if (!isElement(target)) return false;
   const field = target.closest<HTMLInputElement>(
     'input, textarea, select, [contenteditable="true"], [contenteditable="plaintext-only"]',
   );
-  return field !== null && (field.localName !== 'input' || TEXT_INPUTS.has(field.type));
+  if (!field || settled.has(field)) return false;
+  return field.localName !== 'input' || TEXT_INPUTS.has(field.type);
 }
 
 /** Whether a key is for a dialog: nobody sees what it would do to the project behind that. */

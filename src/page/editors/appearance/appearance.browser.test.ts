@@ -5,7 +5,7 @@ import { registerMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Project } from '#core/records/project.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
-import { watchTyping } from '../../kit/control-states.ts';
+import { watchTyping } from '../../kit/typing.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit, stepHistory } from '../../session/history/history.ts';
 import { selectAlone } from '../../session/selection.ts';

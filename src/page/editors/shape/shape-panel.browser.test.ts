@@ -5,7 +5,7 @@ import { setLocale } from '#core/language/i18n.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
-import { watchTyping } from '../../kit/control-states.ts';
+import { watchTyping } from '../../kit/typing.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { changeShape, onShapeChange } from './edited-shape.ts';

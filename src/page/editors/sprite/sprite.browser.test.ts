@@ -4,7 +4,7 @@ import { setLocale } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
-import { watchTyping } from '../../kit/control-states.ts';
+import { watchTyping } from '../../kit/typing.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { editors } from '../../session/editors.ts';
 import { selectedSegment } from '../../session/live-clips.ts';

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { watchTyping } from '../control-states.ts';
 import type { Fields } from '../fields.ts';
+import { watchTyping } from '../typing.ts';
 import { bindRowList } from './row-list.ts';
 import { rowFieldsOf } from './rows.ts';
 

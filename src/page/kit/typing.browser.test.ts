@@ -1,0 +1,59 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { isTyping, watchTyping } from './typing.ts';
+
+/** The keys that no field has kept for itself. */
+let left: string[] = [];
+const field = (id: string) => document.getElementById(id) as HTMLInputElement;
+
+beforeAll(() => {
+  watchTyping();
+  document.addEventListener('keydown', (event) => {
+    if (isTyping(event.target)) return;
+    left.push(event.key);
+    event.preventDefault();
+  });
+});
+
+beforeEach(() => {
+  document.body.innerHTML = `<input id="start" type="number" value="1"><input id="end" type="number" value="5">
+    <input id="name" value="road"><select id="side"><option>left<option>right</select>`;
+  left = [];
+});
+
+async function type(id: string, text: string): Promise<void> {
+  await userEvent.click(field(id));
+  await userEvent.keyboard('{Control>}a{/Control}');
+  await userEvent.keyboard(text);
+}
+
+test('a field whose value was given leaves undo, Space and letters to the editor, and takes up typing again', async () => {
+  await type('end', '7{Enter}');
+  left = [];
+  await userEvent.keyboard('{Control>}z{/Control} m');
+  expect([left.filter((key) => key !== 'Control'), field('end').value]).toEqual([['z', ' ', 'm'], '7']);
+  left = [];
+  await userEvent.keyboard('{Backspace}12');
+  expect([left, field('end').value]).toEqual([[], '12']);
+
+  await type('name', 'to the sea');
+  expect([left, field('name').value]).toEqual([[], 'to the sea']);
+});
+
+test("undo takes back what was typed in a field, and then is the editor's: other fields keep their values", async () => {
+  await type('start', '2{Enter}');
+  await type('name', 'sea{Enter}');
+  await type('end', '9');
+  left = [];
+  for (let press = 0; press < 4; press++) await userEvent.keyboard('{Control>}z{/Control}');
+  expect([field('start').value, field('name').value, field('end').value]).toEqual(['2', 'sea', '5']);
+  expect(left.filter((key) => key === 'z').length).toBeGreaterThan(1);
+});
+
+test('a list keeps its keys after a choice, but for undo', async () => {
+  await userEvent.selectOptions(field('side'), 'right');
+  field('side').focus();
+  left = [];
+  await userEvent.keyboard('{Control>}z{/Control}{ArrowUp}');
+  expect(left.filter((key) => key !== 'Control')).toEqual(['z']);
+});

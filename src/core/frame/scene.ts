@@ -110,7 +110,11 @@ function addClip(
   const moment: Moment = { project, clip, frame, sample, effects, opacity };
   const node = clipNode(moment);
   if (transition && (transition.dx || transition.dy)) {
-    node.matrix = multiply(translate(transition.dx, transition.dy), node.matrix);
+    const { dx, dy } = transition;
+    const { width, height } = project;
+    node.matrix = multiply(translate(dx, dy), node.matrix);
+    // A picture wider than the canvas brings only the canvas along: else most of it would be there at once.
+    node.window = { x: dx, y: dy, width, height };
   }
   const view = viewOverride.get(clip.id);
   if (view?.ghost) {

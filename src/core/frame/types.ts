@@ -81,6 +81,8 @@ export interface SceneLayer {
   height: number;
   /** From the box (origin top left) to the parent stage. */
   matrix: Matrix;
+  /** The only part of the parent stage that shows the node; nothing for all of it. */
+  window?: Rect;
   /** Where the picture lies inside the box. */
   content: Rect;
   /** The picture bent by its pins. */

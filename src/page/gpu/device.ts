@@ -17,6 +17,8 @@ export interface Draw {
   blending: Blending;
   /** Triangles from interleaved (x, y, u, v), in place of the quad. */
   vertices?: Float32Array;
+  /** The only pixels that it may change: left, bottom, width and height as the GPU counts them. */
+  scissor?: readonly [x: number, y: number, width: number, height: number];
 }
 
 export interface Device {
@@ -128,8 +130,12 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
       const side = maxSize - 0.5;
       return Math.min(side / width, side / height, Math.sqrt(mostPixels / (width * height)));
     },
-    draw({ program, given, blending, vertices }) {
+    draw({ program, given, blending, vertices, scissor }) {
       blend(blending);
+      if (scissor) {
+        gl.enable(gl.SCISSOR_TEST);
+        gl.scissor(...scissor);
+      }
       program.use(given);
       gl.bindVertexArray(vertices ? mesh : quadCorners);
       if (vertices) {
@@ -139,6 +145,8 @@ export function createDevice(gl: WebGL2RenderingContext, antialias: boolean): De
       } else {
         gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       }
+      // It would confine clearing and copying too.
+      if (scissor) gl.disable(gl.SCISSOR_TEST);
     },
     createTexture(filter = 'linear') {
       const handle = gl.createTexture();

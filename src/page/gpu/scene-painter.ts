@@ -4,7 +4,7 @@
  * `targets` keeps of draws that repeat.
  */
 
-import { type Matrix, multiply } from '#core/base/matrix.ts';
+import { applyMatrix, type Matrix, multiply } from '#core/base/matrix.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { blendIndex } from '#core/graphics/blend-mode.ts';
 import type { LampStyle } from '#core/records/effects.ts';
@@ -108,14 +108,18 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     const shafts: { placed: PlacedLamp; above: number }[] = [];
     for (const [index, node] of scene.layers.entries()) {
       if (node.opacity <= 0) continue;
-      attempt(node, frame, () => {
+      const paint = () => {
         if (hasLamp(node)) {
           const placed = lamps.draw(node, output);
           if (node.lamp.beams > 0) shafts.push({ placed, above: index + 1 });
         } else {
           paintNode(node, scene, output, frame);
         }
-      });
+      };
+      const { window } = node;
+      attempt(node, frame, () =>
+        window ? targets.confine(output.target, outputWindow(window, output), paint) : paint(),
+      );
     }
     for (const { placed, above } of shafts) {
       const layers = scene.layers.slice(above).filter((node) => !node.lamp);
@@ -297,6 +301,12 @@ function hasLamp(node: SceneLayer): node is SceneLayer & { lamp: LampStyle } {
 
 function hasPaint(node: SceneLayer): node is SceneLayer & { contourPaint: object } {
   return node.contourPaint !== undefined;
+}
+
+/** A window on the stage, in output pixels. */
+function outputWindow({ x, y, width, height }: Rect, { scale, view }: Output): Rect {
+  const corner = applyMatrix(view, x, y);
+  return { ...corner, width: width * scale, height: height * scale };
 }
 
 /** Stage pixels that a group's stage is enlarged by, beyond the node's own matrix. */

@@ -3,7 +3,9 @@
  * A picture whose draws equal those of the last frame, bit for bit, has the same pixels: the GPU draws it once and
  * keeps it as long as frames show it. The same holds for the canvas.
  */
-import type { Size } from '#core/records/project.ts';
+
+import { clamp } from '#core/base/checks.ts';
+import type { Rect, Size } from '#core/records/project.ts';
 import type { Device, Draw } from './device.ts';
 import type { Texture } from './program.ts';
 
@@ -29,6 +31,8 @@ export interface Targets {
   create(width: number, height: number, options?: TargetOptions): Target;
   /** Draws onto a picture, or onto the canvas. */
   draw(target: Target | null, draw: Draw): void;
+  /** Lets everything that `run` draws onto a picture or the canvas change only the pixels of a box of it. */
+  confine(target: Target | null, box: Rect, run: () => void): void;
   /** Whether an earlier frame had the same picture. It can't be drawn into any more, and costs nothing while no draw shows it. */
   isRepeated(target: Target): boolean;
   /** Lets the GPU draw the frame. With `onlyChanges` a canvas that shows it already is left alone, which gives false. */
@@ -113,8 +117,9 @@ function mixedHash(hash: number, values: ArrayLike<number>): number {
 /** Equal for pictures that are drawn in the same way. */
 function hashOf({ draws }: Planned): number {
   let hash = 0;
-  for (const { contents, given, vertices } of draws) {
+  for (const { contents, given, vertices, scissor } of draws) {
     hash = mixedHash(mixedHash(hash, contents), bitsOf(given.numbers));
+    if (scissor) hash = mixedHash(hash, scissor);
     if (vertices) hash = mixedHash(hash, bitsOf(vertices));
   }
   return hash;
@@ -135,6 +140,7 @@ function sameDraw(a: PlannedDraw, b: PlannedDraw): boolean {
     a.program === b.program &&
     a.blending === b.blending &&
     sameValues(a.contents, b.contents) &&
+    sameValues(a.scissor ?? [], b.scissor ?? []) &&
     sameNumbers(a.given.numbers, b.given.numbers) &&
     sameNumbers(a.vertices, b.vertices)
   );
@@ -175,6 +181,7 @@ export function createTargets(device: Device): Targets {
   /** What the canvas shows. */
   let shown: { canvas: Planned; background: Background } | null = null;
   const backdrop: Texture = { handle: null, content: 0 };
+  let confined: { target: Planned; scissor: NonNullable<Draw['scissor']> } | null = null;
   let completenessChecked = false;
 
   function plan(width: number, height: number, options: TargetOptions): Planned {
@@ -359,7 +366,23 @@ export function createTargets(device: Device): Targets {
         isPlanned(texture) ? settled(texture) : texture,
       );
       const contents = textures.map(({ content }) => content);
-      onto.draws.push({ ...draw, given: { ...draw.given, textures }, contents });
+      const limits = confined?.target === onto && { scissor: confined.scissor };
+      onto.draws.push({ ...draw, ...limits, given: { ...draw.given, textures }, contents });
+    },
+    confine(target, box, run) {
+      const onto = (target as Planned | null) ?? canvas;
+      const within = (at: number, length: number) => Math.round(clamp(at, 0, length));
+      const [left, right] = [within(box.x, onto.width), within(box.x + box.width, onto.width)];
+      const [top, bottom] = [within(box.y, onto.height), within(box.y + box.height, onto.height)];
+      // Only the canvas is upside down.
+      const low = target ? top : onto.height - bottom;
+      const outer = confined;
+      confined = { target: onto, scissor: [left, low, right - left, bottom - top] };
+      try {
+        run();
+      } finally {
+        confined = outer;
+      }
     },
     isRepeated: (target) => settled(target as Planned).isRepeated,
     finish(onlyChanges) {

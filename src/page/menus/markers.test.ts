@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { savable } from '#core/document/testing.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, messages, openProject } from '../session/testing.ts';
@@ -49,6 +50,16 @@ test('a clip takes over from the latest one that it overlaps', () => {
   expect(command(menu, '디졸브').checked).toBe(true);
   command(menu, '트랜지션 해제').run();
   expect(layer('b').transitionIn).toBeUndefined();
+});
+
+test('a picture never takes over from a title that lies over the cut, a title does from the title before it', () => {
+  const text = normalizeText({ content: 'To the sea' });
+  openProject([
+    ...[clip('road', 0, 3), clip('sea', 2, 6), clip('photo', 5.5, 8)],
+    ...[clip('first', 1, 4, { text }), clip('second', 3.5, 5.8, { text })],
+  ]);
+  const sources = ['sea', 'photo', 'first', 'second'].map((id) => transitionSource(layer(id))?.id);
+  expect(sources).toEqual(['road', 'sea', 'road', 'first']);
 });
 
 test('a clip without an end of its own can be taken over from', () => {

@@ -11,24 +11,36 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
+import { clipMediaKind } from '../session/selection.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 
 function canTakeOver(clip: Layer): boolean {
   return !isGroup(clip) && !clip.focus && !isAudioSource(clip.src);
 }
 
-/** The clip that this one takes over from, or could: the latest that it overlaps. */
+const isPicture = (clip: Layer) => ['image', 'video'].includes(clipMediaKind(clip));
+
+/**
+ * The clip that this one takes over from, or could: the latest that it overlaps. A picture or a video takes over from its
+ * like, never from a title that lies over the cut. A title does so from another title before it does from a picture.
+ */
 export function transitionSource(clip: Layer): Layer | undefined {
   const { state } = session;
   const named = transitionSpan(state, clip)?.a;
   if (named) return named;
-  return state.layers
+  const earlier = state.layers
     .filter((other) => other !== clip && canTakeOver(other) && other.groupId === clip.groupId)
-    .filter((other) => transitionSpan(state, clip, other))
-    .reduce<Layer | undefined>(
-      (latest, other) => (latest && clipStart(latest) >= clipStart(other) ? latest : other),
-      undefined,
-    );
+    .filter((other) => transitionSpan(state, clip, other));
+  const kind = clipMediaKind(clip);
+  const alike = isPicture(clip) ? [] : earlier.filter((other) => clipMediaKind(other) === kind);
+  return latest(alike) ?? latest(earlier.filter(isPicture));
+}
+
+function latest(clips: readonly Layer[]): Layer | undefined {
+  return clips.reduce<Layer | undefined>(
+    (found, clip) => (found && clipStart(found) >= clipStart(clip) ? found : clip),
+    undefined,
+  );
 }
 
 /** Why a clip can't take over from an earlier one. A video with sound is a group. */

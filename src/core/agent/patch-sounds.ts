@@ -13,12 +13,13 @@ import { moveToTrack } from './patch-clips.ts';
 import { findTrack, freshId, insertTrack, shown } from './patch-records.ts';
 
 /** Edits of whole tracks are made to the tracks of sounds by themselves. */
-const MOVING = ['move', 'transition', 'freeze'];
+const MOVING = ['move', 'transition'];
 
 type Clips = Pick<Project, 'layers'>;
 
-const picturesFor = ({ layers }: Clips, sound: Layer) =>
-  pictureFor(layers, sound, (picture, heard) => heard === picture + SOUND);
+export const isSoundOf = (picture: string, heard: string) => heard === picture + SOUND;
+
+const picturesFor = ({ layers }: Clips, sound: Layer) => pictureFor(layers, sound, isSoundOf);
 
 /** The clip with a video's sound, as long as it plays with it. */
 export function soundFor(project: Clips, video: Layer): Layer | undefined {
@@ -79,7 +80,7 @@ export function partedSounds(before: StoredProject, after: StoredProject): strin
 }
 
 /** Videos that overlap lie on different tracks, and so do their sounds. */
-function giveRoom(project: Project, clip: Layer): void {
+export function giveRoom(project: Project, clip: Layer): void {
   if (isAloneOnTrack(project.layers, clip)) return;
   const { effectTracks: _, ...track } = findTrack(project, clipTrackId(clip));
   const own: Track = { ...track, id: freshId(project, `${clip.id}-track`) };

@@ -3,9 +3,10 @@ import { isFiniteNumber } from '../base/checks.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
 import { clearTransition, type NewTransition, setTransition } from '../edits/transition-edit.ts';
+import type { Layer } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
-import { soundFor } from './patch-sounds.ts';
+import { giveRoom, isSoundOf } from './patch-sounds.ts';
 import { onWholeProject } from './stored-documents.ts';
 
 export const transition: Edit = (project, { from, to, type = 'dissolve', duration, clear }) => {
@@ -23,13 +24,20 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
   const clip = findClip(project, id);
   if (!isFiniteNumber(at) || !isFiniteNumber(duration)) fail('freeze needs "at" and "duration" in seconds');
   const rightId = freshId(project, `${clip.id}-after`);
-  const heard = soundFor(project, clip);
-  const sound = heard && { id: heard.id, rightId: freshId(project, soundId(rightId)) };
-  const ids = { holdId: freshId(project, `${clip.id}-hold`), rightId, sound };
-  const { hold, right } = onWholeProject(project, () => insertHold(project, clip.id, at, duration, ids));
+  const ids = { holdId: freshId(project, `${clip.id}-hold`), rightId };
+  const sounds = {
+    sameFile: isSoundOf,
+    restId: (sound: Layer) =>
+      freshId(project, sound.id === soundId(clip.id) ? soundId(rightId) : `${sound.id}-after`),
+  };
+  const made = onWholeProject(project, () => insertHold(project, clip.id, at, duration, ids, sounds));
+  const { hold, right, paused, moved } = made;
+  for (const sound of [...paused.map(({ rest }) => rest), ...moved])
+    giveRoom(project, findClip(project, sound));
   return [
     `froze clip ${clip.id} at ${shown(at)}s for ${shown(duration)}s: hold ${hold}, rest ${right}`,
-    ...(sound ? [`paused clip ${sound.id} with its video: rest ${sound.rightId}`] : []),
+    ...paused.map((sound) => `paused clip ${sound.id} with its video: rest ${sound.rest}`),
+    ...moved.map((sound) => `moved clip ${sound} by ${shown(duration)}s with its video`),
   ];
 };
 

@@ -215,6 +215,25 @@ export function pictureFor(
   });
 }
 
+/**
+ * Whether a sound clip plays the sound of a picture clip just when that shows it, for as long as both last. Either may have been
+ * cut by itself.
+ */
+export function playsInStep(
+  sound: Layer,
+  picture: Layer,
+  sameFile: (picture: string, sound: string) => boolean,
+): boolean {
+  const [heard, seen] = [sound.video, picture.video];
+  if (!heard || !seen || !isAudioSource(sound.src) || isAudioSource(picture.src)) return false;
+  if (seen.reverse || seen.freeze !== undefined || sound.groupId !== picture.groupId) return false;
+  const [a, b] = [playedPart(heard), playedPart(seen)];
+  const isTogether = clipStart(sound) < clipEnd(picture) && clipStart(picture) < clipEnd(sound);
+  if (!isTogether || a.speed !== b.speed || !sameFile(picture.src, sound.src)) return false;
+  const begins = (clip: Layer, { start, speed }: typeof a) => clipStart(clip) - start / speed;
+  return Math.abs(begins(sound, a) - begins(picture, b)) < 1e-3;
+}
+
 /** Documents that agents write may leave out what is usual. */
 function playedPart({ start = 0, end, speed = 1, duration = Infinity }: Partial<VideoSettings> = {}) {
   return { start, end: end ?? duration, speed };

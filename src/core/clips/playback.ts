@@ -328,6 +328,11 @@ function pictureAt(frame: number, fps: number, video: VideoSettings): number {
  * earlier one, so this aims just inside the picture that the renderer picks.
  */
 export function videoPreviewTime(frame: number, fps: number, value: unknown): number {
+  return pictureTime(frame, fps, value) + 0.00001;
+}
+
+/** When the picture begins in its source that a clip shows at a frame. */
+export function pictureTime(frame: number, fps: number, value: unknown): number {
   const video = normalizeVideo(value);
-  return pictureAt(frame, fps, video) / exactFrameRate(video.fps) + 0.00001;
+  return pictureAt(frame, fps, video) / exactFrameRate(video.fps);
 }

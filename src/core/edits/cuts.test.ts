@@ -3,12 +3,13 @@ import { clone } from '../base/clone.ts';
 import { clipSpan, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
-import { firstDifference } from '../frame/testing-film.ts';
+import { drawnFrames, firstDifference } from '../frame/testing-film.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { followSplit, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { splitGroup } from './groups/group-edit.ts';
 import { reframeProject } from './resize-canvas.ts';
+import { insertHold } from './ripple.ts';
 
 const RATES = [24, 25, 30, 60];
 const FILM_RATES = [12, 23.98, 24, 25, 29.97, 30, 50, 60, 120];
@@ -111,5 +112,22 @@ test('a part whose edges are drawn in, and out again, shows at each frame what i
       const frames = { from: Math.round(shown.start * fps), to: Math.round(shown.end! * fps) };
       expect(firstDifference(whole, alone, frames), `seed ${seed}, step ${step}`).toBeNull();
     }
+  }
+});
+
+test('a frame that is held is the one that was there, and the film goes on behind it', () => {
+  for (let seed = 0; seed < 200; seed++) {
+    const random = randomSource(seed);
+    const fps = random.pick(RATES);
+    const whole = testProject([film(random, fps)], { fps, durationInFrames: 130 });
+    const { start, end } = clipSpan(whole.layers[0]!, 0);
+    const [first, last] = [Math.round(start * fps), Math.round(end * fps)];
+    const at = first + 1 + random.integer(last - first - 1);
+    const held = clone(whole);
+    insertHold(held, 'film', at / fps, 5 / fps, { holdId: 'hold', rightId: 'rest' });
+    const frames = drawnFrames(whole);
+    const still = Array.from({ length: 5 }, () => frames[at]!);
+    const expected = [...frames.slice(0, at), ...still, ...frames.slice(at)];
+    expect(drawnFrames(savable(held)).slice(0, 130), `seed ${seed}`).toEqual(expected.slice(0, 130));
   }
 });

@@ -135,7 +135,7 @@ describe('a frame hold', () => {
 
   it('splits the clip around a still and moves the rest on', () => {
     const edited = project();
-    expect(insertHold(edited, 'a', 4, 1.5, ids)).toEqual({ hold: 'hold', right: 'right' });
+    expect(insertHold(edited, 'a', 4, 1.5, ids)).toMatchObject({ hold: 'hold', right: 'right' });
     const saved = savable(edited);
     expect(saved.layers.map(({ id, timing }) => [id, timing!.start, timing!.end])).toEqual([
       ['a', 2, 4],

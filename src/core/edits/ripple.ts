@@ -4,9 +4,19 @@ import { isFiniteNumber, isId, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
-import { isAudioSource, normalizeVideo, videoSample } from '../clips/playback.ts';
-import { growProject, projectSeconds, SAME_TIME, type Span, setSpan, timeRange } from '../clips/time-span.ts';
+import { clipEnd, clipStart, clipTrackId, playsInStep } from '../clips/clips.ts';
+import { isAudioSource, normalizeVideo, pictureTime } from '../clips/playback.ts';
+import {
+  clipSpan,
+  framesInto,
+  growProject,
+  isCutBy,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+  timeRange,
+} from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { EffectSegment } from '../records/effects.ts';
@@ -202,8 +212,22 @@ export interface HoldIds {
   holdId: string;
   /** For the part of the clip after the hold. */
   rightId: string;
-  /** The clip with the video's sound, which then pauses too, and the id for its part after the hold. */
-  sound?: { id: string; rightId: string } | undefined;
+}
+
+/** Finds the sounds that play in step with the pictures, which then pause and move on with them. */
+export interface HoldSounds {
+  sameFile: (picture: string, sound: string) => boolean;
+  /** The id for the part of a sound after the hold. */
+  restId: (sound: Layer) => string;
+}
+
+export interface Hold {
+  hold: string;
+  right: string;
+  /** The sounds that were cut, each with its part after the hold. */
+  paused: { id: string; rest: string }[];
+  /** The ids of those that moved on as they were. */
+  moved: string[];
 }
 
 /**
@@ -215,8 +239,9 @@ export function insertHold(
   id: string,
   time: number,
   duration: number,
-  { holdId, rightId, sound }: HoldIds,
-): { hold: string; right: string } {
+  { holdId, rightId }: HoldIds,
+  sounds?: HoldSounds,
+): Hold {
   if (!(duration > 0 && duration <= MAX_SECONDS)) throw new Error('Hold duration is seconds > 0');
   return transact(project, (copy) => {
     // Documents that agents write may leave both out.
@@ -241,6 +266,11 @@ export function insertHold(
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) >= oldEnd - SAME_TIME,
     );
+    const heard = sounds
+      ? copy.layers.filter((sound) =>
+          [clip, ...later].some((picture) => playsInStep(sound, picture, sounds.sameFile)),
+        )
+      : [];
     const still = (right: Layer) => heldFrame(clip, right, cut, duration, fps, holdId);
     const [left, hold, right] = cutApart(copy, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];
     shiftClips(
@@ -249,15 +279,24 @@ export function insertHold(
     );
     followSplit(copy.layers, left, hold);
     followSplit(copy.layers, hold, right);
-    const heard = sound && copy.layers.find((layer) => layer.id === sound.id);
-    if (heard) cutApart(copy, heard, cut, duration, sound.rightId);
+    const crossing = heard.filter((sound) => isCutBy(cut, clipSpan(sound, oldEnd)));
+    const paused = crossing.map((sound) => {
+      const rest = sounds!.restId(sound);
+      cutApart(copy, sound, cut, duration, rest);
+      return { id: sound.id, rest };
+    });
+    const behind = heard.filter((sound) => clipStart(sound) >= cut - SAME_TIME);
+    shiftClips(
+      copy,
+      behind.map((sound) => ({ clip: sound, delta: duration })),
+    );
 
     const end = Math.max(...copy.layers.map((layer) => layer.timing?.end ?? 0));
     if (end > MAX_SECONDS) throw new Error('The hold moves a clip past the supported time range');
     growProject(copy, end);
     // A lane that the cut pieces make too full hands some on to another one.
     separateOverlappingEffects(copy.tracks ?? [], projectSeconds(copy));
-    return { hold: holdId, right: rightId };
+    return { hold: holdId, right: rightId, paused, moved: behind.map((sound) => sound.id) };
   });
 }
 
@@ -287,7 +326,7 @@ function cutApart(
 /** The still of the frame that a video clip shows at `cut`. `right` is the part of the clip after it. */
 function heldFrame(clip: Layer, right: Layer, cut: number, duration: number, fps: number, id: string): Layer {
   const { oneShot: _, reverse: __, ...video } = normalizeVideo(clip.video);
-  const { time } = videoSample(Math.round((cut - clipStart(clip)) * fps), fps, clip.video);
+  const time = pictureTime(framesInto(clip, cut * fps, fps), fps, clip.video);
   const end = Math.max(Math.min(video.duration, time + 1 / video.fps), time + 0.001);
   return {
     ...clone(right),

@@ -15,6 +15,10 @@ function drawnFrame(project: Project, frame: number, grain: number): string {
   });
 }
 
+export function drawnFrames(project: Project): string[] {
+  return Array.from({ length: project.durationInFrames }, (_, frame) => drawnFrame(project, frame, 1e-5));
+}
+
 /** The first frame that two projects draw differently, of all or from one to another; null where they are the same film. */
 export function firstDifference(
   a: Project,

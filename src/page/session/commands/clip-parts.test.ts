@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { clipStart } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { savable, WAV } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
@@ -78,6 +79,32 @@ test('a film that stands still for a while stays in step with its sound, and so 
   // The bell was in the way.
   expect(layer('nextSound').trackId).not.toBe(layer('bell').trackId);
   savable(session.state);
+});
+
+test.each<[string, number[], number[]]>([
+  ['picture', [0, 5, 10], [0, 10]],
+  ['sound', [0, 10], [0, 5, 10]],
+])('a freeze keeps film and sound in step where only the %s was cut before', (_, seenAt, heardAt) => {
+  const parts = (id: string, src: string, edges: number[]) =>
+    edges.slice(1).map((end, index) => {
+      const start = edges[index]!;
+      return clip(`${id}${index}`, start, end, {
+        src,
+        trackId: id,
+        video: { duration: 10, start, end, loop: false } as never,
+      });
+    });
+  openProject([...parts('film', file, seenAt), ...parts('sound', soundOf(file)!, heardAt)], {
+    durationInFrames: 400,
+  });
+  holdFrame(layer('film0'), 2, 1);
+  finishEdit();
+  const moving = session.state.layers.filter((part) => part.video!.freeze === undefined);
+  for (const part of moving) {
+    const late = clipStart(part) - part.video!.start;
+    expect(late, part.id).toBeCloseTo(clipStart(part) < 2 ? 0 : 1);
+  }
+  expect(moving).toHaveLength(5);
 });
 
 test('cutting inside a group takes the empty end off it, and is one undo step', async () => {

@@ -1,11 +1,10 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { clipEnd, clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '#core/clips/clips.ts';
+import { isAloneOnTrack, pictureFor } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
-import { SAME_TIME } from '#core/clips/time-span.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
 import { moveClipToTrack } from '#core/edits/clipboard.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
-import { insertHold, shiftClip } from '#core/edits/ripple.ts';
+import { insertHold } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { transact } from '#core/edits/transaction.ts';
 import { fileSource } from '#core/media/media-store.ts';
@@ -55,21 +54,19 @@ const newId = () => `layer-${crypto.randomUUID()}`;
  * sound stays with its picture. Throws, with nothing changed, where no still fits. The caller ends the edit.
  */
 export function holdFrame(film: Layer, time: number, seconds: number): void {
-  const { layers } = session.state;
-  const sound = soundOf(film);
-  const rest = newId();
-  const isLater = (other: Layer) =>
-    !other.groupId &&
-    clipTrackId(other) === clipTrackId(film) &&
-    clipStart(other) >= clipEnd(film) - SAME_TIME;
-  const followers = layers.filter(isLater).flatMap((later) => soundOf(later)?.id ?? []);
   transact(session.state, (copy) => {
-    const ids = { holdId: newId(), rightId: newId(), sound: sound && { id: sound.id, rightId: rest } };
-    insertHold(copy, film.id, time, seconds, ids);
-    const clipOf = (id: string) => copy.layers.find((clip) => clip.id === id)!;
-    for (const id of followers) shiftClip(copy, clipOf(id), seconds);
-    for (const id of sound ? [rest, ...followers] : followers) {
-      if (!isAloneOnTrack(copy.layers, clipOf(id))) moveClipToTrack(copy, id);
+    const sounds = { sameFile: isSameFile, restId: newId };
+    const { paused, moved } = insertHold(
+      copy,
+      film.id,
+      time,
+      seconds,
+      { holdId: newId(), rightId: newId() },
+      sounds,
+    );
+    for (const id of [...paused.map(({ rest }) => rest), ...moved]) {
+      const sound = copy.layers.find((clip) => clip.id === id)!;
+      if (!isAloneOnTrack(copy.layers, sound)) moveClipToTrack(copy, id);
     }
   });
   rememberClipTimes();

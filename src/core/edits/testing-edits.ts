@@ -47,46 +47,9 @@ import {
 import { extractScene, importSceneAsset } from './scenes/scene-library.ts';
 import { moveSceneWithOverflow } from './scenes/scene-move.ts';
 import { placeSceneAsset } from './scenes/scene-place.ts';
+import { contentEdits } from './testing-contents.ts';
+import { anyClip, anyLength, anyTime, type Edit, need, rectangle, someIds } from './testing-picks.ts';
 import { clearTransition, setTransition } from './transition-edit.ts';
-
-/** Changes the project, or throws the reason why it can't. */
-export type Edit = (project: Project, random: RandomSource) => void;
-
-/** Nothing to edit: an ordinary refusal. */
-function need<T>(value: T | undefined | null): T {
-  if (value === undefined || value === null) throw new Error('Nothing to edit');
-  return value;
-}
-
-function anyClip(
-  { layers }: Project,
-  random: RandomSource,
-  fits: (clip: Layer) => unknown = () => true,
-): Layer {
-  return need(random.pick(layers.filter(fits)));
-}
-
-function someIds({ layers }: Project, random: RandomSource): string[] {
-  const share = random.next() * 0.4;
-  return layers.filter(() => random.chance(share)).map((clip) => clip.id);
-}
-
-/** Mostly on a frame, as the editor gives them; agents may give any. */
-function anyTime(project: Project, random: RandomSource): number {
-  const time = random.next() * projectSeconds(project);
-  return random.chance(0.9) ? Math.round(time * project.fps) / project.fps : time;
-}
-
-function anyLength(random: RandomSource): number {
-  return (1 + random.integer(150)) / 30;
-}
-
-const rectangle = (random: RandomSource) => ({
-  x: random.integer(400) - 100,
-  y: random.integer(400) - 100,
-  width: 20 + random.integer(1200),
-  height: 20 + random.integer(700),
-});
 
 function newClip(random: RandomSource, id: string): Layer {
   const timed = { loop: random.chance(0.2), start: random.integer(20), end: 30 + random.integer(30) };
@@ -391,6 +354,7 @@ const canvasEdits: Record<string, Edit> = {
 
 export const edits: Readonly<Record<string, Edit>> = {
   ...clipEdits,
+  ...contentEdits,
   ...effectEdits,
   ...groupEdits,
   ...sceneEdits,

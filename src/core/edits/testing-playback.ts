@@ -46,11 +46,15 @@ export function playback(project: Project, clip: Layer): Playback | null {
   };
 }
 
-/** A slowed clip may hold a picture for a frame longer before a cut, so as not to show what lies behind it. */
+/**
+ * A slowed clip may hold a picture for a frame longer before a cut, so as not to show what lies behind it. What a cut leaves
+ * of a clip that is held at its end may begin with the very last picture, which the whole clip passes over.
+ */
 function expectPictures(after: readonly number[], before: readonly number[], speed: number): void {
   expect(after).toHaveLength(before.length);
   const off = after.map((frame, index) => Math.abs(frame - before[index]!));
-  expect(Math.max(0, ...off)).toBeLessThanOrEqual(speed < 1 ? 1 : 0);
+  const isHeld = before.length > 1 && before.at(-1) === before.at(-2);
+  expect(Math.max(0, ...off)).toBeLessThanOrEqual(speed < 1 || isHeld ? 1 : 0);
 }
 
 export function expectSamePlayback(edit: string, before: Project, after: Project): void {

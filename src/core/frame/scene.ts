@@ -9,7 +9,7 @@ import { frameWindow, groupFrame } from '../clips/group-frame.ts';
 import { layerBounds, normalizePlacement, placementTransform } from '../clips/placement.ts';
 import { isAudioSource, videoPreviewTime } from '../clips/playback.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
-import { clipSpan, framesInto } from '../clips/time-span.ts';
+import { framesInto } from '../clips/time-span.ts';
 import { groupParent } from '../document/group-model.ts';
 import { gradeIsIdentity } from '../effects/looks/color-grade.ts';
 import { focusPass } from '../effects/looks/focus-pass.ts';
@@ -263,8 +263,7 @@ function drawnRegion(
 function textFields({ project, clip, frame, effects }: Moment): Partial<SceneLayer> {
   if (!clip.text) return {};
   const { durationInFrames, fps } = project;
-  const { start, end } = clipSpan(clip, durationInFrames / fps);
-  const counted = { start, end, ...(clip.motion && { motion: clip.motion }) };
+  const counted = { start: 0, end: null, ...clip.timing, ...(clip.motion && { motion: clip.motion }) };
   const { first, length } = motionFrames(counted, durationInFrames, fps);
   const times = [Math.max(0, frame - first) / fps, length / fps, fps] as const;
   return {

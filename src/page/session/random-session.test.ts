@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { clone } from '#core/base/clone.ts';
+import { salvageProject } from '#core/document/salvage.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { randomSource, savable } from '#core/document/testing.ts';
 import { edits } from '#core/edits/testing-edits.ts';
 import type { Project } from '#core/records/project.ts';
+import { backupRecord, fromBackup } from '../files/backup-record.ts';
 import { finishEdit } from './commands/commands.ts';
 import { commit, stepHistory } from './history/history.ts';
 import { session } from './session.ts';
@@ -13,7 +15,7 @@ const MAX_CLIPS = 40;
 
 /**
  * The live document takes every edit that the document's own rules allow. After each it can be saved and is settled; undo and
- * redo lead exactly there and back.
+ * redo lead exactly there and back, and so does the browser's backup.
  */
 async function workAtRandom(seed: number, steps: number): Promise<number> {
   const random = randomSource(seed);
@@ -49,6 +51,7 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
         expect(session.historyIndex, 'undo was followed by a new step').toBe(count - 2);
         await move(1);
         expect(saved()).toEqual(after);
+        expect(restored()).toEqual(after);
       }
     } catch (error) {
       throw new Error(told, { cause: error });
@@ -57,14 +60,16 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
   return recorded;
 }
 
-/** What is saved of the live document, whatever is selected. */
-function saved(): Project {
-  return savable({
-    ...session.state,
-    selectedLayerId: null,
-    selectedTrackId: null,
-    selectedEffectTrackId: null,
-  });
+/** What is saved of a document, whatever is selected. */
+function saved(project: Project = session.state): Project {
+  return savable({ ...project, selectedLayerId: null, selectedTrackId: null, selectedEffectTrackId: null });
+}
+
+/** What the browser's backup of this moment gives back after a crash. */
+function restored(): Project {
+  const { project, damaged } = salvageProject(fromBackup(structuredClone(backupRecord())).project);
+  expect(damaged).toEqual([]);
+  return saved(project);
 }
 
 async function move(delta: -1 | 1): Promise<void> {

@@ -94,6 +94,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       const was = clipSpan(clip, 0);
       const edge = random.pick(['start', 'end'] as const);
       const length = Math.round((was.end - was.start) * 30);
+      if (length < 2) break;
       const time = was.start + (1 + random.integer(length - 1)) / 30;
       if (clip.video) Object.assign(clip, trimVideoClip(clip, edge, time, 30));
       else clip.timing = { ...was, [edge]: time };

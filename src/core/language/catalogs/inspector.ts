@@ -46,6 +46,19 @@ export const inspector: Texts = {
   '물결 · 기존': ['Wave · classic', '波 · 従来'],
   '양쪽 수축·팽창': ['Squash and stretch on both sides', '両側の収縮・膨張'],
   '랜덤하게 움직이기': ['Random motion', 'ランダムに動かす'],
+  '이 구간만 따로 편집': ['Edit this part by itself', 'この部分だけを編集'],
+  '이 구간의 시작과 끝 모습을 그대로 두고, 이 구간만 따로 편집합니다.': [
+    'Keeps how this part starts and ends, and gives it settings of its own.',
+    'この部分の始まりと終わりの見た目を保ったまま、この部分だけの設定にします。',
+  ],
+  '잘린 효과의 일부입니다. 아래 값은 자르기 전 효과 전체의 값이고, 바꿔도 이 구간에만 적용됩니다.': [
+    'This is a part of an effect that was cut. The values below are those of the whole effect; changing them changes this part only.',
+    'カットされたエフェクトの一部です。下の値はカット前のエフェクト全体の値で、変更してもこの部分にだけ適用されます。',
+  ],
+  '잘린 클립의 앞부분에서 멈춘 효과입니다. 그때의 모습을 유지하며, 지우면 원래 모습으로 돌아갑니다.': [
+    'This effect stopped in an earlier part of the clip. It keeps the look from then; without it the clip goes back to its own.',
+    'クリップの前の部分で止まったエフェクトです。そのときの見た目を保ち、削除すると元の見た目に戻ります。',
+  ],
   '범위 밖에서는 원래 모습으로 돌아갑니다.': [
     'Outside the range the clip returns to its normal look.',
     '範囲の外では元の姿に戻ります。',

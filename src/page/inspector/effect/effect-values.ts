@@ -58,11 +58,29 @@ export function headStates(edited: EditedEffect): ControlStates {
     effectEditHint: { hidden: focusView },
     effectTitle: { text: focusView ? t('부분 초점 클립') : ((preset && presets[preset]) ?? t('효과')) },
     effectRange: { text: motion ? rangeText(clip, motion, seconds) : '' },
+    ...partStates(motion),
     renderSupportWarning: { hidden: hasGpu || !preset || !NEEDS_GPU.has(preset) },
     effectOutsideHint: { hidden: !preset || (detail?.options ?? []).some((option) => TELLS_END.has(option)) },
     effectNoOptions: { hidden: !preset || detail !== undefined },
     addMotionBlur: { hidden: Boolean(clip?.focus) },
     convertFocusClip: { hidden: focusView || range?.effect.blurMode !== 'focus' },
+  };
+}
+
+/** What of a motion a cut has left in the range. */
+function partStates(edited: EffectSegment | null): ControlStates {
+  const { motion } = edited ?? {};
+  const isMoving = motion?.until === undefined;
+  return {
+    effectPart: { hidden: !motion },
+    ownEffect: { hidden: !isMoving },
+    effectPartHint: {
+      text: isMoving
+        ? t('잘린 효과의 일부입니다. 아래 값은 자르기 전 효과 전체의 값이고, 바꿔도 이 구간에만 적용됩니다.')
+        : t(
+            '잘린 클립의 앞부분에서 멈춘 효과입니다. 그때의 모습을 유지하며, 지우면 원래 모습으로 돌아갑니다.',
+          ),
+    },
   };
 }
 

@@ -117,7 +117,7 @@ export function normalizeLayer(
 
   const alphaSelection = normalizeAlpha(value.alphaSelection);
   const text = value.text === undefined ? undefined : normalizeText(value.text);
-  const motion = text && normalizeMotion(value.motion);
+  const motion = normalizeMotion(value.motion);
   const name = nameFields(value, { kind: 'clip', fallback: 'image', number: position + 1 });
   const timing = value.timing === undefined ? undefined : normalizeTimeRange(value.timing);
   const effects = value.effects === undefined ? undefined : normalizeEffectSegments(value.effects);

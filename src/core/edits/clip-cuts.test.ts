@@ -78,7 +78,7 @@ describe('splitting', () => {
       transitionIn: { from: 'a', type: 'dissolve' },
     });
     const [left, right] = splitVideoClip(clip, 3, 30, 'b');
-    followSplit([left, right, next], left, right);
+    followSplit({ ...testProject([]), layers: [left, right, next] }, left, right);
     expect([left, right, next].map((layer) => layer.transitionIn?.from)).toEqual(['x', undefined, 'b']);
   });
 

@@ -2,25 +2,30 @@ import { expect, test } from 'vitest';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import { type RandomSource, randomSource, savable, testClip } from '../document/testing.ts';
+import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
+import { TRANSITIONS } from '../effects/transition.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import type { SceneLayer } from '../frame/types.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Project } from '../records/project.ts';
-import { splitVideoClip, trimVideoClip } from './clip-cuts.ts';
+import { followSplit, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { placeEffect } from './effect-placement.ts';
 import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { insertHold } from './ripple.ts';
 import { ALL_FRAMES, FRAMES, KINDS, randomEffect, randomFilm } from './testing-motions.ts';
 
-function cut(project: Project, frame: number, id: string): Project {
+/** Cuts the clip that shows at a frame, or one of them. */
+function cut(project: Project, frame: number, id: string, random: RandomSource): Project {
   const time = frame / project.fps;
-  const clip = project.layers.find((layer) => clipStart(layer) < time && time < clipEnd(layer))!;
+  const clip = random.pick(
+    project.layers.filter((layer) => clipStart(layer) < time && time < clipEnd(layer)),
+  );
   const [left, right] = splitVideoClip(clip, time, project.fps, id);
   dealEffects(project, clip, partsInPlace(project, left, right));
   project.layers.splice(project.layers.indexOf(clip), 1, left, right);
+  followSplit(project, left, right);
   bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), project.fps);
   return savable(project);
 }
@@ -79,8 +84,31 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     for (let count = 1 + random.integer(3); count > 0; count--) {
       const at = inside(whole, random);
       if (parts.layers.some((clip) => Math.round(clipStart(clip) * 30) === at)) continue;
-      parts = cut(structuredClone(parts), at, `part${count}`);
+      parts = cut(structuredClone(parts), at, `part${count}`, random);
       const change = changed(whole, parts, from(0, ALL_FRAMES));
+      if (change) return `cut at ${at}, ${change}`;
+    }
+    return undefined;
+  },
+  'cut while another takes over'(random) {
+    const video = { loop: false, end: 2 };
+    const whole = testProject(
+      [
+        testClip('a', { trackId: 'a', timing: { start: 0, end: 2 }, video }),
+        testClip('b', {
+          ...{ trackId: 'b', timing: { start: 1, end: 3 }, video },
+          transitionIn: { from: 'a', type: random.pick(TRANSITIONS) },
+        }),
+      ],
+      { tracks: [{ id: 'a' }, { id: 'b' }] as never },
+    );
+    let parts = whole;
+    for (let count = 1 + random.integer(4); count > 0; count--) {
+      const at = 1 + random.integer(88);
+      if (parts.layers.some((clip) => [clipStart(clip), clipEnd(clip)].some((time) => time * 30 === at)))
+        continue;
+      parts = cut(structuredClone(parts), at, `part${count}`, random);
+      const change = changed(whole, parts, from(0, 90));
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;

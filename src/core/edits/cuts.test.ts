@@ -63,7 +63,7 @@ function cutSomewhere(project: Project, random: RandomSource): void {
   const parts = splitVideoClip(clip, time, fps, random.id('layer'));
   dealEffects(project, clip, partsInPlace(project, ...parts));
   project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
-  followSplit(project.layers, ...parts);
+  followSplit(project, ...parts);
 }
 
 test('no cut changes a frame, at any frame rate', () => {

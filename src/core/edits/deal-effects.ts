@@ -3,12 +3,12 @@ import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
 import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { dealTitle, trimTitle } from './title-motion.ts';
+import { dealMotion, trimMotion } from './clip-motion.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
@@ -38,8 +38,8 @@ export function dealEffects(
   { nameOf = () => `effect-${crypto.randomUUID()}`, was }: Dealing = {},
 ): void {
   const fps = project.fps ?? DEFAULT_CANVAS.fps;
-  if (was) trimTitle(clip, was);
-  else dealTitle(clip, parts);
+  if (was) trimMotion(clip, was);
+  else dealMotion(project, clip, parts);
   const deal = (ranges: readonly EffectSegment[], part: ClipPart, others: readonly EffectSegment[]) => {
     const isFirst = part === parts[0];
     const shift = clipStart(part.clip) - part.start;
@@ -135,7 +135,7 @@ function anchored(range: Moving, first: ClipPart, last: ClipPart): Moving {
 
 /** What a part of the clip shows of some ranges, and then what earlier ones have left behind. */
 function piecesFor(part: ClipPart, ranges: readonly Moving[], fps: number): Moving[] {
-  const frameOf = (time: number) => Math.round(time * fps);
+  const frameOf = (time: number) => nearestFrame(time, fps);
   const frame = 1 / fps;
   const isStill = part.end === part.start;
   const [from, to] = [frameOf(part.start), isStill ? frameOf(part.start) + 1 : frameOf(part.end)];

@@ -77,7 +77,7 @@ function cutClip(
     layer === clip ? parts.map((part) => part.clip) : [layer],
   );
   parts.slice(1).forEach((part, index) => {
-    followSplit(project.layers, parts[index]!.clip, part.clip);
+    followSplit(project, parts[index]!.clip, part.clip);
   });
   return cut;
 }

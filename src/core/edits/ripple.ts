@@ -277,8 +277,8 @@ export function insertHold(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
     );
-    followSplit(copy.layers, left, hold);
-    followSplit(copy.layers, hold, right);
+    followSplit(copy, left, hold);
+    followSplit(copy, hold, right);
     const crossing = heard.filter((sound) => isCutBy(cut, clipSpan(sound, oldEnd)));
     const paused = crossing.map((sound) => {
       const rest = sounds!.restId(sound);

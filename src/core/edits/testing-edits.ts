@@ -123,7 +123,7 @@ const clipEdits: Record<string, Edit> = {
     const time = (clipStart(clip) + clipEnd(clip, projectSeconds(project))) / 2;
     const [left, right] = splitVideoClip(clip, time, project.fps, random.id('layer'));
     replaceClip(project, clip, left, right);
-    followSplit(project.layers, left, right);
+    followSplit(project, left, right);
   },
   sliceClip(project, random) {
     const clip = anyClip(project, random, (other) => other.video && other.timing);

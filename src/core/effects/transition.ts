@@ -1,5 +1,6 @@
 /** Transitions hand the picture from one clip to a later one in front of it, for as long as the two overlap. */
 import { clamp, isId, isRecord } from '../base/checks.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
 import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
@@ -43,19 +44,74 @@ function clipById(layers: readonly Layer[], id: string | undefined): Layer | und
   return index ? index.get(id) : layers.find((clip) => clip.id === id);
 }
 
+type Timeline = Pick<Project, 'layers' | 'durationInFrames' | 'fps'>;
+
+/**
+ * The parts of a clip that was cut, in the order of time, as long as they lie where they were: those before a part and that
+ * part, or from it on.
+ */
+function partsBeside(
+  { layers }: Pick<Project, 'layers'>,
+  clip: Layer,
+  side: 'before' | 'after',
+  belongs: (part: Layer) => boolean = () => true,
+): Layer[] {
+  const parts = [clip];
+  const edgeOf = ({ timing }: Layer, edge: 'start' | 'end') => timing?.[edge] ?? Number.NaN;
+  const beginOf = (part: Layer) => edgeOf(part, 'start') - (part.motion?.before ?? 0);
+  const [near, far] = side === 'before' ? (['start', 'end'] as const) : (['end', 'start'] as const);
+  const isSame = (a: number, b: number) => Math.abs(a - b) < SAME_TIME;
+  for (let part: Layer | undefined = clip; part?.motion?.[side]; ) {
+    const last: Layer = part;
+    part = layers.find(
+      (other) =>
+        other.motion &&
+        isSame(edgeOf(other, far), edgeOf(last, near)) &&
+        isSame(beginOf(other), beginOf(last)) &&
+        clipTrackId(other) === clipTrackId(last) &&
+        belongs(other),
+    );
+    if (part) parts.push(part);
+  }
+  return parts;
+}
+
+/** The time of a clip with its other parts. A still that was put between them makes it no longer. */
+function joinedSpan(project: Timeline, clip: Layer, belongs?: (part: Layer) => boolean): Span {
+  const seconds = projectSeconds(project);
+  const span = clipSpan(clip, seconds);
+  if (!clip.motion) return span;
+  const [first, last] = (['before', 'after'] as const).map((side) =>
+    clipSpan(partsBeside(project, clip, side, belongs).at(-1)!, seconds),
+  ) as [Span, Span];
+  return { start: first.start, end: Math.min(last.end, span.end + clip.motion.after) };
+}
+
+/** When the transition into a clip runs, also through parts of both clips. */
+export function wholeTransition(project: Timeline, b: Layer): Span | null {
+  const { transitionIn } = b;
+  const a = clipById(project.layers, transitionIn?.from);
+  if (!a || a === b) return null;
+  const later = joinedSpan(project, b, (part) => part.transitionIn?.type === transitionIn!.type);
+  return overlapOf(joinedSpan(project, a), later);
+}
+
+function overlapOf(earlier: Span, later: Span): Span | null {
+  const end = Math.min(earlier.end, later.end);
+  const overlaps = earlier.start < later.start - SAME_TIME && end > later.start + SAME_TIME;
+  return overlaps ? { start: later.start, end } : null;
+}
+
 /** When clip `b` takes over from clip `a`, or null when they don't overlap as a transition needs it. */
 export function transitionSpan(
-  project: Pick<Project, 'layers' | 'durationInFrames' | 'fps'>,
+  project: Timeline,
   b: Layer,
   a: Layer | undefined = clipById(project.layers, b.transitionIn?.from),
 ): (Span & { a: Layer }) | null {
   if (!a || a === b) return null;
   const seconds = projectSeconds(project);
-  const earlier = clipSpan(a, seconds);
-  const later = clipSpan(b, seconds);
-  const end = Math.min(earlier.end, later.end);
-  const overlaps = earlier.start < later.start - SAME_TIME && end > later.start + SAME_TIME;
-  return overlaps ? { start: later.start, end, a } : null;
+  const span = overlapOf(clipSpan(a, seconds), clipSpan(b, seconds));
+  return span && { ...span, a };
 }
 
 /** The clips that take over from a clip. */
@@ -98,15 +154,19 @@ export function transitionAt(project: TransitionProject, clip: Layer, time: numb
   let result: TransitionOffset | null = null;
   if (clip.transitionIn) {
     const { type } = clip.transitionIn;
-    const q = progressAt(transitionSpan(project, clip), time, project.fps);
+    const q = progressAt(wholeTransition(project, clip), time, project.fps);
     if (q !== undefined) {
       result = type === 'dissolve' ? { ...still, opacity: q } : moved(still, type, q - 1, project);
     }
   }
-  for (const later of successors(project.layers, clip.id)) {
+  const middle = middleOfFrame(time * project.fps, project.fps);
+  const seconds = projectSeconds(project);
+  const pushing = partsBeside(project, clip, 'before').flatMap(({ id }) => successors(project.layers, id));
+  for (const later of pushing) {
     const { type } = later.transitionIn!;
-    if (!type.startsWith('push-')) continue;
-    const q = progressAt(transitionSpan(project, later, clip), time, project.fps);
+    const { start, end } = clipSpan(later, seconds);
+    if (!type.startsWith('push-') || middle < start || middle >= end) continue;
+    const q = progressAt(wholeTransition(project, later), time, project.fps);
     if (q !== undefined) result = moved(result ?? still, type, q, project);
   }
   return result;

@@ -129,7 +129,7 @@ export interface Layer extends NameFields {
   light?: ClipLight;
   originalSrc?: string;
   text?: TextRecord;
-  /** Which part of its counting and typing a title shows that was cut. Without it, all. */
+  /** Which part of its way the clip shows, when it was cut while it counted, typed itself or changed over. Without it, all. */
   motion?: Omit<MotionWindow, 'until'>;
   trackId?: string;
   groupId?: string;

@@ -266,7 +266,7 @@ export const clipSchema = (): Schema => ({
     text: textSchema(),
     motion: described(
       motionWindow,
-      'Of a title that was cut while it counted or typed itself: the part of its way that it shows. Remove it (null) to have it begin anew.',
+      'Of a clip that was cut while it counted, typed itself or was in a transition: the part of its way that it shows. Remove it (null) to have it begin anew.',
     ),
     timing: timeRange,
     placement,

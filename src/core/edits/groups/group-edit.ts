@@ -223,7 +223,7 @@ export function splitGroup(
     group.timing = timeRange(start, cut);
     for (const half of [group, second]) half.groupTrimmed = true;
     copy.layers.push(...copies);
-    followSplit(copy.layers, group, second);
+    followSplit(copy, group, second);
 
     dealEffects(copy, group, partsInPlace(copy, group, second), { nameOf: () => `effect-${uid()}` });
     separateOverlappingEffects(tracks, projectSeconds(copy));

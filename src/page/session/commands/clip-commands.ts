@@ -138,7 +138,7 @@ export function splitAtPlayhead(): void {
   const [left, right] = parts;
   dealEffects(state, clip, partsInPlace(state, left, right));
   state.layers = state.layers.flatMap((other) => (other === clip ? parts : other));
-  followSplit(state.layers, left, right);
+  followSplit(state, left, right);
   // Its ranges fit both parts already.
   session.effectClipTimes.delete(clip.id);
   session.selectedId = right.id;

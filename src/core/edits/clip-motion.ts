@@ -1,6 +1,9 @@
-/** Titles that count or type themselves go on where they were cut: each part shows a part of their way. */
+/**
+ * Clips that look otherwise the longer they are shown, as titles that count or type themselves and those in a transition, go on
+ * where they were cut: each part shows a part of their way.
+ */
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
-import type { Layer } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 
 const WHOLE = { before: 0, after: 0 };
 
@@ -8,7 +11,11 @@ function isTimed({ text }: Layer): boolean {
   return Boolean(text && (text.count || (text.reveal && text.reveal !== 'all')));
 }
 
-/** Cuts off so many seconds more of a title's way at its start and its end; fewer where they are negative. Changes `part`. */
+function isJoined({ layers }: Pick<Project, 'layers'>, { id, transitionIn }: Layer): boolean {
+  return Boolean(transitionIn) || layers.some((other) => other.transitionIn?.from === id);
+}
+
+/** Cuts off so many seconds more of a clip's way at its start and its end; fewer where they are negative. Changes `part`. */
 function cutOff(part: Layer, { motion = WHOLE }: Layer, atStart: number, atEnd: number): void {
   const [before, after] = [Math.max(0, motion.before + atStart), Math.max(0, motion.after + atEnd)];
   if (before > SAME_TIME || after > SAME_TIME) part.motion = { before, after };
@@ -16,18 +23,22 @@ function cutOff(part: Layer, { motion = WHOLE }: Layer, atStart: number, atEnd: 
 }
 
 /** `parts` are those of one clip in the order of time, each with the time that it had in the clip. */
-export function dealTitle(clip: Layer, parts: readonly (Span & { clip: Layer })[]): void {
-  if (!isTimed(clip) || parts.length < 2) return;
+export function dealMotion(
+  project: Pick<Project, 'layers'>,
+  clip: Layer,
+  parts: readonly (Span & { clip: Layer })[],
+): void {
+  if (parts.length < 2 || !(clip.motion || isTimed(clip) || isJoined(project, clip))) return;
   const [start, end] = [parts[0]!.start, parts.at(-1)!.end];
   const whole = { ...clip };
   for (const part of parts) cutOff(part.clip, whole, part.start - start, end - part.end);
 }
 
 /**
- * A part that is trimmed, or drawn out again, loses or uncovers of its way what lies there. A whole title goes its way in the
+ * A part that is trimmed, or drawn out again, loses or uncovers of its way what lies there. A whole clip goes its way in the
  * time that it has.
  */
-export function trimTitle(clip: Layer, was: Span): void {
+export function trimMotion(clip: Layer, was: Span): void {
   const { motion, timing } = clip;
   if (!motion || !timing || timing.end == null) return;
   cutOff(clip, clip, timing.start - was.start, was.end - timing.end);

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
-import { followSplit, sliceClip, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
+import { sliceClip, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
+import { followSplit } from './follow-split.ts';
 
 /** A clip from 2 s to 6 s that plays its source from 10 s at double speed, once. */
 function videoClip(video: Partial<VideoSettings> = {}, fields: Partial<Omit<Layer, 'video'>> = {}): Layer {

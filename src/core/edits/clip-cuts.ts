@@ -7,10 +7,9 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
 import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
-import { wholeTransition } from '../effects/transition.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
-import type { Layer, PitchKey, Project, VideoSettings, VolumeKey } from '../records/project.ts';
+import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
 import { envelopeAt, fadeAt } from '../sound/audio-dsp.ts';
 
 /**
@@ -177,8 +176,8 @@ export function isSplittable({ video, text, group }: Layer): boolean {
 }
 
 /**
- * Cuts a clip in two at a time; the second part gets the id. Clips that take over from this one keep naming
- * the first part: see `followSplit`.
+ * Cuts a clip in two at a time; the second part gets the id. Clips that name this one keep naming the first part: see
+ * `followSplit`.
  */
 export function splitVideoClip(clip: Layer, time: number, fps: number, id: string): [Layer, Layer] {
   const cut = roundTo(time, fps);
@@ -217,26 +216,6 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
     right.video.start = sourceCut;
   }
   return [left, right];
-}
-
-/**
- * After a split: clips that take over from the clip once its second part plays now name that part, and a transition into the
- * clip goes on in it.
- */
-export function followSplit(project: Project, left: Layer, right: Layer): void {
-  const { layers } = project;
-  if (left.transitionIn) {
-    right.transitionIn = { ...left.transitionIn };
-    const whole = wholeTransition(project, right);
-    if (!whole || !isCutBy(clipStart(right), whole)) delete right.transitionIn;
-  }
-  for (const clip of layers) {
-    const { transitionIn } = clip;
-    // Undo steps share the record.
-    if (transitionIn?.from === left.id && clipStart(clip) >= clipStart(right)) {
-      clip.transitionIn = { ...transitionIn, from: right.id };
-    }
-  }
 }
 
 /** Moves an edge of a video or sound clip, outwards only as far as its source reaches. */

@@ -5,8 +5,9 @@ import { isGroup } from '../document/group-model.ts';
 import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { drawnFrames, firstDifference } from '../frame/testing-film.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { followSplit, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
+import { splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { followSplit } from './follow-split.ts';
 import { splitGroup } from './groups/group-edit.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
@@ -49,8 +50,24 @@ function title(random: RandomSource, fps: number): Layer {
   return testClip('title', { timing, text: text as never });
 }
 
+/** A shape with the outline of the film. */
+function contour({ timing }: Layer): Layer {
+  const corners = [
+    [0, 0],
+    [64, 0],
+    [64, 36],
+  ];
+  const shape = { type: 'path', width: 64, height: 36, paths: [corners], fill: '#ff0000' };
+  return testClip('contour', {
+    shape: shape as never,
+    dimensions: { width: 64, height: 36 },
+    followContour: { sourceId: 'film', threshold: 8, tolerance: 1 },
+    timing: { ...timing! },
+  });
+}
+
 function cutSomewhere(project: Project, random: RandomSource): void {
-  const clip = random.pick(project.layers.filter(({ groupId }) => !groupId));
+  const clip = random.pick(project.layers.filter((layer) => !layer.groupId && !layer.followContour));
   const { start, end } = clipSpan(clip, projectSeconds(project));
   const { fps } = project;
   const frames = Math.round(end * fps) - Math.round(start * fps);
@@ -72,7 +89,9 @@ test('no cut changes a frame, at any frame rate', () => {
     const random = randomSource(seed);
     const fps = random.pick(RATES);
     const make = random.pick([film, film, title]);
-    const whole = testProject([make(random, fps)], { fps, durationInFrames: 130 });
+    const clip = make(random, fps);
+    const layers = clip.video && random.chance(0.3) ? [clip, contour(clip)] : [clip];
+    const whole = testProject(layers, { fps, durationInFrames: 130 });
     let cut = clone(whole);
     for (let count = 1 + random.integer(3); count > 0; count--) {
       cutSomewhere(cut, random);

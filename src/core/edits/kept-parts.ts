@@ -5,9 +5,9 @@ import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clip
 import { groupDescendants, groupParent, groupWindow, playedSpan } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { followSplit } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
 import { type ClipPart, dealEffects, partsInPlace } from './deal-effects.ts';
+import { followSplit } from './follow-split.ts';
 import { cutToSpan } from './groups/cut-away.ts';
 import { type KeptPart, silenceParts } from './silence.ts';
 import { transact } from './transaction.ts';

@@ -21,8 +21,9 @@ import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { followSplit, splitVideoClip } from './clip-cuts.ts';
+import { splitVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { followSplit } from './follow-split.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
 import { transact } from './transaction.ts';
 
@@ -277,6 +278,12 @@ export function insertHold(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
     );
+    for (const contour of copy.layers) {
+      // A shape that followed the film to its end goes on doing so.
+      const isWhole =
+        contour.followContour?.sourceId === id && Math.abs(clipEnd(contour) - oldEnd) < SAME_TIME;
+      if (isWhole) contour.timing = timeRange(clipStart(contour), oldEnd + duration);
+    }
     followSplit(copy, left, hold);
     followSplit(copy, hold, right);
     const crossing = heard.filter((sound) => isCutBy(cut, clipSpan(sound, oldEnd)));

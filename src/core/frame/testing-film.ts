@@ -10,7 +10,7 @@ function drawnFrame(project: Project, frame: number, grain: number): string {
   return JSON.stringify(sceneFrame(project, frame).layers, (key, value: unknown) => {
     if (NAMES.has(key)) return undefined;
     if (typeof value !== 'number') return value;
-    const step = key === 'videoTime' ? grain : 1e-5;
+    const step = key === 'videoTime' || key === 'contourVideoTime' ? grain : 1e-5;
     return Math.round(value / step) * step;
   });
 }

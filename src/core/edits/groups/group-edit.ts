@@ -25,8 +25,8 @@ import { separateOverlappingEffects } from '../../effects/effect-tracks.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
 import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
-import { followSplit } from '../clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { followSplit } from '../follow-split.ts';
 import { transact } from '../transaction.ts';
 
 export interface GroupOptions {

@@ -9,8 +9,9 @@ import { clipSpan, isCutBy, timeRange } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
-import { followSplit, splitVideoClip } from '#core/edits/clip-cuts.ts';
+import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
 import { applyShifts, gapShifts, rippleShifts, type Shift } from '#core/edits/ripple.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
@@ -139,8 +140,8 @@ export function splitAtPlayhead(): void {
   dealEffects(state, clip, partsInPlace(state, left, right));
   state.layers = state.layers.flatMap((other) => (other === clip ? parts : other));
   followSplit(state, left, right);
-  // Its ranges fit both parts already.
-  session.effectClipTimes.delete(clip.id);
+  // The effects fit all parts already.
+  rememberClipTimes();
   session.selectedId = right.id;
   deselectRange();
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), {

@@ -98,8 +98,8 @@ export function keepClipParts(
 ): RemovedParts | null {
   const ids = partners.map(({ id }) => id);
   const removed = keepParts(session.state, clip.id, keep, { pack, partners: ids });
-  // Their effect ranges lie where they belong already.
-  for (const id of [clip.id, ...ids]) session.effectClipTimes.delete(id);
+  // The effects lie where they belong already.
+  rememberClipTimes();
   session.selectedId = clip.id;
   deselectRange();
   return finishEdit() ? removed : null;

@@ -291,7 +291,8 @@ function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample
   const at = video.reverse
     ? Math.max(startFrame, endFrame - 1 - local * video.speed)
     : Math.min(Math.ceil(endFrame) - 1, startFrame + local * video.speed);
-  return { time: at / fps, ...stretch, ended: !video.loop && passed >= clipFrames };
+  const frames = Math.max(clipFrames, Math.ceil(inFrames(passSeconds(video), fps)));
+  return { time: at / fps, ...stretch, ended: !video.loop && passed >= frames };
 }
 
 /**

@@ -181,3 +181,13 @@ test('measures the mix before the master stage, and a clip at its full volume', 
   const alone = soundProject([soundClip('a')], { master: { gain: -12, limiter: true } });
   expect((await measureMixLoudness(alone, { decode, end: 4 })).integrated).toBeCloseTo(-20, 1);
 });
+
+test('how loud a member of a cut group is goes by what is heard of it', async () => {
+  // The second half of the sound, which the group has cut away, is ten times as loud.
+  const { decode } = madeDecoder((index) => (index < 4 * RATE ? 1000 : 10_000) * (index % 100 < 50 ? 1 : -1));
+  const group = testClip('group', { group: true, timing: { start: 0, end: 4 } });
+  const sound = soundClip('a', { end: 8 }, { groupId: 'group', timing: { start: 0, end: 8 } });
+  const project = soundProject([sound, group]);
+  const { peak } = await measureClipLoudness(project, project.layers[0]!, { decode });
+  expect(peak).toBeCloseTo(1000 / 32_768, 4);
+});

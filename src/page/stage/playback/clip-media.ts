@@ -1,7 +1,7 @@
 /** Keeps the media element of each film and sound in step with the playhead: what it loads, plays, and sounds like. */
-import { clipEnd, clipTrackId } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource, videoPreviewTime, videoSample } from '#core/clips/playback.ts';
-import { middleOfFrame } from '#core/clips/time-span.ts';
+import { framesInto, middleOfFrame, nearestFrame } from '#core/clips/time-span.ts';
 import { groupActive } from '#core/document/group-model.ts';
 import { sampleLayer } from '#core/effects/sampling.ts';
 import { clipFxBars, heardSeconds, trackAudible } from '#core/mix/clip-sound.ts';
@@ -120,11 +120,13 @@ function momentOf(
   const { fps } = session.state;
   // A clip that is away stays on its first frame.
   const frame = live ? Math.max(0, localFrame) : 0;
+  // The clip may begin between two frames.
+  const passed = live ? framesInto(clip, nearestFrame(clipStart(clip), fps) + localFrame, fps) : 0;
   const { ended, startFrame, clipFrames } = videoSample(frame, fps, video);
   const stepped = video.reverse === true || video.freeze !== undefined;
   const runs = session.playing && clip.visible !== false && !ended && !stepped;
   const now = performance.now();
-  const inPass = frame % clipFrames;
+  const inPass = video.loop ? frame % clipFrames : passed;
   const passLeft = clipFrames - inPass;
   const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
   const plays = runs && live;
@@ -135,12 +137,14 @@ function momentOf(
     view,
     media: view.image as HTMLMediaElement,
     now,
-    clipTime: frame / fps,
+    clipTime: Math.max(0, passed) / fps,
     live,
     ended,
     stepped,
-    target: elementTime(videoPreviewTime(frame, fps, video)),
-    position: startFrame / fps + (inPass / fps + (now - session.last) / 1000) * video.speed,
+    target: elementTime(videoPreviewTime(passed, fps, video)),
+    position:
+      (video.loop ? startFrame / fps : video.start) +
+      (inPass / fps + (now - session.last) / 1000) * video.speed,
     framesLeft: Math.min(clipLeft, passLeft),
     plays,
     repeatsAt: repeats ? session.last + (passLeft / fps) * 1000 : Infinity,

@@ -1,5 +1,5 @@
 /** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
-import { roundTo } from '../base/checks.ts';
+import { isNumberIn, roundTo } from '../base/checks.ts';
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import type { StoredProject } from '../files/package.ts';
@@ -94,7 +94,7 @@ export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoS
 /** Ends a video with its file where it was written to the file's exact end. */
 export function withinFile(video: Partial<VideoSettings>) {
   const { duration, end = duration } = video;
-  const isExact = duration !== undefined && end! > duration && end! <= duration + LENGTH_ERROR;
+  const isExact = duration !== undefined && isNumberIn(end, duration, duration + LENGTH_ERROR);
   return { ...video, end: isExact ? duration : end };
 }
 

@@ -24,7 +24,10 @@ const list = (entries: Kind): Kind => ({ name: 'an array', fits: Array.isArray, 
 /** Null stands for a field that isn't there. */
 const orNull = (kind: Kind): Kind => ({ ...kind, fits: (value) => value === null || kind.fits(value) });
 
+const name = orNull(text);
 const range = record({
+  id: name,
+  clipId: name,
   effect: {
     name: 'a preset name or an object',
     fits: (value) => typeof value === 'string' || isRecord(value),
@@ -34,19 +37,22 @@ const range = record({
 const painted = { fills: orNull(list(record({ src: orNull(text) }))) };
 
 const clip = record({
+  id: name,
+  trackId: name,
+  groupId: name,
   src: text,
   originalSrc: text,
   timing: record(),
   placement: orNull(record()),
   video: orNull(record()),
   dimensions: orNull(record()),
-  text: record(painted),
+  text: record({ content: orNull(text), ...painted }),
   shape: record({ paint: orNull(record(painted)) }),
   effects: list(range),
 });
 
-const track = record({ effectTracks: list(record({ effects: list(range) })) });
-const file = record({ src: orNull(text), originalSrc: orNull(text) });
+const track = record({ id: name, effectTracks: list(record({ id: name, effects: list(range) })) });
+const file = record({ id: name, src: orNull(text), originalSrc: orNull(text) });
 
 const project = record({ layers: list(clip), tracks: list(track), assets: list(file), fonts: list(file) });
 

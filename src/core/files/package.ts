@@ -133,15 +133,18 @@ export const liveSources = <T extends MediaProject>(document: T, map: SourceMap)
 
 function withSources<T extends MediaProject>(document: T, map: SourceMap): T {
   const mapItem = <I extends MediaItem>(item: I): I => {
+    if (!isRecord(item)) return item;
     const copy = mapGraphicSources(item, map);
     if (typeof item.src === 'string') copy.src = map(item.src);
     if (typeof item.originalSrc === 'string') copy.originalSrc = map(item.originalSrc);
-    if (item.scene) copy.scene = withSources(item.scene, map);
+    if (isRecord(item.scene)) copy.scene = withSources(item.scene, map);
     return copy;
   };
-  const copy = { ...document, layers: (document.layers ?? []).map(mapItem) };
-  if (document.assets) copy.assets = document.assets.map(mapItem);
-  if (document.fonts) copy.fonts = document.fonts.map(mapItem);
+  // Nobody may have checked the document yet: what is no list stays for those who do.
+  const mapList = <I extends MediaItem>(list: I[]): I[] => (Array.isArray(list) ? list.map(mapItem) : list);
+  const copy = { ...document, layers: mapList(document.layers ?? []) };
+  if (document.assets) copy.assets = mapList(document.assets);
+  if (document.fonts) copy.fonts = mapList(document.fonts);
   return copy;
 }
 

@@ -258,16 +258,18 @@ export function gradientReach(cos: number, sin: number, width: number, height: n
   return (Math.abs(cos) * width + Math.abs(sin) * height) / 2;
 }
 
+/** Documents are walked for their media before anybody has checked them. */
 interface PaintedPictures {
   fills?: readonly Fill[];
   label?: { icon: string | null };
 }
 
+const isPicture = (fill: Fill): fill is Fill & { src: string } =>
+  isRecord(fill) && fill.type === 'image' && typeof fill.src === 'string';
+
 /** The pictures of a paint or of a text record, hidden ones included. */
 export function paintSources(paint: PaintedPictures): string[] {
-  const sources = (paint.fills ?? []).flatMap((fill) =>
-    fill.type === 'image' && typeof fill.src === 'string' ? [fill.src] : [],
-  );
+  const sources = Array.isArray(paint.fills) ? paint.fills.filter(isPicture).map((fill) => fill.src) : [];
   const icon = paint.label?.icon;
   return typeof icon === 'string' ? [...sources, icon] : sources;
 }
@@ -288,10 +290,8 @@ type MapSource = (src: string) => string;
 export function mapPaintSources<P extends PaintedPictures | null | undefined>(paint: P, map: MapSource): P {
   if (!paint) return paint;
   const copy = { ...paint };
-  if (paint.fills) {
-    copy.fills = paint.fills.map((fill) =>
-      fill.type === 'image' && typeof fill.src === 'string' ? { ...fill, src: map(fill.src) } : fill,
-    );
+  if (Array.isArray(paint.fills)) {
+    copy.fills = paint.fills.map((fill) => (isPicture(fill) ? { ...fill, src: map(fill.src) } : fill));
   }
   if (typeof paint.label?.icon === 'string') copy.label = { ...paint.label, icon: map(paint.label.icon) };
   return copy;

@@ -1,6 +1,7 @@
 /** Scenes in the media library: saved from the timeline or imported from a package, as projects of their own. */
 
 import { clone } from '../../base/clone.ts';
+import { canvasConfig } from '../../clips/canvas.ts';
 import { clipTrackId, showsMedia } from '../../clips/clips.ts';
 import { clipSpan, growProject, projectSeconds } from '../../clips/time-span.ts';
 import { GROUP_SOURCE } from '../../document/group-model.ts';
@@ -86,7 +87,7 @@ export function resolveSceneProject(project: Project, asset: Asset | null | unde
   const library = new Map(
     (project.assets ?? []).filter((item) => !isSceneAsset(item)).map((item) => [item.id, item]),
   );
-  const scene = clone(asset.scene);
+  const scene = { ...clone(asset.scene), ...canvasConfig(asset.scene) };
   scene.name = asset.name;
   const follow = (item: Layer | Asset, id: string | undefined): Asset | undefined => {
     const source = id === undefined ? undefined : library.get(id);

@@ -2,7 +2,7 @@
 import { clipTrackId } from '#core/clips/clips.ts';
 import { trackById } from '#core/clips/project-index.ts';
 import { clipFxBars } from '#core/mix/clip-sound.ts';
-import type { Project } from '#core/records/project.ts';
+import type { Duck, DuckRange, Project, VideoSettings } from '#core/records/project.ts';
 import { chainPan, clipGain, clipPitch, dbToGain, gainsWithin, panMatrix } from '#core/sound/audio-dsp.ts';
 import { type ActiveFx, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter, type PitchShifter } from '#core/sound/audio-pitch.ts';
@@ -46,7 +46,7 @@ export function createClipVoice(
   const begin = run[0]!;
   const { start, period, loop } = begin.placement;
   const { last } = run.at(-1)!;
-  const parts = run.map((heard) => createPart(project, heard, rate));
+  const parts = run.map((heard) => createPart(project, heard, sharedDuck(run, heard, rate), rate));
   const hasFx = parts.some(({ bars }) => bars.length);
   const source = hasPitchCurve(begin) ? curvedSource(run, options) : plainSource(begin, options);
 
@@ -100,9 +100,33 @@ export function createClipVoice(
   };
 }
 
+/** A clip goes down before speech that begins in the next one of its run, and comes up after speech that ended in the last. */
+function sharedDuck(run: readonly HeardClip[], { placement }: HeardClip, rate: number): Duck | undefined {
+  const { duck } = placement.video;
+  if (!duck || duck.enabled === false || run.length === 1) return duck;
+  const ranges = run.flatMap(({ placement: { start, video } }) => {
+    const { duck: other } = video;
+    if (!other || other.enabled === false) return [];
+    const way = (start - placement.start) / rate;
+    return other.ranges.map(
+      ([from, to, amount, attack, release]): DuckRange => [
+        ...([from + way, to + way] as const),
+        ...([amount ?? other.amount, attack ?? other.attack, release ?? other.release] as const),
+      ],
+    );
+  });
+  return { ...duck, ranges };
+}
+
 /** What one clip of a run makes of the sound: its effects, its level and its place. */
-function createPart(project: Project, { clip, placement, first, last }: HeardClip, rate: number) {
-  const { start, end, volume, video } = placement;
+function createPart(
+  project: Project,
+  { clip, placement, first, last }: HeardClip,
+  duck: Duck | undefined,
+  rate: number,
+) {
+  const { start, end, volume } = placement;
+  const video: VideoSettings = { ...placement.video, ...(duck && { duck }) };
   const length = (end - start) / rate;
   const track = trackById(project.tracks, clipTrackId(clip));
   const level = dbToGain(track?.gain ?? 0) * volume;

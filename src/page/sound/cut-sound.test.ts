@@ -7,6 +7,7 @@ import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
+import { deriveDucks } from '#core/mix/ducking.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { FX_TYPES } from '#core/sound/audio-fx.ts';
 import { noise } from '#core/sound/testing/signals.ts';
@@ -108,3 +109,24 @@ test('no cut changes a sample of the mix, at any frame rate', async () => {
     ).toBeLessThanOrEqual(1);
   }
 }, 120_000);
+
+test('a cut sound goes down for speech as the whole one did', async () => {
+  for (let seed = 0; seed < 20; seed++) {
+    const random = randomSource(seed);
+    const bar = { id: 'duck', clipId: 'a', start: 0, end: 3, effect: { preset: 'duck' }, enabled: true };
+    const tracks = [{ id: 'a', name: 'a', effectTracks: [{ id: 'lane', name: 'lane', effects: [bar] }] }];
+    const clip = soundClip('a', { end: 3 }, { timing: { start: 0, end: 3 } });
+    const whole = soundProject([clip], { fps: 25, durationInFrames: 75, tracks } as never);
+    const cut = clone(whole);
+    cutSomewhere(cut, random);
+    cutSomewhere(cut, random);
+    const begun = Math.round(random.next() * 1500) / 1000;
+    const [a, b] = [whole, cut].map((project) => {
+      const ducks = deriveDucks(project, [[begun, begun + 0.7]]);
+      for (const layer of project.layers) layer.video!.duck = ducks.get(layer.id)!;
+      return savable(project);
+    });
+    expect(a!.layers[0]!.video!.duck!.ranges).toHaveLength(1);
+    expect(largestDifference(await mixed(a!), await mixed(b!)), `seed ${seed}`).toBeLessThanOrEqual(1);
+  }
+});

@@ -33,7 +33,7 @@ import type { FollowContour, Layer, Placement, Size, VideoSettings } from '../re
 export type Fields = Record<string, unknown>;
 
 const MEDIA_URL =
-  /^data:(?:image\/(?:png|jpeg|webp)|video\/(?:mp4|webm|quicktime)|audio\/(?:mpeg|mp3|wav|x-wav|wave|mp4|x-m4a|aac|ogg|flac|x-flac|webm));base64,/;
+  /^data:(?:image\/(?:png|jpeg|webp|svg\+xml)|video\/(?:mp4|webm|quicktime)|audio\/(?:mpeg|mp3|wav|x-wav|wave|mp4|x-m4a|aac|ogg|flac|x-flac|webm));base64,/;
 const POSTER_URL = /^data:image\/(?:png|jpeg|webp);base64,/;
 const POSTER_LENGTH = 1048576;
 const MAX_PICTURE_SIDE = 32768;

@@ -4,6 +4,7 @@
  * A source is a text: the object URL of a registered file, the address of a streamed project file,
  * a data URL, or the sound view of a video, which is its sound as a source of its own.
  */
+import { encodeBase64 } from '../formats/base64.ts';
 import { t } from '../language/i18n.ts';
 import type { LocalAdapter } from './types.ts';
 
@@ -44,6 +45,15 @@ export function registerMedia(file: Blob): string {
   files.set(source, file);
   addresses.set(file, source);
   return source;
+}
+
+/**
+ * The source of a file that came with a project. A drawing (SVG) may hold scripts, and whoever opened its object URL in a
+ * tab would run them as this page, with all that is stored for it. As a data URL it looks the same and runs nowhere.
+ */
+export async function registerPacked(file: Blob): Promise<string> {
+  if (file.type !== 'image/svg+xml') return registerMedia(file);
+  return `data:${file.type};base64,${encodeBase64(new Uint8Array(await file.arrayBuffer()))}`;
 }
 
 export function mediaBlob(source: string): Blob | null {

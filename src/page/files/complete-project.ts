@@ -52,7 +52,7 @@ async function importSources(
         known.get(bytes) ??
         (await importMedia(new File([bytes], name, { type: bytes.type }), { fps: session.state.fps }));
       known.set(bytes, imported);
-      media.set(source, { ...imported, path: packedName(bytes) });
+      media.set(source, { ...imported, path: packedName(source) });
     }
   }
   return media;

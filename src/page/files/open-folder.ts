@@ -12,7 +12,7 @@ import {
 } from '#core/files/package.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerMedia, SOUND, soundOf } from '#core/media/media-store.ts';
+import { registerPacked, SOUND, soundOf } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -86,7 +86,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     });
     const file = await handle.getFile();
     const type = packedMediaType(path) ?? file.type;
-    const source = registerMedia(file.type === type ? file : file.slice(0, file.size, type));
+    const source = await registerPacked(file.type === type ? file : file.slice(0, file.size, type));
     sources.set(path, source);
     paths.set(source, path);
     const sound = isVideoSource(source) ? soundOf(source) : null;

@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { mediaSource } from '#core/document/layer-record.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { crc32 } from '#core/formats/crc32.ts';
 import { craftZip } from '#core/formats/testing/craft-zip.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { mediaBlob } from '#core/media/media-store.ts';
+import { mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
-import { checkMedia } from '../media/decode.ts';
+import { checkMedia, decode } from '../media/decode.ts';
 import { completeSavedProject } from './complete-project.ts';
 import { readVimbrelFile } from './read-package.ts';
 
@@ -84,6 +85,31 @@ test.each(['broken.png', 'broken.mp4'])(
     await expect(check(layers)).rejects.toThrow();
   },
 );
+
+test('a drawing of a package is shown as it is, and its script never runs as the page', async () => {
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><rect width="40" height="30" fill="red"/>' +
+    '<script>new BroadcastChannel("ran").postMessage(1)</script></svg>';
+  const { layers } = await readVimbrelFile(packageOf({ 'logo.svg': new TextEncoder().encode(drawing) }));
+  const src = mediaSource({ ...layers![0] });
+  expect(await (await sourceBlob(src)).text()).toBe(drawing);
+  const { width, height } = await decode(src);
+  expect([width, height]).toEqual([40, 30]);
+
+  // Only pages of one origin hear each other.
+  const heard = vi.fn();
+  const channel = new BroadcastChannel('ran');
+  channel.onmessage = heard;
+  const frame = document.createElement('iframe');
+  const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+  frame.src = src;
+  document.body.append(frame);
+  await loaded;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(heard).not.toHaveBeenCalled();
+  frame.remove();
+  channel.close();
+});
 
 test('clips in the short form, their tracks and their assets are named after their files', async () => {
   const stored = await readVimbrelFile(packageOf({ 'media/cat.png': await picture() }));

@@ -27,7 +27,7 @@ import {
   zipEntryName,
 } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerMedia } from '#core/media/media-store.ts';
+import { registerPacked } from '#core/media/media-store.ts';
 import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
 import { fingerprintBlob, mapMedia, rememberChecksum } from '../media/media-tasks.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
@@ -37,11 +37,11 @@ const READ_AT_ONCE = 32;
 /** Smaller entries are read together with their neighbours. */
 const SMALL_ENTRY = 2 * BLOCK;
 
-const packedNames = new WeakMap<Blob, string>();
+const packedNames = new Map<string, string>();
 
 /** The path that a registered medium had in its package. */
-export function packedName(file: Blob): string | undefined {
-  return packedNames.get(file);
+export function packedName(source: string): string | undefined {
+  return packedNames.get(source);
 }
 
 export interface OpenedPackage {
@@ -230,10 +230,11 @@ async function loadMedia(
   const media = new Map<string, string>();
   for (const { name, type, start, size, crc, inflated, isReadable } of checked) {
     const bytes = inflated ?? file.slice(start, start + size, type);
-    packedNames.set(bytes, name);
     rememberChecksum(bytes, crc);
     if (isReadable) rememberReadable(bytes);
-    media.set(name, registerMedia(bytes));
+    const source = await registerPacked(bytes);
+    packedNames.set(source, name);
+    media.set(name, source);
   }
   return media;
 }

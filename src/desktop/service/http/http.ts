@@ -81,6 +81,8 @@ export async function serveFile(
   // Versioned addresses never change their meaning, so a seek may use what was fetched before.
   const versioned = new URLSearchParams(request.url?.split('?')[1]).has('v');
   response.setHeader('Content-Type', contentType(file));
+  // A drawing (SVG) that is opened in a tab alone runs its scripts, and could then ask this service for anything.
+  response.setHeader('Content-Security-Policy', 'sandbox');
   response.setHeader('Accept-Ranges', 'bytes');
   response.setHeader('Last-Modified', info.mtime.toUTCString());
   response.setHeader('Cache-Control', versioned ? 'private, max-age=31536000, immutable' : 'no-store');

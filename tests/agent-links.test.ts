@@ -106,6 +106,18 @@ test('files that a project names are matched by name, or given by hand, and may 
   expect(await page.locator('.placement').count()).toBe(4);
 });
 
+test('a link that takes long to open says so, and can be given up', async () => {
+  const text = { content: 'Shadow', fontSize: 200, shadowColor: '#000000', shadowBlur: 40, shadowOffsetX: 9 };
+  const layers = Array.from({ length: 400 }, () => ({ text }));
+  const address = await encodeProjectHash({ name: 'Heavy', layers });
+  const panel = (page: Page) => page.locator('.work-panel', { hasText: 'Heavy 여는 중…' });
+  const page = await editor.open({ address, started: (tab) => panel(tab).waitFor() });
+  const before = await page.locator('.placement').count();
+  await panel(page).getByRole('button', { name: '취소' }).click();
+  await says(page, '프로젝트 열기를 취소했습니다.');
+  expect([await panel(page).count(), await page.locator('.placement').count()]).toEqual([0, before]);
+});
+
 test.each<[name: string, address: () => string | Promise<string>, message: string]>([
   [
     'cut',

@@ -124,7 +124,7 @@ test('a package takes what the web editor takes, and its undo history brings no 
   films.ffmpeg(...testPicture('1', 1), '-c:v', 'bmp', '-f', 'image2pipe', 'found.jpg');
   await importFiles(page, ...['scan.tiff', 'phone.mov', 'found.jpg'].map(films.path));
   await eventually(() => expect(onDisk(service).assets).toHaveLength(6));
-  expect(await page.locator('.bridge-progress').textContent()).toMatch(/^phone\.mov · /);
+  expect(await page.locator('.work-panel').textContent()).toMatch(/^phone\.mov · /);
   await rewrite(page, service, ({ layers, assets, ...rest }) => ({
     ...rest,
     layers: layers!.slice(1),

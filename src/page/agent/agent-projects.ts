@@ -3,8 +3,9 @@ import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
 import { openInstead } from '../files/replace-project.ts';
+import { runWork, type Work } from '../kit/work-panel.ts';
 import { fetchAgentMedia } from '../link/fetch-media.ts';
-import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, readableFonts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import { markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -29,17 +30,23 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
       status(canceled);
       return;
     }
-    await openInstead(await expand(spec as AgentProject, media));
-    const { name } = spec as { name?: unknown };
-    const own = typeof name === 'string' ? name.trim().slice(0, NAME_LENGTH) : '';
-    nameProject(own || fallbackName);
+    const { name: written } = spec as { name?: unknown };
+    const name = (typeof written === 'string' && written.trim().slice(0, NAME_LENGTH)) || fallbackName;
+    await runWork(t('{0} 여는 중…', name), async (work) => {
+      const document = await expand(spec as AgentProject, media, work);
+      await work.step();
+      await openInstead(document);
+    });
+    nameProject(name);
     // It lives in the browser's backup only, until it is saved.
     markSaved(null);
     status(t('"{0}" 프로젝트를 열었습니다. ⌘/Ctrl+S로 .vbrv 파일에 저장하세요.', session.projectName));
   } catch (error) {
     // The person is asked once more when they went on editing meanwhile.
-    const { message } = error as Error;
-    status(message === canceled ? canceled : t('프로젝트를 열지 못했습니다: ') + message);
+    const { name, message } = error as Error;
+    status(
+      name === 'AbortError' || message === canceled ? canceled : t('프로젝트를 열지 못했습니다: ') + message,
+    );
   }
 }
 
@@ -65,10 +72,14 @@ async function gatherMedia(
   return (await askAgentMedia(requests, media)) ? media : null;
 }
 
-async function expand(spec: AgentProject, media: LoadedMedia) {
+async function expand(spec: AgentProject, media: LoadedMedia, { report, step }: Work) {
   const resolve = (source: string) => media.get(source)?.src ?? source;
   const readable = await readableFonts(spec.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
-  const texts = await drawTexts(spec, (clip, width) => renderAgentText(readable(clip), width, resolve));
+  const draw = (clip: TextClip, width: number) => renderAgentText(readable(clip), width, resolve);
+  const texts = await drawTexts(spec, draw, (done) => {
+    report(done);
+    return step();
+  });
   return expandAgentProject(spec, { media, texts });
 }
 

@@ -81,6 +81,26 @@ test('a frame is the same whatever was drawn before it', () => {
   expect(draw(busyScene(), pictures).difference(alone)).toBe(0);
 });
 
+test('a frame that comes in steps ends as the whole one', () => {
+  const many = Array.from({ length: 5 }, (_, index) => clip(`${index}`, SIZE, { blend: 'screen' }));
+  const sources = Object.fromEntries(
+    many.map(({ id }, index) => [id, picture(SIZE, (x, y) => [x === index ? 1 : 0, y / 40, 0, 1])]),
+  );
+  const whole = frameTester(SIZE).draw(many, sources);
+  const { draw } = frameTester(SIZE);
+  const onMore = vi.fn();
+  // Each look at the clock finds that a frame has taken too long.
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => {
+    now += 1000;
+    return now;
+  });
+  const steps = many.map(() => draw(many, sources, { onMore }).difference(whole));
+  clock.mockRestore();
+  expect(onMore).toHaveBeenCalledTimes(4);
+  expect(steps.map((difference) => difference > 0)).toEqual([true, true, true, true, false]);
+});
+
 test('a lost context comes back with the right picture', async () => {
   const onRestore = vi.fn();
   const { compositor, draw } = frameTester(SIZE, { onRestore });

@@ -33,6 +33,11 @@ export interface RenderOptions {
   background?: Background | null;
   /** Leaves the canvas alone when it shows this picture already. For canvases that nobody else clears or draws onto. */
   onlyChanges?: boolean;
+  /**
+   * Lets a frame with many new pictures come in steps, so that it doesn't freeze the page. Called when some are left out: draw
+   * again.
+   */
+  onMore?: () => void;
 }
 
 export interface Compositor {
@@ -97,9 +102,14 @@ export function createCompositor(
   const compositor: Compositor = {
     gl,
     canvas,
-    render(scene, sources, { view = { scale: 1, x: 0, y: 0 }, background, onlyChanges = false } = {}) {
-      const options = { view, background: background ?? TRANSPARENT, onlyChanges };
-      const { isDrawn, failure } = paint(scene, sources, options);
+    render(
+      scene,
+      sources,
+      { view = { scale: 1, x: 0, y: 0 }, background, onlyChanges = false, onMore } = {},
+    ) {
+      const options = { view, background: background ?? TRANSPARENT, onlyChanges, inSteps: !!onMore };
+      const { isDrawn, isWhole, failure } = paint(scene, sources, options);
+      if (!isWhole) onMore?.();
       if (failure) throw clipError(failure.clipId, failure.error);
       return isDrawn;
     },
@@ -113,7 +123,12 @@ export function createCompositor(
       canvas.height = 1;
       // A clip that can't be drawn covers nothing.
       const view = { scale: 1, x: -Math.floor(x), y: -Math.floor(y) };
-      paint(plainScene(scene), sources, { view, background: TRANSPARENT, onlyChanges: false });
+      paint(plainScene(scene), sources, {
+        view,
+        background: TRANSPARENT,
+        onlyChanges: false,
+        inSteps: false,
+      });
       const pixel = new Uint8Array(4);
       gl.bindFramebuffer(gl.FRAMEBUFFER, null);
       gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);

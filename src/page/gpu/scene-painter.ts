@@ -54,11 +54,15 @@ export interface Sheet extends Size {
   background: Background;
   /** Leaves the canvas alone when it shows the same frame already. */
   onlyChanges: boolean;
+  /** Leaves out pictures that would take too long in this frame. */
+  inSteps: boolean;
 }
 
 export interface Painted {
   /** False when the canvas was left alone. */
   isDrawn: boolean;
+  /** False when pictures were left out for the next frame. */
+  isWhole: boolean;
   failure: ClipFailure | null;
 }
 
@@ -75,10 +79,17 @@ const BRUSH_MASK = '#brush-mask';
 /** A group that is shown enlarged is drawn larger, but never beyond this many pixels. */
 const GROUP_PIXELS = 16 * 1024 * 1024;
 
+/** Milliseconds for pictures that no frame has shown yet, where a frame may be drawn in steps. */
+const NEW_PICTURES_MS = 200;
+
 /** What one frame's levels share. */
 interface Frame {
   sources: FrameSources;
   failure: ClipFailure | null;
+  /** When new pictures are to wait for the next frame. One is always made. */
+  until: number;
+  newPictures: number;
+  isWhole: boolean;
 }
 
 /** A node's picture before any look, with the node as arrowheads may have widened it. */
@@ -209,8 +220,21 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     });
   }
 
-  /** The picture of a clip without children; nothing while there is none to show. */
+  /** The picture of a clip without children; nothing while there is none to show, or when a new one has to wait. */
   function findPicture(node: SceneLayer, scene: FrameScene, full: Matrix, frame: Frame): Drawable | null {
+    const sourceId = node.sourceId ?? node.id;
+    const source = frame.sources.get(sourceId);
+    const isNew = !source?.video && !textures.has(node.shape ? node.id : sourceId);
+    if (isNew && frame.newPictures > 0 && performance.now() > frame.until) {
+      frame.isWhole = false;
+      return null;
+    }
+    const picture = currentPicture(node, scene, full, frame);
+    if (isNew && picture) frame.newPictures++;
+    return picture;
+  }
+
+  function currentPicture(node: SceneLayer, scene: FrameScene, full: Matrix, frame: Frame): Drawable | null {
     const sourceId = node.sourceId ?? node.id;
     const source = frame.sources.get(sourceId);
     const { text, shape } = node;
@@ -265,15 +289,16 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
   }
 
   return {
-    paint(scene, sources, { width, height, view: { scale, x, y }, background, onlyChanges }) {
-      const frame: Frame = { sources, failure: null };
+    paint(scene, sources, { width, height, view: { scale, x, y }, background, onlyChanges, inSteps }) {
+      const until = inSteps ? performance.now() + NEW_PICTURES_MS : Number.POSITIVE_INFINITY;
+      const frame: Frame = { sources, failure: null, until, newPictures: 0, isWhole: true };
       textures.nextFrame();
       targets.begin({ width, height }, background);
       const view: Matrix = [scale, 0, 0, scale, x, y];
       paintLevel(scene, { target: null, width, height, scale, view, stage: scene }, frame);
       const isDrawn = targets.finish(onlyChanges);
       device.sweep();
-      return { isDrawn, failure: frame.failure };
+      return { isDrawn, isWhole: frame.isWhole, failure: frame.failure };
     },
     forget(keep, retainBytes) {
       rasters.forget(keep);

@@ -1,6 +1,7 @@
 /** Shows how far the desktop is with a media file, in a corner of the window. */
 import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 import { localized, t } from '#core/language/i18n.ts';
+import { openWorkPanel } from '../kit/work-panel.ts';
 import { reasonForPeople } from './refusals.ts';
 
 const PHASES = localized(
@@ -26,24 +27,13 @@ export interface MediaProgress {
 }
 
 export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgress {
-  const panel = document.createElement('div');
-  panel.className = 'bridge-progress';
-  panel.role = 'status';
-  panel.hidden = true;
-  const label = document.createElement('span');
-  const bar = document.createElement('progress');
-  bar.max = 1;
-  const button = document.createElement('button');
-  button.type = 'button';
-  button.className = 'line';
   let hasFailed = false;
-  button.addEventListener('click', () => {
-    if (hasFailed) panel.hidden = true;
+  const { element, button, show } = openWorkPanel(() => {
+    if (hasFailed) element.hidden = true;
     // Without a service there is nothing left to cancel.
     else client.cancel().catch(() => {});
   });
-  panel.append(label, bar, button);
-  document.body.append(panel);
+  element.hidden = true;
   const names = new Map<string, string>();
   let hiding = 0;
 
@@ -51,22 +41,14 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
     update({ phase, path, progress, error }) {
       clearTimeout(hiding);
       hasFailed = phase === 'error';
-      panel.hidden = false;
       const text = Object.hasOwn(PHASES, phase) ? PHASES[phase] : phase;
-      label.textContent = [
-        path && (names.get(path) ?? path),
-        text,
-        error && (reasonForPeople(error) ?? error),
-      ]
-        .filter(Boolean)
-        .join(' · ');
-      if (typeof progress === 'number' && Number.isFinite(progress)) bar.value = progress;
-      else bar.removeAttribute('value');
+      const parts = [path && (names.get(path) ?? path), text, error && (reasonForPeople(error) ?? error)];
+      show(parts.filter(Boolean).join(' · '), progress ?? undefined);
       button.textContent = hasFailed ? t('닫기') : t('처리 취소');
       button.hidden = DONE.has(phase);
       if (DONE.has(phase)) {
         hiding = window.setTimeout(() => {
-          panel.hidden = true;
+          element.hidden = true;
         }, HIDE_MS);
       }
     },
@@ -75,7 +57,7 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
     },
     close() {
       clearTimeout(hiding);
-      panel.remove();
+      element.remove();
     },
   };
 }

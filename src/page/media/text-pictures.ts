@@ -64,13 +64,21 @@ export function textPicture(text: TextRecord, width: number): TextPicture {
   return { src: registerMedia(picture), dimensions: { width: size.width, height: size.height } };
 }
 
-/** The pictures of a document's text clips, several at a time. Clips without an id go by the one that they will get. */
+/**
+ * The pictures of a document's text clips, several at a time. Clips without an id go by the one that they will get.
+ * `before` is awaited ahead of each, with the part that is done.
+ */
 export async function drawTexts<Clip extends TextClip & { id?: string }>(
   { layers = [], width = USUAL_WIDTH }: { layers?: readonly Clip[]; width?: number },
   draw: (clip: Clip & { id: string }, width: number) => Promise<TextPicture>,
+  before?: (done: number) => Promise<void>,
 ): Promise<Map<string, TextPicture>> {
   const clips = layers.flatMap((clip, index) =>
     clip.text ? [{ ...clip, id: clip.id ?? `layer-${index + 1}` }] : [],
   );
-  return new Map(await mapMedia(clips, async (clip) => [clip.id, await draw(clip, width)] as const));
+  const pictures = await mapMedia(clips, async (clip, index) => {
+    await before?.(index / clips.length);
+    return [clip.id, await draw(clip, width)] as const;
+  });
+  return new Map(pictures);
 }

@@ -137,7 +137,7 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
   const current = ++revision;
   const render = () => {
     try {
-      compositor.render(scene, sources, { view });
+      compositor.render(scene, sources, { view, onMore: schedulePreview });
       lastFailure = '';
     } catch (error) {
       reportFailure(withClipName(error, session.state));

@@ -1,6 +1,7 @@
 /** Waits for the first whole picture of the live document: a desktop window shows only then. */
 
 import { mediaState } from '../../kit/diagnostics/runtime-diagnostics.ts';
+import { framePainted, nextFrame } from '../../kit/next-frame.ts';
 import { videoFrameError, waitVideo } from '../../media/video-lifecycle.ts';
 import { panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
@@ -11,8 +12,6 @@ import { renderPreview } from '../preview.ts';
 import { fitCanvas } from '../view.ts';
 
 const HAVE_CURRENT_DATA = 2;
-/** A hidden window is given no animation frames. */
-const LONGEST_FRAME_MS = 250;
 
 function shownViews(): [id: string, view: StageView][] {
   return [...session.views].filter(([, { box }]) => box.style.display !== 'none');
@@ -36,9 +35,7 @@ export async function prepareDesktopPresentation(): Promise<void> {
 /** The same wait for a page that is on screen anyway. A medium that fails ends it too. */
 export async function firstPictureDrawn(): Promise<void> {
   await Promise.allSettled(shownViews().map(([id, { image }]) => mediaShown(id, image)));
-  await nextFrame();
-  // An animation frame is painted after its callbacks.
-  await new Promise((resolve) => setTimeout(resolve));
+  await framePainted();
 }
 
 async function mediaShown(id: string, image: StageView['image']): Promise<void> {
@@ -61,16 +58,6 @@ async function mediaShown(id: string, image: StageView['image']): Promise<void> 
   } finally {
     released.abort();
   }
-}
-
-function nextFrame(): Promise<void> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(resolve, LONGEST_FRAME_MS);
-    requestAnimationFrame(() => {
-      clearTimeout(timer);
-      resolve();
-    });
-  });
 }
 
 /** Whether every film on the stage shows the picture of its moment. */

@@ -1,0 +1,97 @@
+/**
+ * Work that takes longer than a moment says in a corner of the window what it does and how far it is, and can be given up
+ * there.
+ */
+import { t } from '#core/language/i18n.ts';
+import { framePainted } from './next-frame.ts';
+
+/** Shorter work passes without a panel. */
+const SHOW_AFTER = 400;
+/** Milliseconds that work may take before the page answers again. */
+const LONGEST_STEP = 100;
+
+export interface WorkPanel {
+  readonly element: HTMLElement;
+  readonly button: HTMLButtonElement;
+  /** `done` goes from 0 to 1; without it the bar only moves. */
+  show(text: string, done?: number): void;
+}
+
+export function openWorkPanel(action: () => void): WorkPanel {
+  const element = document.createElement('div');
+  element.className = 'work-panel';
+  element.role = 'status';
+  const label = document.createElement('span');
+  const bar = document.createElement('progress');
+  bar.max = 1;
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'line';
+  button.textContent = t('취소');
+  button.addEventListener('click', action);
+  element.append(label, bar, button);
+  corner().append(element);
+  return {
+    element,
+    button,
+    show(text, done) {
+      element.hidden = false;
+      if (label.textContent !== text) label.textContent = text;
+      if (done !== undefined && Number.isFinite(done)) bar.value = done;
+      else bar.removeAttribute('value');
+    },
+  };
+}
+
+/** Holds the panels of everything that runs at the same time. */
+function corner(): Element {
+  const known = document.querySelector('.work-panels');
+  if (known) return known;
+  const panels = document.createElement('div');
+  panels.className = 'work-panels';
+  document.body.append(panels);
+  return panels;
+}
+
+/** What running work tells, and is told. */
+export interface Work {
+  /** Aborts when the person gives the work up. */
+  readonly signal: AbortSignal;
+  /** `done` goes from 0 to 1. */
+  report(done: number): void;
+  /** Between two steps: lets the page answer when it is time, and fails once the work is given up. */
+  step(): Promise<void>;
+}
+
+/** Rejects with an `AbortError` when the person gives it up. */
+export async function runWork<T>(text: string, run: (work: Work) => Promise<T>): Promise<T> {
+  const given = new AbortController();
+  const { signal } = given;
+  let done: number | undefined;
+  let panel: WorkPanel | undefined;
+  let answered = performance.now();
+  const timer = setTimeout(() => {
+    panel = openWorkPanel(() => given.abort());
+    panel.show(text, done);
+  }, SHOW_AFTER);
+  try {
+    return await run({
+      signal,
+      report(now) {
+        done = now;
+        panel?.show(text, done);
+      },
+      async step() {
+        // The timers of a hidden page come once a second, and nobody waits for its answer.
+        if (!document.hidden && performance.now() - answered > LONGEST_STEP) {
+          await framePainted();
+          answered = performance.now();
+        }
+        signal.throwIfAborted();
+      },
+    });
+  } finally {
+    clearTimeout(timer);
+    panel?.element.remove();
+  }
+}

@@ -2,8 +2,9 @@
  * Runs the measurements of `bench/NAME.ts`: bundled first, as what ships is.
  * `bench/NAME.browser.ts` runs in a browser, every other in Node.
  */
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
@@ -91,11 +92,18 @@ async function serveBundle(name) {
 /** @param {string} name */
 async function runInBrowser(name) {
   const server = await serveBundle(name);
-  const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+  // A profile of its own: without one the browser keeps a page's files in memory.
+  const profile = await mkdtemp(join(tmpdir(), 'bench-'));
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: findChromium(),
+    args: browserArguments,
+  });
   try {
-    const page = await browser.newPage();
+    const page = await context.newPage();
     page.on('console', (message) => console.log(message.text()));
-    const session = await browser.newBrowserCDPSession();
+    const session = await /** @type {import('playwright').Browser} */ (
+      context.browser()
+    ).newBrowserCDPSession();
     await page.exposeFunction('browserMemory', async () => {
       const { processInfo } = await session.send('SystemInfo.getProcessInfo');
       const sizes = await Promise.all(processInfo.map(({ id }) => residentMemory(id)));
@@ -105,8 +113,9 @@ async function runInBrowser(name) {
     // An import ends only when the whole script has.
     await page.evaluate(() => import('/bench.js').then(() => {}));
   } finally {
-    await browser.close();
+    await context.close();
     server.close();
+    await rm(profile, { recursive: true, force: true });
   }
 }
 

@@ -1,5 +1,10 @@
 /** The checksum of ZIP, PNG and zlib. */
 
+/**
+ * The checksum is the rest of a division of polynomials over two elements. Its highest bit stands for x⁰, the next for x¹.
+ */
+const timesX = (value: number) => (value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1);
+
 /** Eight tables let the checksum take eight bytes a step. */
 const tables = checksumTables();
 
@@ -7,7 +12,7 @@ function checksumTables(): Int32Array[] {
   const first = new Int32Array(256);
   for (let byte = 0; byte < 256; byte++) {
     let value = byte;
-    for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1;
+    for (let bit = 0; bit < 8; bit++) value = timesX(value);
     first[byte] = value;
   }
   const all = [first];
@@ -47,4 +52,26 @@ export function crc32(bytes: Uint8Array, crc = 0): number {
   }
   for (; at < bytes.length; at++) value = (value >>> 8) ^ t0[(value ^ bytes[at]!) & 0xff]!;
   return ~value >>> 0;
+}
+
+/** The checksum of two stretches of bytes, one after the other, from that of each. `length` is the second one's. */
+export function joinedCrc(first: number, second: number, length: number): number {
+  let shift = 1 << 31;
+  // x⁸ for each byte: squared for each binary digit of the length.
+  let power = 1 << 23;
+  for (let left = length; left > 0; left = Math.floor(left / 2)) {
+    if (left % 2) shift = product(power, shift);
+    power = product(power, power);
+  }
+  return (product(shift, first) ^ second) >>> 0;
+}
+
+function product(one: number, other: number): number {
+  let sum = 0;
+  let shifted = other;
+  for (let bit = 31; bit >= 0; bit--) {
+    if ((one >>> bit) & 1) sum ^= shifted;
+    shifted = timesX(shifted);
+  }
+  return sum;
 }

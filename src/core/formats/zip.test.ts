@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join as joinPath } from 'node:path';
 import { crc32 as zlibCrc32 } from 'node:zlib';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { crc32 } from './crc32.ts';
+import { crc32, joinedCrc } from './crc32.ts';
 import { craftZip, join, text } from './testing/craft-zip.ts';
-import { createZipWriter } from './zip.ts';
+import { createZipWriter, type ZipPart } from './zip.ts';
 import {
   projectZipEntries,
   readZipDirectory,
@@ -22,9 +22,12 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
+const bytesOf = async (part: ZipPart) =>
+  part instanceof Blob ? new Uint8Array(await part.arrayBuffer()) : part.slice();
+
 async function written(build: (writer: ReturnType<typeof createZipWriter>) => Promise<void>) {
   const chunks: Uint8Array[] = [];
-  const writer = createZipWriter((chunk) => chunks.push(chunk.slice()));
+  const writer = createZipWriter(async (part) => chunks.push(await bytesOf(part)));
   await build(writer);
   const length = await writer.finish();
   const bytes = join(chunks);
@@ -32,10 +35,12 @@ async function written(build: (writer: ReturnType<typeof createZipWriter>) => Pr
   return bytes;
 }
 
-test('the checksum is that of zlib, also continued from any point', () => {
+test('the checksum is that of zlib, also continued from any point, and joined there', () => {
   const bytes = Uint8Array.from({ length: 1000 }, (_, index) => (index * 7919) >> 3);
   for (const cut of [0, 1, 7, 8, 9, 500, 1000]) {
-    expect(crc32(bytes.subarray(cut), crc32(bytes.subarray(0, cut)))).toBe(zlibCrc32(bytes));
+    const [start, end] = [bytes.subarray(0, cut), bytes.subarray(cut)];
+    expect(crc32(end, crc32(start))).toBe(zlibCrc32(bytes));
+    expect(joinedCrc(crc32(start), crc32(end), end.length)).toBe(zlibCrc32(bytes));
   }
 });
 
@@ -73,7 +78,7 @@ describe('an entry whose length is not the one declared', () => {
   ])('%s', async (_, parts, writes) => {
     let data = 0;
     const zip = createZipWriter((chunk) => {
-      if (chunk.length < 10) data++;
+      if ((chunk as Uint8Array).length < 10) data++;
     });
     await expect(zip.addStream('a', 3, parts)).rejects.toThrow('ZIP 항목 크기가 맞지 않습니다.');
     expect(data).toBe(writes);
@@ -85,7 +90,8 @@ test('ZIP64 fields appear from 4294967295 bytes and from 65535 entries on, and a
   const GIANT = 0xffffffff;
   const kept: { at: number; bytes: Uint8Array }[] = [];
   let offset = 0;
-  const zip = createZipWriter((chunk) => {
+  const zip = createZipWriter((part) => {
+    const chunk = part as Uint8Array;
     if (chunk.length < 1_000_000) kept.push({ at: offset, bytes: chunk.slice() });
     offset += chunk.length;
   });

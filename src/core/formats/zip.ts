@@ -1,5 +1,6 @@
 /** Writes ZIP files of stored entries straight to a sink, holding only the chunk in hand and the directory. */
 import { t } from '../language/i18n.ts';
+import { blobChunks, blobPieces } from './blob-chunks.ts';
 import { crc32 } from './crc32.ts';
 import {
   centralHeader,
@@ -12,10 +13,11 @@ import {
   type ZipRecord,
 } from './zip-records.ts';
 
-const SLICE = 1024 * 1024;
+/** A file's own pieces are passed on unread where its checksum is known. */
+export type ZipPart = Uint8Array | Blob;
 
 export interface ZipWriter {
-  /** Adds an entry from memory, or from a file that is read in slices. */
+  /** Adds an entry from memory, or a file. */
   add(name: string, data: Uint8Array | Blob, knownCrc?: number): Promise<void>;
   /** Adds an entry of a size known beforehand whose bytes arrive in parts. */
   addStream(
@@ -32,7 +34,7 @@ export interface ZipWriter {
  * A CRC known beforehand is written as it is; without one it is computed on the way and follows the data.
  */
 export function createZipWriter(
-  write: (chunk: Uint8Array) => unknown,
+  write: (part: ZipPart) => unknown,
   { date = new Date() }: { date?: Date } = {},
 ): ZipWriter {
   const records: ZipRecord[] = [];
@@ -40,18 +42,17 @@ export function createZipWriter(
   let offset = 0;
   let finished = false;
 
-  async function put(chunk: Uint8Array): Promise<void> {
-    if (!Number.isSafeInteger(offset + chunk.length)) {
-      throw new Error(t('파일 위치가 지원 범위를 넘었습니다.'));
-    }
-    await write(chunk);
-    offset += chunk.length;
+  async function put(part: ZipPart): Promise<void> {
+    const end = offset + sizeOf(part);
+    if (!Number.isSafeInteger(end)) throw new Error(t('파일 위치가 지원 범위를 넘었습니다.'));
+    await write(part);
+    offset = end;
   }
 
-  async function addStream(
+  async function addParts(
     name: string,
     size: number,
-    parts: AsyncIterable<Uint8Array> | Iterable<Uint8Array>,
+    parts: AsyncIterable<ZipPart> | Iterable<ZipPart>,
     knownCrc?: number,
   ): Promise<void> {
     if (finished || !Number.isSafeInteger(size) || size < 0) throw new Error(t('ZIP 항목 크기 오류'));
@@ -63,9 +64,9 @@ export function createZipWriter(
     await put(localHeader(record));
     let total = 0;
     for await (const part of parts) {
-      total += part.length;
+      total += sizeOf(part);
       if (total > size) throw new Error(t('ZIP 항목 크기가 맞지 않습니다.'));
-      if (streamed) record.crc = crc32(part, record.crc);
+      if (streamed) record.crc = crc32(part as Uint8Array, record.crc);
       await put(part);
     }
     if (total !== size) throw new Error(t('ZIP 항목 크기가 맞지 않습니다.'));
@@ -74,11 +75,15 @@ export function createZipWriter(
   }
 
   return {
-    addStream,
+    addStream: addParts,
     add(name, data, knownCrc) {
-      return data instanceof Uint8Array
-        ? addStream(name, data.length, [data], crc32(data))
-        : addStream(name, data.size, slices(data), knownCrc);
+      if (data instanceof Uint8Array) return addParts(name, data.length, [data], crc32(data));
+      return addParts(
+        name,
+        data.size,
+        knownCrc === undefined ? blobChunks(data) : blobPieces(data),
+        knownCrc,
+      );
     },
     async finish() {
       if (finished) throw new Error(t('이미 닫힌 ZIP입니다.'));
@@ -91,11 +96,7 @@ export function createZipWriter(
   };
 }
 
-async function* slices(file: Blob): AsyncGenerator<Uint8Array> {
-  for (let at = 0; at < file.size; at += SLICE) {
-    yield new Uint8Array(await file.slice(at, Math.min(at + SLICE, file.size)).arrayBuffer());
-  }
-}
+const sizeOf = (part: ZipPart) => (part instanceof Uint8Array ? part.length : part.size);
 
 function dosDate(date: Date): { dosTime: number; dosDate: number } {
   return {

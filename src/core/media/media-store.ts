@@ -8,8 +8,6 @@ import { encodeBase64 } from '../formats/base64.ts';
 import { t } from '../language/i18n.ts';
 import type { LocalAdapter } from './types.ts';
 
-export { blobChunks } from './blob-chunks.ts';
-
 /** Marks the sound of a video in addresses and saved paths. */
 export const SOUND = '#audio';
 

@@ -3,7 +3,7 @@ import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
 import { openInstead } from '../files/replace-project.ts';
-import { runWork, type Work } from '../kit/work-panel.ts';
+import { type OnProgress, runWork } from '../kit/work-panel.ts';
 import { fetchAgentMedia } from '../link/fetch-media.ts';
 import { drawTexts, readableFonts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import { markSaved } from '../session/history/history.ts';
@@ -32,9 +32,9 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
     }
     const { name: written } = spec as { name?: unknown };
     const name = (typeof written === 'string' && written.trim().slice(0, NAME_LENGTH)) || fallbackName;
-    await runWork(t('{0} 여는 중…', name), async (work) => {
-      const document = await expand(spec as AgentProject, media, work);
-      await work.step();
+    await runWork(t('{0} 여는 중…', name), async (onProgress) => {
+      const document = await expand(spec as AgentProject, media, onProgress);
+      await onProgress();
       await openInstead(document);
     });
     nameProject(name);
@@ -72,14 +72,11 @@ async function gatherMedia(
   return (await askAgentMedia(requests, media)) ? media : null;
 }
 
-async function expand(spec: AgentProject, media: LoadedMedia, { report, step }: Work) {
+async function expand(spec: AgentProject, media: LoadedMedia, onProgress: OnProgress) {
   const resolve = (source: string) => media.get(source)?.src ?? source;
   const readable = await readableFonts(spec.fonts?.map((font) => ({ ...font, src: resolve(font.src) })));
   const draw = (clip: TextClip, width: number) => renderAgentText(readable(clip), width, resolve);
-  const texts = await drawTexts(spec, draw, (done) => {
-    report(done);
-    return step();
-  });
+  const texts = await drawTexts(spec, draw, onProgress);
   return expandAgentProject(spec, { media, texts });
 }
 

@@ -5,7 +5,7 @@ import { audibleClips } from '#core/mix/clip-sound.ts';
 import type { Project } from '#core/records/project.ts';
 import type { MediaUrl } from '../export/clip-sources.ts';
 import { type ExportProgress, exporterAddress, exportProject } from '../export/exporter.ts';
-import type { Bytes, Sink, SinkResult } from '../export/file-sink.ts';
+import type { ByteSink, Bytes, SinkResult } from '../export/file-sink.ts';
 import type { BridgeClient } from '../link/client.ts';
 
 /** The most that travels in one request. */
@@ -71,7 +71,7 @@ export function exportSettings(project: Project, format: ExportFormat, backgroun
 }
 
 /** The requests go one after the other, so the service gets the bytes in their order. */
-export function outputSink(client: AgentExportOptions['client'], id: string, signal: AbortSignal): Sink {
+export function outputSink(client: AgentExportOptions['client'], id: string, signal: AbortSignal): ByteSink {
   return {
     async write(bytes: Bytes) {
       for (let at = 0; at < bytes.length; at += CHUNK) {

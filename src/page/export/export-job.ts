@@ -9,7 +9,7 @@ import type { AudioChunk } from '#core/sound/types.ts';
 import { mixAudioChunks } from '../sound/export-mix.ts';
 import type { MediaUrl } from './clip-sources.ts';
 import type { ExportReport } from './export-report.ts';
-import type { Bytes, Sink } from './file-sink.ts';
+import type { ByteSink, Bytes } from './file-sink.ts';
 import type { FrameStage } from './frame-stage.ts';
 
 /** What beside `done` of `total` is known; nothing while frames are simply made. */
@@ -23,7 +23,7 @@ export type ExportProgress = (done: number, total: number, info?: ProgressInfo) 
 
 export interface ExportOptions {
   format: ExportFormat;
-  sink: Sink;
+  sink: ByteSink;
   /** The address from which the page loads a clip's source. */
   mediaUrl?: MediaUrl | undefined;
   onProgress?: ExportProgress | undefined;

@@ -9,7 +9,7 @@ import { runWithFiles } from '../media/engine.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '../media/testing/numbered-film.ts';
 import { byteSource, createVideoSequence } from '../media/video-sequence.ts';
 import { type ExportOptions, exportProject, lastExportReport, renderFrames } from './exporter.ts';
-import type { Bytes, Sink } from './file-sink.ts';
+import type { ByteSink, Bytes } from './file-sink.ts';
 
 const size = { width: FILM_WIDTH, height: FILM_HEIGHT };
 let film30: string;
@@ -33,7 +33,7 @@ function project(layers: Layer[], fields: Partial<Project> = {}): Project {
   return savable({ ...size, fps: 30, durationInFrames: 30, layers, ...fields } as Project);
 }
 
-function collector(write?: (bytes: Bytes) => void): Sink & { parts: Bytes[] } {
+function collector(write?: (bytes: Bytes) => void): ByteSink & { parts: Bytes[] } {
   const parts: Bytes[] = [];
   return {
     parts,

@@ -1,5 +1,7 @@
 /** Where an export's bytes go while it runs: a file that the person picked, or a download. */
+import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
+import type { OnProgress } from '../kit/work-panel.ts';
 import { holdEntry, type PrivateFolder, privateFolder, removeEntry } from '../media/private-disk.ts';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
@@ -8,10 +10,15 @@ export type Bytes = Uint8Array<ArrayBuffer>;
 export type SinkResult = { name: string; url?: string } | { staged: true };
 
 /** Each write is awaited before the next. After a failure `abort` takes the place of `close`. */
-export interface Sink {
+export interface ByteSink {
   write(bytes: Bytes): Promise<void>;
   abort(): Promise<void>;
   close(): Promise<SinkResult>;
+}
+
+/** Takes files as they are too: reading them first would take several times as long. */
+export interface Sink extends ByteSink {
+  write(part: Bytes | Blob): Promise<void>;
 }
 
 interface SavePicker {
@@ -51,7 +58,7 @@ export async function downloadSink(name: string, type: string): Promise<Sink> {
   const staged = await stageFile('vimbrel-download').catch(tellFullDisk);
   if (!staged) return memorySink(name, type);
   return {
-    write: (bytes) => staged.stream.write(bytes).catch(tellFullDisk),
+    write: (part) => staged.stream.write(part).catch(tellFullDisk),
     abort: staged.discard,
     async close() {
       await staged.stream.close().catch(tellFullDisk);
@@ -71,10 +78,10 @@ function whenFull(message: string): (cause: Error) => never {
 }
 
 function memorySink(name: string, type: string): Sink {
-  let pieces: Bytes[] = [];
+  let pieces: (Bytes | Blob)[] = [];
   return {
-    async write(bytes) {
-      pieces.push(bytes);
+    async write(part) {
+      pieces.push(part);
     },
     async abort() {
       pieces = [];
@@ -112,12 +119,17 @@ async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
 }
 
 /** A copy of an opened project file that no later save can change. */
-export async function snapshotProjectFile(file: Blob): Promise<Blob> {
+export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): Promise<Blob> {
   const staged = await stageFile('vimbrel-opened');
   if (!staged) return file;
   const { handle, stream, discard } = staged;
   try {
-    await stream.write(file);
+    let copied = 0;
+    for (const part of blobPieces(file)) {
+      await stream.write(part);
+      copied += part.size;
+      await onProgress?.(copied / file.size);
+    }
     await stream.close();
     return await handle.getFile();
   } catch (error) {
@@ -133,7 +145,7 @@ export const whenDiskFull = () => whenFull(t('디스크에 남은 공간이 없�
 export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
   const tellFullDisk = whenDiskFull();
   return {
-    write: (bytes) => stream.write(bytes).catch(tellFullDisk),
+    write: (part) => stream.write(part).catch(tellFullDisk),
     abort: () => stream.abort(),
     async close() {
       await stream.close().catch(tellFullDisk);

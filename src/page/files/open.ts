@@ -6,6 +6,7 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
+import { runWork } from '../kit/work-panel.ts';
 import { decode } from '../media/decode.ts';
 import { markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
@@ -78,7 +79,8 @@ export async function openProjectFile(
     }
   } catch (error) {
     const isUnknown = (error as Error).message === 'INVALID_PROJECT_FILE';
-    if (isUnknown) status(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
+    if ((error as Error).name === 'AbortError') status(t('프로젝트 열기를 취소했습니다.'));
+    else if (isUnknown) status(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
     else showError(error);
   }
 }
@@ -95,11 +97,13 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
 
 async function openPackage(file: File, handle: FileSystemFileHandle | null): Promise<void> {
   // Media stay pieces of the file that is read, and the person may save over the one they chose.
-  const { project, history } = await readVimbrelFile(file, {
-    withHistory: true,
-    tryClips: true,
-    copyWith: snapshotProjectFile,
-  });
+  const { project, history } = await runWork(t('{0} 여는 중…', file.name), (onProgress) =>
+    readVimbrelFile(file, {
+      withHistory: true,
+      tryClips: true,
+      copyWith: (whole) => snapshotProjectFile(whole, onProgress),
+    }),
+  );
   const document = await currentForm(await completeSavedProject(project), file.name);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
   const isCurrent = /\.vbrv$/i.test(file.name);

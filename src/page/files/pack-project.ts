@@ -16,10 +16,12 @@ import {
 } from '#core/files/package.ts';
 import { repairSceneFolders } from '#core/files/scene-folder.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
+import { blobChunks } from '#core/formats/blob-chunks.ts';
 import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
-import { blobChunks, isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import { isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
+import type { OnProgress } from '../kit/work-panel.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 
 export interface PackedMedium {
@@ -41,6 +43,11 @@ export interface PackedProject {
 
 export interface PackOptions {
   history?: SavedHistory | null;
+}
+
+export interface WritePackageOptions extends PackOptions {
+  /** Awaited after each part of the media, with what is written of them, from 0 to 1. */
+  onProgress?: OnProgress;
 }
 
 export async function packProject(
@@ -73,13 +80,13 @@ export async function packProject(
       const medium = media.get(path);
       if (!medium) return null;
       const { bytes } = medium;
-      return bytes instanceof Uint8Array
-        ? { size: bytes.length, type: mediaTypeOf(path) }
-        : { size: bytes.size, type: bytes.type };
+      return { size: sizeOf(bytes), type: bytes instanceof Blob ? bytes.type : mediaTypeOf(path) };
     },
   });
   return { json, mediaIndex, mapping: names, ...(packed && { history: packed }), media: [...media.values()] };
 }
+
+export const sizeOf = (bytes: PackedMedium['bytes']) => (bytes instanceof Blob ? bytes.size : bytes.length);
 
 /** Without the fields that a project may have inherited from an earlier file. */
 function plainCopy(project: StoredProject): StoredProject {
@@ -173,17 +180,24 @@ function moveIntoScenes(
   }
 }
 
-export type WriteBytes = (bytes: Uint8Array<ArrayBuffer>) => unknown;
+export type WritePart = (part: Uint8Array<ArrayBuffer> | Blob) => unknown;
 
 /** Streams a portable package. Nothing is written before everything could be packed. */
 export async function writeVimbrel(
   project: Project,
-  write: WriteBytes,
-  { history, mime = VIMBREL_MIME }: PackOptions & { mime?: string } = {},
+  write: WritePart,
+  { history, onProgress, mime = VIMBREL_MIME }: WritePackageOptions & { mime?: string } = {},
 ): Promise<void> {
   const { json, mediaIndex, media, ...packed } = await packProject(project, { history });
   const document = { ...json, format: mime === VBRV_MIME ? 'vbrv' : 'vimbrel' };
-  const zip = createZipWriter((bytes) => write(bytes as Uint8Array<ArrayBuffer>));
+  const total = media.reduce((sum, { bytes }) => sum + sizeOf(bytes), 0);
+  let written = 0;
+  const zip = createZipWriter(async (part) => {
+    await write(part as Uint8Array<ArrayBuffer>);
+    if (!(part instanceof Blob)) return;
+    written += part.size;
+    await onProgress?.(written / total);
+  });
   for (const { name, data } of packageTexts({ mime, document, mediaIndex, history: packed.history })) {
     await zip.add(name, data);
   }
@@ -192,5 +206,5 @@ export async function writeVimbrel(
 }
 
 /** Streams a single-file project. */
-export const writeVbrv = (project: Project, write: WriteBytes, options: PackOptions = {}) =>
+export const writeVbrv = (project: Project, write: WritePart, options: WritePackageOptions = {}) =>
   writeVimbrel(project, write, { ...options, mime: VBRV_MIME });

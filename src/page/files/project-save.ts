@@ -14,10 +14,12 @@ import {
   type StoredProject,
   VBRV_MIME,
 } from '#core/files/package.ts';
+import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Project } from '#core/records/project.ts';
 import { downloadSink, fileSink, type Sink, whenDiskFull, writeBlocked } from '../export/file-sink.ts';
-import { packProject, writeVbrv } from './pack-project.ts';
+import type { OnProgress } from '../kit/work-panel.ts';
+import { packProject, sizeOf, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
 
 const UNSAFE = /[\\/:*?"<>|\u0000-\u001f]+/g;
@@ -119,6 +121,8 @@ export interface LinkedSaveOptions {
   linkedPaths?: ReadonlyMap<string, string>;
   fileName?: string;
   overwrite?: boolean;
+  /** Awaited after each part of the media, with what is written of them, from 0 to 1. */
+  onProgress?: OnProgress;
 }
 
 export interface LinkedSave {
@@ -134,7 +138,14 @@ export interface LinkedSave {
 
 export async function saveLinkedProject(
   dir: FileSystemDirectoryHandle,
-  { project, history, linkedPaths = new Map(), fileName = PROJECT_FILE, overwrite = true }: LinkedSaveOptions,
+  {
+    project,
+    history,
+    linkedPaths = new Map(),
+    fileName = PROJECT_FILE,
+    overwrite = true,
+    onProgress,
+  }: LinkedSaveOptions,
 ): Promise<LinkedSave> {
   if (dir?.kind !== 'directory') throw new Error(t('폴더를 선택하지 못했습니다.'));
   const link = (source: string) => linkedPaths.get(source) ?? source;
@@ -146,9 +157,14 @@ export async function saveLinkedProject(
   }
   // The media come first: a document never names files that were not written.
   const written = new Map<string, StoredFile>();
+  const total = packed.media.reduce((sum, { bytes }) => sum + sizeOf(bytes), 0);
+  let done = 0;
   for (const { name, bytes } of packed.media) {
-    await writeInto(dir, name, bytes);
-    const size = bytes instanceof Uint8Array ? bytes.length : bytes.size;
+    await writeInto(dir, name, bytes, (part) => {
+      done += part;
+      return onProgress?.(done / total);
+    });
+    const size = sizeOf(bytes);
     written.set(name, { size, type: (bytes as Blob).type || mediaTypeOf(name) });
   }
   const { json, mapping } = packed;
@@ -178,10 +194,14 @@ async function writeInto(
   dir: FileSystemDirectoryHandle,
   path: string,
   content: Blob | Uint8Array<ArrayBuffer> | string,
+  afterPart?: (size: number) => Promise<void> | undefined,
 ): Promise<void> {
   const stream = await (await fileInFolder(dir, path, { create: true })).createWritable();
   try {
-    await stream.write(content);
+    for (const part of content instanceof Blob ? blobPieces(content) : [content]) {
+      await stream.write(part);
+      if (part instanceof Blob) await afterPart?.(part.size);
+    }
     await stream.close();
   } catch (error) {
     await stream.abort().catch(() => {});

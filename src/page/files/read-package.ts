@@ -222,10 +222,9 @@ async function loadMedia(
       if (needed.has(medium.name)) throw error;
       return null;
     });
-  const all = await mapMedia(packed, checkOrSkip, { limit: READ_AT_ONCE });
+  // A copy that fails or is given up ends the wait for the check too.
+  const [file, all] = await Promise.all([copy, mapMedia(packed, checkOrSkip, { limit: READ_AT_ONCE })]);
   const checked = all.filter((medium) => medium !== null);
-
-  const file = await copy;
 
   const media = new Map<string, string>();
   for (const { name, type, start, size, crc, inflated, isReadable } of checked) {

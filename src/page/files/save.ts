@@ -8,6 +8,7 @@ import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { askText } from '../kit/text-prompt.ts';
+import { type OnProgress, runWork } from '../kit/work-panel.ts';
 import { flushTextCommit, keepHistory, markSaved } from '../session/history/history.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -16,6 +17,7 @@ import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { askToWrite, mayOverwrite, rememberFile } from './outside-writes.ts';
+import { writeVbrv } from './pack-project.ts';
 import {
   type LinkedSave,
   type PickFile,
@@ -95,7 +97,9 @@ export async function saveLinkedFolder(
   // A project without a name of its own has the folder's, also once that is renamed.
   const isNamed = !projectNameIsDefault && name !== dir.name;
   const project = isNamed ? { name, ...content.project } : content.project;
-  const saved = await saveLinkedProject(dir, { ...content, project, linkedPaths });
+  const saved = await working((onProgress) =>
+    saveLinkedProject(dir, { ...content, project, linkedPaths, onProgress }),
+  );
   const paths = new Map([...linkedPaths, ...saved.mapping]);
   for (const [source, path] of saved.mapping) {
     const sound = isVideoSource(source) ? soundOf(source) : null;
@@ -124,6 +128,8 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
       note = taken.note;
       return taken.content;
     },
+    write: (project, write, options) =>
+      working((onProgress) => writeVbrv(project, write, { ...options, onProgress })),
   });
   if (saved.url) download(saved.url, saved.fileName);
   if (saved.copy) {
@@ -138,6 +144,16 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
     saved.fileName,
   );
   status(text + note);
+}
+
+/** Says how far a save is, and that it was given up. */
+async function working<T>(save: (onProgress: OnProgress) => Promise<T>): Promise<T> {
+  try {
+    return await runWork(t('저장 중…'), save);
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') status(t('저장을 취소했습니다.'));
+    throw error;
+  }
 }
 
 /** The written file is the project's place from now on. */

@@ -13,6 +13,7 @@ import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
 import { beginExport, endExport, showFailure, showProgress } from '../export/result-card.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
+import { runWork } from '../kit/work-panel.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -54,7 +55,9 @@ export async function exportSceneDocument(
 }
 
 async function writePackage(project: Project, sink: Sink): Promise<SinkResult> {
-  await writeVbrv(project, (bytes) => sink.write(bytes));
+  await runWork(t('저장 중…'), (onProgress) =>
+    writeVbrv(project, (part) => sink.write(part), { onProgress }),
+  );
   return sink.close();
 }
 

@@ -53,42 +53,34 @@ function corner(): Element {
   return panels;
 }
 
-/** What running work tells, and is told. */
-export interface Work {
-  /** Aborts when the person gives the work up. */
-  readonly signal: AbortSignal;
-  /** `done` goes from 0 to 1. */
-  report(done: number): void;
-  /** Between two steps: lets the page answer when it is time, and fails once the work is given up. */
-  step(): Promise<void>;
-}
+/**
+ * To be awaited between two steps of long work, with the part that is done, from 0 to 1. It lets the page answer when it is
+ * time, and fails once the work is given up.
+ */
+export type OnProgress = (done?: number) => Promise<void>;
 
 /** Rejects with an `AbortError` when the person gives it up. */
-export async function runWork<T>(text: string, run: (work: Work) => Promise<T>): Promise<T> {
-  const given = new AbortController();
-  const { signal } = given;
-  let done: number | undefined;
+export async function runWork<T>(text: string, run: (onProgress: OnProgress) => Promise<T>): Promise<T> {
+  let isGivenUp = false;
+  let part: number | undefined;
   let panel: WorkPanel | undefined;
   let answered = performance.now();
   const timer = setTimeout(() => {
-    panel = openWorkPanel(() => given.abort());
-    panel.show(text, done);
+    panel = openWorkPanel(() => {
+      isGivenUp = true;
+    });
+    panel.show(text, part);
   }, SHOW_AFTER);
   try {
-    return await run({
-      signal,
-      report(now) {
-        done = now;
-        panel?.show(text, done);
-      },
-      async step() {
-        // The timers of a hidden page come once a second, and nobody waits for its answer.
-        if (!document.hidden && performance.now() - answered > LONGEST_STEP) {
-          await framePainted();
-          answered = performance.now();
-        }
-        signal.throwIfAborted();
-      },
+    return await run(async (done = part) => {
+      part = done;
+      panel?.show(text, part);
+      // The timers of a hidden page come once a second, and nobody waits for its answer.
+      if (!document.hidden && performance.now() - answered > LONGEST_STEP) {
+        await framePainted();
+        answered = performance.now();
+      }
+      if (isGivenUp) throw new DOMException(t('처리를 취소했습니다.'), 'AbortError');
     });
   } finally {
     clearTimeout(timer);

@@ -10,7 +10,8 @@ import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { assetFolderForPath } from '#core/library/asset-names.ts';
-import { importedAssets, joinLibrary } from '#core/library/asset-records.ts';
+import { type ImportedFile, importedAssets, joinLibrary } from '#core/library/asset-records.ts';
+import { mediaBlob } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
@@ -19,7 +20,9 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
+import { runWork } from '../kit/work-panel.ts';
 import { importMedia } from '../media/import-media.ts';
+import { fingerprintBlob } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels, type TimelinePlace } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
@@ -122,7 +125,9 @@ async function importInto(
 
 async function readFile(file: File, base: string, onStatus: (text: string) => void): Promise<Found> {
   if (isVimbrelFile(file)) {
-    const stored = await readVimbrelFile(file, { copyWith: snapshotProjectFile });
+    const stored = await runWork(t('{0} 불러오는 중…', file.name), (onProgress) =>
+      readVimbrelFile(file, { copyWith: (whole) => snapshotProjectFile(whole, onProgress) }),
+    );
     const scene = normalizeProject((await completeSavedProject(stored)) as UncheckedDocument);
     return { scene, name: file.name };
   }
@@ -130,7 +135,16 @@ async function readFile(file: File, base: string, onStatus: (text: string) => vo
   const { link } = panels;
   if (link?.project) return { assets: await link.importMedia(file, folder) };
   const media = await importMedia(file, { onStatus, fps: session.state.fps });
+  checkAhead(media);
   return { assets: importedAssets(file.name, media, folder) };
+}
+
+/** The first save needs the files' checksums, and shall not wait for them. */
+function checkAhead({ src, originalSrc }: ImportedFile): void {
+  for (const source of [src, originalSrc]) {
+    const bytes = source && mediaBlob(source);
+    if (bytes) fingerprintBlob(bytes).catch(() => {});
+  }
 }
 
 /**

@@ -10,11 +10,12 @@ import {
   relativeAssetFolder,
   uniqueAssetPath,
 } from '#core/library/asset-names.ts';
-import { blobChunks, mediaType, sourceBlob } from '#core/media/media-store.ts';
+import { mediaType, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import type { Bytes, Sink } from '../export/file-sink.ts';
 import { loadProresEngine } from '../media/engine.ts';
 import { soundToM4a } from '../media/import-sound.ts';
+import { fingerprintBlob } from '../media/media-tasks.ts';
 
 export interface ExportEntry {
   asset: Asset;
@@ -59,7 +60,7 @@ export async function writeAssets(
     } else {
       const bytes = await assetBytes(first.asset, onStatus);
       onStatus(t('{0} 저장 중…', single));
-      for await (const piece of blobChunks(bytes)) await sink.write(piece);
+      await sink.write(bytes);
     }
     const result = await sink.close();
     const saved = 'staged' in result ? { name } : result;
@@ -83,13 +84,14 @@ async function writeZip(
   root: string,
   onStatus: (text: string) => void,
 ): Promise<void> {
-  const zip = createZipWriter((bytes) => sink.write(bytes as Bytes));
+  const zip = createZipWriter((part) => sink.write(part as Bytes));
   const used = new Set<string>();
   for (const [index, { asset, folder }] of entries.entries()) {
     const place = [relativeAssetFolder(folder, root), exportFileName(asset)].filter(Boolean).join('/');
     const path = uniqueAssetPath(place, used);
     onStatus(t('{0} 준비 중… ({1}/{2})', path, index + 1, entries.length));
-    await zip.add(path, await assetBytes(asset, onStatus));
+    const bytes = await assetBytes(asset, onStatus);
+    await zip.add(path, bytes, (await fingerprintBlob(bytes)).crc);
   }
   onStatus(t('ZIP 파일을 마무리하는 중…'));
   await zip.finish();

@@ -25,11 +25,23 @@ import type {
   SoundRequest,
   WaveformPeaks,
 } from '#core/media/types.ts';
+import type { OnProgress } from '../kit/work-panel.ts';
 import { addToFolder } from './add-media.ts';
 import { type WatchHandlers, watchEvents } from './event-stream.ts';
 import { reasonForPeople } from './refusals.ts';
 import { sameContent } from './same-content.ts';
 import { mediaBase } from './service-address.ts';
+import { upload } from './upload.ts';
+
+interface BridgeRequest extends RequestInit {
+  onProgress?: OnProgress | undefined;
+}
+
+interface AddedFile {
+  folder?: string;
+  reuse?: boolean;
+  onProgress?: OnProgress;
+}
 
 export interface ClientOptions {
   fetch?: typeof fetch;
@@ -93,18 +105,22 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
   let storage: ProjectStorage = 'folder';
 
   /** Any answer, a refusal too. Fails with the network's own error when none comes. */
-  function ask(address: string, { headers, ...init }: RequestInit = {}): Promise<Response> {
-    return send(address, {
-      cache: 'no-store',
-      ...init,
-      headers: {
-        ...(headers as Record<string, string>),
-        ...(editorAuthorization && address.startsWith(base) && { 'X-Vimbrel-Editor': editorAuthorization }),
-      },
-    });
+  function ask(
+    address: string,
+    { headers: own, onProgress, ...init }: BridgeRequest = {},
+  ): Promise<Response> {
+    const headers = {
+      ...(own as Record<string, string>),
+      ...(editorAuthorization && address.startsWith(base) && { 'X-Vimbrel-Editor': editorAuthorization }),
+    };
+    const { method, body } = init;
+    if (onProgress && method && body instanceof Blob) {
+      return upload(address, { method, headers, body }, onProgress);
+    }
+    return send(address, { cache: 'no-store', ...init, headers });
   }
 
-  async function reach(address: string, init?: RequestInit): Promise<Response> {
+  async function reach(address: string, init?: BridgeRequest): Promise<Response> {
     try {
       return await ask(address, init);
     } catch (error) {
@@ -122,7 +138,7 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     return Object.assign(new Error(message), { status });
   }
 
-  async function request(address: string, init?: RequestInit): Promise<Response> {
+  async function request(address: string, init?: BridgeRequest): Promise<Response> {
     const response = await reach(address, init);
     if (!response.ok) throw await refusal(response);
     return response;
@@ -166,11 +182,12 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
   }
 
   /** Writes a file that may not exist yet; tells whether it was free. */
-  async function createFile(path: string, blob: Blob): Promise<boolean> {
+  async function createFile(path: string, blob: Blob, onProgress?: OnProgress): Promise<boolean> {
     const response = await reach(`${base}files/${encodedPath(path)}`, {
       method: 'PUT',
       headers: { 'If-None-Match': '*' },
       body: blob,
+      onProgress,
     });
     if (response.status === 412) return false;
     if (!response.ok) throw await refusal(response);
@@ -266,12 +283,16 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
      * Adds a file under a name that is free, and returns its path. Only folders keep the name. With `reuse` a file of that
      * name and the same bytes will do.
      */
-    async addMedia(name: string, blob: Blob, { folder = 'media', reuse = false } = {}): Promise<string> {
+    async addMedia(
+      name: string,
+      blob: Blob,
+      { folder = 'media', reuse = false, onProgress }: AddedFile = {},
+    ): Promise<string> {
       const holds = async (path: string) =>
-        (await createFile(path, blob)) || (reuse && sameContent(blob, await media(path)));
+        (await createFile(path, blob, onProgress)) || (reuse && sameContent(blob, await media(path)));
       if (storage === 'folder') return addToFolder(name, folder, holds);
       const address = `${base}media/import?${queryText({ name })}`;
-      const { src } = await (await request(address, { method: 'POST', body: blob })).json();
+      const { src } = await (await request(address, { method: 'POST', body: blob, onProgress })).json();
       return src;
     },
     createFolder: (path: string) => post<{ path: string }>('folder', { path }),

@@ -7,6 +7,7 @@ import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
 import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
+import { runWork } from '../kit/work-panel.ts';
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
@@ -75,7 +76,9 @@ export async function importIntoProject(chosen: File, folder: string): Promise<A
   await refuseHostileFile(chosen);
   const isTaken = b.info.storage === 'folder' || (await goesIntoPackages(chosen));
   const file = isTaken ? chosen : await packableCopy(chosen);
-  const path = await b.client.addMedia(file.name, file, { folder });
+  const path = await runWork(t('{0} 불러오는 중…', chosen.name), (onProgress) =>
+    b.client.addMedia(file.name, file, { folder, onProgress }),
+  );
   b.saved.add(path);
   b.progress.setName(path, chosen.name);
   try {

@@ -1,6 +1,7 @@
 /** The checksum of a file, read piece by piece. */
+
+import { blobChunks } from '#core/formats/blob-chunks.ts';
 import { crc32 } from '#core/formats/crc32.ts';
-import { blobChunks } from '#core/media/blob-chunks.ts';
 
 export async function fileChecksum(file: Blob): Promise<number> {
   let crc = 0;

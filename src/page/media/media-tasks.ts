@@ -1,4 +1,6 @@
 /** Fingerprints of files, read in workers as many at once as the machine takes. */
+import { blobPieces } from '#core/formats/blob-chunks.ts';
+import { joinedCrc } from '#core/formats/crc32.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
 import { fileChecksum } from './file-checksum.ts';
 import workerAddress from './media-task-worker.ts?worker&url';
@@ -6,6 +8,8 @@ import workerAddress from './media-task-worker.ts?worker&url';
 const IDLE_MS = 10_000;
 /** Smaller files are read faster than a worker starts. */
 const WORKER_SIZE = 2 ** 23;
+/** Several workers share a long film. */
+const PART_SIZE = 2 ** 26;
 
 export interface Fingerprint {
   /** The checksum that ZIP files carry. */
@@ -53,9 +57,15 @@ export function fingerprintBlob(file: Blob): Promise<Fingerprint> {
 }
 
 async function fingerprint(file: Blob): Promise<Fingerprint> {
-  const inWorker = poolIsOn && file.size >= WORKER_SIZE;
-  const crc = await (inWorker ? readInWorker(file).catch(() => fileChecksum(file)) : fileChecksum(file));
-  return fingerprintOf(file, crc);
+  if (!poolIsOn || file.size < WORKER_SIZE) return fingerprintOf(file, await fileChecksum(file));
+  const parts = await Promise.all(
+    Array.from(blobPieces(file, PART_SIZE), async (part) => ({
+      crc: await readInWorker(part).catch(() => fileChecksum(part)),
+      size: part.size,
+    })),
+  );
+  const whole = parts.reduce((before, { crc, size }) => ({ crc: joinedCrc(before.crc, crc, size), size }));
+  return fingerprintOf(file, whole.crc);
 }
 
 /** Spares the reading of a file whose bytes were checked elsewhere. */

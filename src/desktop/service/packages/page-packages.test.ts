@@ -1,6 +1,6 @@
 /** Page and service write packages in ways of their own: each must open what the other wrote. */
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, describe, expect, test } from 'vitest';
@@ -22,6 +22,9 @@ const accepted = (file: string) =>
   execFileSync('unzip', ['-t', file]).toString().includes('No errors detected');
 const dataUrl = `data:image/png;base64,${picture('inline').toString('base64')}`;
 
+const appendTo = (file: string) => async (part: Uint8Array | Blob) =>
+  appendFileSync(file, part instanceof Blob ? new Uint8Array(await part.arrayBuffer()) : part);
+
 test('a package of the page is accepted by other tools and served', async () => {
   const [shared, inner] = [register(picture('shared')), register(picture('inner'))];
   const scene = testProject([testClip('in', { src: inner }), testClip('both', { src: shared })]);
@@ -39,7 +42,7 @@ test('a package of the page is accepted by other tools and served', async () => 
   const history = { index: 0, meta: [{ label: '', time: '' }], entries: [project] };
   const file = join(workshop.folder, 'page.vbrv');
   writeFileSync(file, '');
-  await writeVbrv(project, (bytes) => writeFileSync(file, bytes, { flag: 'a' }), { history });
+  await writeVbrv(project, appendTo(file), { history });
 
   expect(accepted(file)).toBe(true);
   const entries = execFileSync('zipinfo', ['-1', file]).toString().trim().split('\n');
@@ -61,7 +64,7 @@ test('a picture that is named after another format keeps nobody from their proje
   const file = join(workshop.folder, 'misnamed.vbrv');
   writeFileSync(file, '');
   const project = testProject([testClip('a', { src: register(bytes, 'image/jpeg') })]);
-  await writeVbrv(project, (piece) => writeFileSync(file, piece, { flag: 'a' }));
+  await writeVbrv(project, appendTo(file));
   const service = await workshop.serve(file);
   const [{ src }] = (await service.read()).project.layers;
   expect((await service.call('GET', `files/${src}`)).bytes).toEqual(bytes);

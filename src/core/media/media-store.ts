@@ -209,16 +209,27 @@ export function onMediaRelease(listener: (source: string) => void): () => boolea
   return () => releaseListeners.delete(listener);
 }
 
-/** Drops every source but these and the videos of these sound views. */
-export function forgetMedia(keep: Iterable<string>): void {
-  const kept = new Set(keep);
-  for (const source of [...kept]) {
-    const video = soundBases.get(source);
-    if (video !== undefined) kept.add(video);
+/** Runs once none of these sources is registered any more. */
+export function whenReleased(sources: Iterable<string>, run: () => void): void {
+  const left = new Set(Array.from(sources).filter(isKnownMedia));
+  if (!left.size) {
+    run();
+    return;
   }
-  for (const source of [...adapters.keys(), ...remotes.keys(), ...files.keys()]) {
-    if (!kept.has(source)) releaseMedia(source);
-  }
+  const stop = onMediaRelease((source) => {
+    if (!left.delete(source) || left.size) return;
+    stop();
+    run();
+  });
+}
+
+/** Every source that is registered now. */
+export const knownMedia = () => new Set([...adapters.keys(), ...remotes.keys(), ...files.keys()]);
+
+/** Drops sources, by default all of them, but for these. A film and its sound stay together. */
+export function forgetMedia(keep: Iterable<string>, sources: Iterable<string> = knownMedia()): void {
+  const kept = new Set(Array.from(keep, fileSource));
+  for (const source of sources) if (!kept.has(fileSource(source))) releaseMedia(source);
 }
 
 /** Drops this one source from every registry. */

@@ -30,7 +30,7 @@ test('a download is staged on disk and leaves nothing when it is given up', asyn
   );
 });
 
-test('what closed pages left goes after a day', async () => {
+test('what closed pages left goes as soon as the browser must have copied it', async () => {
   const folder = (await privateFolder('vimbrel-opened'))!;
   for (const name of ['old', 'fresh']) {
     const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();
@@ -41,8 +41,7 @@ test('what closed pages left goes after a day', async () => {
   await folder.getFileHandle('half', { create: true });
   await removeAbandonedEntries();
   expect((await entriesOf('vimbrel-opened')).sort()).toEqual(['fresh', 'old']);
-  const tomorrow = Date.now() + 25 * 60 * 60 * 1000;
-  vi.spyOn(Date, 'now').mockReturnValue(tomorrow);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60_000);
   await removeAbandonedEntries();
   vi.restoreAllMocks();
   expect(await entriesOf('vimbrel-opened')).toEqual([]);

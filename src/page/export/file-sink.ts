@@ -2,7 +2,14 @@
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
-import { holdEntry, type PrivateFolder, privateFolder, removeEntry } from '../media/private-disk.ts';
+import {
+  copyTime,
+  holdEntry,
+  type PrivateFolder,
+  privateFolder,
+  rememberRemover,
+  removeEntry,
+} from '../media/private-disk.ts';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -63,9 +70,24 @@ export async function downloadSink(name: string, type: string): Promise<Sink> {
     async close() {
       await staged.stream.close().catch(tellFullDisk);
       const file = await staged.handle.getFile();
-      return { name, url: URL.createObjectURL(file.slice(0, file.size, type)) };
+      const url = URL.createObjectURL(file.slice(0, file.size, type));
+      downloads.set(url, { size: file.size, remove: staged.remove });
+      return { name, url };
     },
   };
+}
+
+/** The files on the private disk behind the addresses of downloads. */
+const downloads = new Map<string, { size: number; remove(): Promise<void> }>();
+
+/** Nobody will ask for the address again. The browser may still be copying its file, which stays for so long. */
+export function releaseDownload(url: string): void {
+  const { size = 0, remove } = downloads.get(url) ?? {};
+  downloads.delete(url);
+  setTimeout(() => {
+    URL.revokeObjectURL(url);
+    void remove?.().catch(() => {});
+  }, copyTime(size));
 }
 
 const noBrowserSpace = () => t('브라우저 저장 공간이 부족합니다.');
@@ -97,10 +119,13 @@ function memorySink(name: string, type: string): Sink {
 interface StagedFile {
   handle: FileSystemFileHandle;
   stream: FileSystemWritableFileStream;
+  /** Gives it up while it is written. */
   discard(): Promise<void>;
+  /** Removes the written file. */
+  remove(): Promise<void>;
 }
 
-/** A new file on the private disk, which stays as long as the page is open. In some browsers only workers can write one. */
+/** A new file on the private disk, which stays as long as the page is open, or until it is removed. In some browsers only workers can write one. */
 async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
   const canWrite = 'FileSystemFileHandle' in window && 'createWritable' in FileSystemFileHandle.prototype;
   const parent = canWrite ? await privateFolder(folder) : null;
@@ -111,18 +136,18 @@ async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
   try {
     const handle = await parent.getFileHandle(entry, { create: true });
     const stream = await handle.createWritable();
-    return { handle, stream, discard: () => stream.abort().finally(remove) };
+    return { handle, stream, remove, discard: () => stream.abort().finally(remove) };
   } catch (error) {
     await remove();
     throw error;
   }
 }
 
-/** A copy of an opened project file that no later save can change. */
+/** A copy of an opened project file that no later save can change. See `removeWithMedia` for its end. */
 export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): Promise<Blob> {
   const staged = await stageFile('vimbrel-opened');
   if (!staged) return file;
-  const { handle, stream, discard } = staged;
+  const { handle, stream, discard, remove } = staged;
   try {
     let copied = 0;
     for (const part of blobPieces(file)) {
@@ -131,7 +156,9 @@ export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): 
       await onProgress?.(copied / file.size);
     }
     await stream.close();
-    return await handle.getFile();
+    const copy = await handle.getFile();
+    rememberRemover(copy, () => void remove().catch(() => {}));
+    return copy;
   } catch (error) {
     await discard().catch(() => {});
     return whenFull(noBrowserSpace())(error as Error);

@@ -7,6 +7,7 @@ import { activeElement, control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { session } from '../session/session.ts';
 import { exportCanceled } from './export-job.ts';
+import { releaseDownload } from './file-sink.ts';
 
 let running: AbortController | null = null;
 
@@ -18,6 +19,8 @@ const HIDDEN_AT_FIRST = [
 /** Makes the card ready for a new export. */
 export function resetResult(title: string): void {
   control('result').hidden = false;
+  const { href } = control<HTMLAnchorElement>('savedFile');
+  if (href.startsWith('blob:')) releaseDownload(href);
   for (const id of HIDDEN_AT_FIRST) control(id).hidden = true;
   control<HTMLVideoElement>('resultVideo').pause();
   showProgress(0, title);

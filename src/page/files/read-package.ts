@@ -30,6 +30,7 @@ import { t } from '#core/language/i18n.ts';
 import { registerPacked } from '#core/media/media-store.ts';
 import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
 import { fingerprintBlob, mapMedia, rememberChecksum } from '../media/media-tasks.ts';
+import { removeWithMedia } from '../media/private-disk.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
 
 /** Most media are small, and checking them is mostly waiting. Large ones queue for the checksum workers anyway. */
@@ -67,11 +68,24 @@ export function readVimbrelFile(
 export function readVimbrelFile(file: Blob, options?: ReadOptions): Promise<StoredProject>;
 export async function readVimbrelFile(
   file: Blob,
-  { withHistory = false, withSource = false, tryClips = false, copyWith }: ReadOptions = {},
+  { copyWith, ...options }: ReadOptions = {},
 ): Promise<OpenedPackage | StoredProject> {
   const copy = copyWith?.(file);
+  try {
+    return await readFrom(file, copy ?? file, options);
+  } catch (error) {
+    copy?.then((unused) => removeWithMedia(unused, [])).catch(() => {});
+    throw error;
+  }
+}
+
+async function readFrom(
+  file: Blob,
+  copy: Promise<Blob> | Blob,
+  { withHistory = false, withSource = false, tryClips = false }: Omit<ReadOptions, 'copyWith'>,
+): Promise<OpenedPackage | StoredProject> {
   // Its failure is met where the media need it.
-  copy?.catch(() => {});
+  Promise.resolve(copy).catch(() => {});
   const range = readAhead(file);
   if (
     new TextDecoder()
@@ -106,7 +120,7 @@ export async function readVimbrelFile(
   const toTry = new Set(clips.map((clip) => clip?.src));
   const media = await loadMedia(archive, packed, {
     ...{ toTry, needed: new Set(sourcesOf(sourceProject)) },
-    copy: copy ?? file,
+    copy,
   });
   const live = (source: string) => media.get(source) ?? source;
   const {
@@ -235,5 +249,6 @@ async function loadMedia(
     packedNames.set(source, name);
     media.set(name, source);
   }
+  removeWithMedia(file, media.values());
   return media;
 }

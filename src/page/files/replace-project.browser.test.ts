@@ -4,10 +4,16 @@ import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import { isKnownMedia, mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
+import { snapshotProjectFile } from '../export/file-sink.ts';
+import { copySelection } from '../session/commands/clipboard.ts';
 import { commit, markSaved, stepHistory } from '../session/history/history.ts';
+import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
+import { writeVbrv } from './pack-project.ts';
+import { readVimbrelFile } from './read-package.ts';
 import { openInstead, uncheckedHistory } from './replace-project.ts';
 
 test('a document that cannot go live leaves the open project alone', async () => {
@@ -67,4 +73,29 @@ test('what a program has done to a project since it was saved is one more step',
   expect(await open(testProject([clipAt(1)]))).toBe(3);
   stepHistory(-1);
   await vi.waitFor(() => expect(layer('a').timing).toEqual({ start: 0, end: 2 }));
+});
+
+test('of closed projects nothing stays but what was copied from them', async () => {
+  const open = async (id: string) => {
+    const canvas = new OffscreenCanvas(id.length, 8);
+    canvas.getContext('2d');
+    const src = registerMedia(await canvas.convertToBlob());
+    const parts: BlobPart[] = [];
+    await writeVbrv(testProject([clip(id, 0, 2, { src })]), (part) => parts.push(part));
+    const project = await readVimbrelFile(new Blob(parts), { copyWith: snapshotProjectFile });
+    markSaved();
+    await openInstead(project as Project);
+    const opened = layer(id).src;
+    return { opened, file: mediaBlob(opened)! };
+  };
+  const one = await open('one');
+  select('one');
+  copySelection();
+  const three = await open('three');
+  const fifth = await open('fifth');
+  await vi.waitFor(() => expect(isKnownMedia(three.opened)).toBe(false));
+  expect([one, fifth].map(({ opened }) => isKnownMedia(opened))).toEqual([true, true]);
+  // Its copy of the package is gone from the disk too.
+  await vi.waitFor(() => expect(three.file.arrayBuffer()).rejects.toThrow());
+  await Promise.all([one, fifth].map(({ file }) => file.arrayBuffer()));
 });

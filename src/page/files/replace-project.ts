@@ -1,10 +1,13 @@
 /** Puts an opened project into the place of the live one. */
 import { normalizeProject } from '#core/document/project.ts';
-import type { SavedHistory, StoredProject } from '#core/files/package.ts';
+import { type SavedHistory, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { forgetMedia, knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
+import { desktop } from '../kit/desktop.ts';
 import { checkMedia } from '../media/decode.ts';
+import { copiedMedia } from '../session/commands/clipboard.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
@@ -63,11 +66,22 @@ export async function openInstead(
   Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
   panels.link?.disconnect();
   const release = holdUntilShown();
+  const before = knownMedia();
   try {
     replaceProject(project, steps);
   } finally {
-    void firstPictureDrawn().then(release);
+    void firstPictureDrawn().then(() => {
+      release();
+      // A desktop window reads its media from the project's folder, and remembers where.
+      if (!desktop) forgetMedia(usedMedia(), before);
+    });
   }
+}
+
+/** The files of the live project with its undo steps, and of what was copied. */
+function usedMedia(): Set<string> {
+  const steps = session.history.map((entry) => (isLazy(entry) ? (entry.sources ?? []) : sourcesOf(entry)));
+  return new Set([...sourcesOf(session.state), ...sourcesOf(copiedMedia()), ...steps.flat()]);
 }
 
 /** Checked, and brought into the form that the page relies on, which fails for some older documents. */
@@ -112,6 +126,10 @@ export function uncheckedHistory(
   return {
     index,
     meta,
-    entries: entries.map((state) => ({ promise: null, expand: () => expand(state) })),
+    entries: entries.map((state) => ({
+      promise: null,
+      sources: sourcesOf(state),
+      expand: () => expand(state),
+    })),
   };
 }

@@ -4,6 +4,7 @@ import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
 import { SOUND, soundOf } from '#core/media/media-store.ts';
+import { releaseDownload } from '../export/file-sink.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
@@ -28,8 +29,6 @@ import {
   saveProjectDocument,
 } from './project-save.ts';
 import { loadWholeHistory } from './whole-history.ts';
-
-const DOWNLOAD_MS = 60_000;
 
 let running: Promise<void> = Promise.resolve();
 
@@ -183,5 +182,5 @@ export function download(url: string, name: string): void {
   link.href = url;
   link.download = name;
   link.click();
-  setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_MS);
+  releaseDownload(url);
 }

@@ -13,6 +13,7 @@ import { AFTER_PADDING } from '#core/sound/sound-filters.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
+import { removeWithMedia } from './private-disk.ts';
 import { encoderCount } from './prores-pool.ts';
 import { byteSource } from './video-sequence.ts';
 
@@ -77,7 +78,11 @@ async function probeFile(file: Blob, name: string): Promise<WasmProbe> {
 }
 
 function register(data: ArrayBuffer | Blob, type: string): string {
-  return registerMedia(data instanceof Blob && data.type === type ? data : new Blob([data], { type }));
+  const source = registerMedia(
+    data instanceof Blob && data.type === type ? data : new Blob([data], { type }),
+  );
+  if (data instanceof Blob) removeWithMedia(data, [source]);
+  return source;
 }
 
 /** A file that should be a film has no pictures, but a sound that can be used. */

@@ -2,18 +2,25 @@
  * Files on the browser's private disk. A page holds a lock for each entry that it may still use, so an entry
  * that nobody holds was left by a closed page and may go.
  */
+import { whenReleased } from '#core/media/media-store.ts';
 
-const DAY = 24 * 60 * 60 * 1000;
-
-/** What the folders are for, and for how long an entry outlives its page. */
+/** What the folders are for, and whether the browser may still be copying an entry when its page has closed. */
 const FOLDERS = new Map([
-  ['vimbrel-convert', 0],
-  // The browser may still be copying a download when its page closes.
-  ['vimbrel-download', DAY],
-  ['vimbrel-opened', DAY],
+  ['vimbrel-convert', false],
+  // Into the folder of downloads.
+  ['vimbrel-download', true],
+  // Into the backup.
+  ['vimbrel-opened', true],
 ]);
 
 export type PrivateFolder = 'vimbrel-convert' | 'vimbrel-download' | 'vimbrel-opened';
+
+const MINUTE = 60_000;
+/** Bytes a millisecond of a slow disk. */
+const SLOW = 10_000;
+
+/** The milliseconds in which the browser copies a file for sure. */
+export const copyTime = (size: number) => MINUTE + size / SLOW;
 
 const lockName = (folder: string, entry: string) => `${folder}/${entry}`;
 
@@ -47,16 +54,29 @@ export async function removeEntry(folder: PrivateFolder, entry: string): Promise
   }
 }
 
-/** Removes what closed pages left. Run once when the page starts. */
+const removers = new WeakMap<Blob, () => void>();
+
+/** Remembers how a file is removed from the private disk. */
+export function rememberRemover(file: Blob, remove: () => void): void {
+  removers.set(file, remove);
+}
+
+/** A file of the private disk goes with the last of the media that are read from it. Without any it goes at once. */
+export function removeWithMedia(file: Blob, sources: Iterable<string>): void {
+  const remove = removers.get(file);
+  if (remove) whenReleased(sources, remove);
+}
+
+/** Removes what closed pages left. */
 export async function removeAbandonedEntries(): Promise<void> {
   if (!navigator.locks) return;
-  for (const [name, age] of FOLDERS) {
+  for (const [name, isCopied] of FOLDERS) {
     const folder = await privateFolder(name as PrivateFolder);
     if (!folder) return;
     for await (const entry of folder.values()) {
       const options = { ifAvailable: true };
       await navigator.locks.request(lockName(name, entry.name), options, async (lock) => {
-        if (!lock || (await ageOf(entry)) < age) return;
+        if (!lock || (isCopied && (await mayBeCopied(entry as FileSystemFileHandle)))) return;
         // One that can't go yet goes another time.
         await folder.removeEntry(entry.name, { recursive: true }).catch(() => {});
       });
@@ -65,8 +85,7 @@ export async function removeAbandonedEntries(): Promise<void> {
 }
 
 /** A file is empty until it was written to its end: what was left half done is of no use to anybody. */
-async function ageOf(entry: FileSystemHandle): Promise<number> {
-  if (entry.kind === 'directory') return 0;
-  const { size, lastModified } = await (entry as FileSystemFileHandle).getFile();
-  return size ? Date.now() - lastModified : Number.POSITIVE_INFINITY;
+async function mayBeCopied(entry: FileSystemFileHandle): Promise<boolean> {
+  const { size, lastModified } = await entry.getFile();
+  return size > 0 && Date.now() - lastModified < copyTime(size);
 }

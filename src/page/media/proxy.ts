@@ -4,10 +4,11 @@
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
-import { isRemote, sourceBlob } from '#core/media/media-store.ts';
+import { isRemote, sourceBlob, whenReleased } from '#core/media/media-store.ts';
 import { scrubArgs } from '#core/media/picture-filters.ts';
 import type { Layer } from '#core/records/project.ts';
 import { startDedicatedEngine } from './engine.ts';
+import { removeWithMedia } from './private-disk.ts';
 
 /** Smaller films seek fast enough. */
 const WIDE = 640;
@@ -49,7 +50,14 @@ export function requestProxy(source: string, options: ProxyOptions = {}): void {
   proxies.set(source, proxy);
   void building.run(async () => {
     try {
-      proxy.url = URL.createObjectURL(await buildProxy(source, options));
+      const copy = await buildProxy(source, options);
+      const url = URL.createObjectURL(copy);
+      proxy.url = url;
+      removeWithMedia(copy, [source]);
+      whenReleased([source], () => {
+        URL.revokeObjectURL(url);
+        proxies.delete(source);
+      });
       options.onReady?.(source, proxy.url);
     } catch (error) {
       proxy.failed = true;

@@ -9,6 +9,7 @@ import { playedSpan } from '#core/document/group-model.ts';
 import { type ClipsPayload, copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { copyEffect, type EffectPayload, pasteEffect } from '#core/edits/effect-placement.ts';
 import { presets } from '#core/effects/effects.ts';
+import type { MediaProject } from '#core/files/media-items.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -33,6 +34,12 @@ let clipboard: ClipsPayload | EffectPayload | CopiedAsset | null = null;
 /** What a paste would bring. */
 export function clipboardKind(): 'clips' | 'effect' | 'asset' | null {
   return clipboard?.kind ?? null;
+}
+
+/** What a paste needs, also in another project. */
+export function copiedMedia(): MediaProject {
+  if (clipboard?.kind !== 'clips') return {};
+  return { layers: clipboard.clips.map(({ layer }) => layer), fonts: clipboard.fonts };
 }
 
 /** Why nothing can be pasted now. */

@@ -10,6 +10,8 @@ export interface Snapshot extends Project {
 export interface LazyHistoryEntry {
   expand(): Promise<Snapshot>;
   promise: Promise<Snapshot> | null;
+  /** The files that it needs. */
+  sources?: readonly string[];
 }
 
 export type HistoryEntry = Snapshot | LazyHistoryEntry;

@@ -1,9 +1,10 @@
 /** The one way by which an effect gets onto a clip, whoever asks for it: cards, menus, editors. */
 import { clipTrackId } from '#core/clips/clips.ts';
 import { automaticName } from '#core/clips/names.ts';
+import { clipSpan } from '#core/clips/time-span.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { basePreset, type EffectId, effectLabel, presetEffect } from '#core/effects/effect-defaults.ts';
-import { presets } from '#core/effects/effects.ts';
+import { isAudioPreset, presets } from '#core/effects/effects.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -15,11 +16,16 @@ import { showError } from '../status.ts';
 import { clipAt } from './clip-commands.ts';
 import { finishEdit } from './commands.ts';
 
-/** How long a new range is, in seconds. A light lasts to the clip's end. */
+/**
+ * How long a new range is, in seconds. A light lasts to the clip's end. What is done to a sound is done to all of it: music
+ * that gives way to a voice for one second only sounds broken.
+ */
 function wantedSpan(preset: EffectId, clip: Layer, start: number): number {
-  if (preset === 'enter' || preset === 'exit') return 0.5;
-  if (basePreset(preset) !== 'light') return 1;
-  return Math.max(1, (clip.timing?.end ?? sceneSeconds()) - start);
+  const { start: first, end } = clipSpan(clip, sceneSeconds());
+  const base = basePreset(preset);
+  if (base === 'enter' || base === 'exit') return 0.5;
+  if (isAudioPreset(base)) return end - first;
+  return base === 'light' ? Math.max(1, end - start) : 1;
 }
 
 /** Puts an effect on a clip and selects its range. The caller finishes the edit; a refusal is told, and gives null. */

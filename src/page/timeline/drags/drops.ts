@@ -1,6 +1,7 @@
 /** Library assets and files that are dragged over the timeline: where they would land, and landing there. */
+import { clipKind } from '#core/clips/clips.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
-import { control, isElement, windowOf } from '../../kit/elements.ts';
+import { control, isElement, qs, windowOf } from '../../kit/elements.ts';
 import { createFrameBatch } from '../../kit/frame-batch.ts';
 import { type DropPoint, panels } from '../../session/panels.ts';
 import {
@@ -30,7 +31,10 @@ export function previewAssetDrop(point: DropPoint): void {
   const began = performance.now();
   const { start, end, blocked } = assetLanding(point);
   operationPerformance.record('dragPlacement', performance.now() - began);
-  showDropPreview(target, start, end, { blocked, name: asset.name });
+  // Below the tracks a drop makes a new one. On the ruler the line says enough.
+  const isBeside = trackUnder(target) === undefined && !target.closest('.ruler-row');
+  const row = isBeside ? qs(`.${clipKind(asset)} > .new-track-row > .asset-drop-new`) : undefined;
+  showDropPreview(target, start, end, { blocked, name: asset.name, row });
   dropOverlay.snap(start);
   dropOverlay.flush();
   operationPerformance.record('dragUpdate', performance.now() - began);

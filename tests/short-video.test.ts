@@ -12,13 +12,15 @@ afterAll(files.dispose);
 
 const [MUSIC, VOICE, WAVES] = [300, 2000, 900];
 const SEA_BLUE = 180;
+/** The first frames of the second and the third film. */
+const [SEA, HARBOUR] = [92, 242];
 
 beforeAll(() => {
-  const film = (name: string, blue: number, frequency: number, volume: string) => {
+  const film = (name: string, blue: number, frequency: number, volume: string, length = 5) => {
     // Each frame's number as eight columns, of which the first counts one.
     const columns = 'if(mod(floor(N/pow(2,floor(X/40))),2),120,20)';
-    const picture = `nullsrc=s=320x180:r=30:d=5,geq=lum='${columns}':cb=${blue}:cr=128`;
-    const sound = `sine=${frequency}:r=48000:d=5,volume='${volume}':eval=frame`;
+    const picture = `nullsrc=s=320x180:r=30:d=${length},geq=lum='${columns}':cb=${blue}:cr=128`;
+    const sound = `sine=${frequency}:r=48000:d=${length},volume='${volume}':eval=frame`;
     const codecs = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-crf', '8', '-c:a', 'aac'];
     const colours = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
     files.ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound, ...codecs, ...colours, name);
@@ -26,6 +28,7 @@ beforeAll(() => {
   // Somebody speaks for half a second in the first film.
   film('road.mp4', 128, VOICE, 'between(t,0.5,1)');
   film('sea.mp4', SEA_BLUE, WAVES, '1');
+  film('harbour.mp4', 128, WAVES, '0', 1.2);
   files.ffmpeg('-f', 'lavfi', '-i', 'color=white:s=320x180', '-frames:v', '1', 'photo.png');
   files.ffmpeg('-f', 'lavfi', '-i', `sine=${MUSIC}:r=48000:d=8`, 'music.wav');
   files.write('words.srt', [Buffer.from('1\n00:00:03,500 --> 00:00:04,500\nTo the sea\n')]);
@@ -63,22 +66,54 @@ async function second(page: Page, seconds: number): Promise<Point> {
   return { x, y: y + 4 };
 }
 
-async function seek(page: Page, seconds: number): Promise<void> {
-  const { x, y } = await second(page, seconds);
-  await page.mouse.click(x, y);
-  await expect.poll(() => page.inputValue('#frameNumber')).toBe(String(seconds * 30));
+async function seek(page: Page, frame: number): Promise<void> {
+  await page.click('#frameNumber', { clickCount: 3 });
+  await page.keyboard.type(String(frame));
+  await page.keyboard.press('Enter');
 }
 
-/** The place is looked up on the way, since rows for new tracks appear once something is held. */
-async function drag(page: Page, what: Locator, place: () => Promise<Point>): Promise<void> {
-  const from = await middle(what);
-  await page.mouse.move(from.x, from.y);
-  await page.mouse.down();
-  await page.mouse.move(from.x + 8, from.y + 8, { steps: 3 });
-  const { x, y } = await place();
-  await page.mouse.move(x - 5, y, { steps: 3 });
-  await page.mouse.move(x, y);
+/** What drags something: it presses, goes to each of the points, and lets go at the last. */
+type Hand = (page: Page, points: AsyncIterable<Point>) => Promise<void>;
+
+const mouse: Hand = async (page, points) => {
+  let isDown = false;
+  for await (const { x, y } of points) {
+    await page.mouse.move(x, y, { steps: 3 });
+    if (!isDown) await page.mouse.down();
+    isDown = true;
+  }
   await page.mouse.up();
+};
+
+const finger: Hand = async (page, points) => {
+  const session = await page.context().newCDPSession(page);
+  let type: 'touchStart' | 'touchMove' = 'touchStart';
+  for await (const point of points) {
+    await session.send('Input.dispatchTouchEvent', { type, touchPoints: [point] });
+    type = 'touchMove';
+  }
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+};
+
+/** The place is looked up on the way, since rows for new tracks appear once something is held. */
+async function drag(page: Page, what: Locator, place: () => Promise<Point>, hand = mouse): Promise<void> {
+  await hand(
+    page,
+    (async function* () {
+      const from = await middle(what);
+      yield from;
+      yield { x: from.x + 8, y: from.y + 8 };
+      const { x, y } = await place();
+      yield { x: x - 5, y };
+      yield { x, y };
+    })(),
+  );
+}
+
+/** A few pixels behind the end of a clip. */
+async function behind(page: Page, name: string): Promise<Point> {
+  const { x, y, width, height } = (await bar(page, name).boundingBox())!;
+  return { x: x + width + 4, y: y + height / 2 };
 }
 
 /** Nobody can answer the browser's own pickers here: files go and come as in a browser without them. */
@@ -115,33 +150,34 @@ function pictureAt(frame: number) {
   };
 }
 
-test('two films, a cut, a photo, a title, subtitles and music become a film', async () => {
-  const page = await editor.open({ address: '?new', before });
-  await importFiles(page, ...['road.mp4', 'sea.mp4', 'photo.png', 'music.wav'].map(files.path));
-  await says(page, '6개 에셋을 가져왔습니다.');
+test('three films, a cut, a photo, a title, subtitles and music become a film', async () => {
+  const page = await editor.open({ address: '?new', before }, await editor.newContext({ hasTouch: true }));
+  const names = ['road.mp4', 'sea.mp4', 'harbour.mp4', 'photo.png', 'music.wav'];
+  await importFiles(page, ...names.map(files.path));
+  await says(page, '8개 에셋을 가져왔습니다.');
 
-  // The first film ends after three seconds, and the second one follows it.
+  // The first film ends between two lines of the grid. The others follow it without a frame between them.
   await drag(page, asset(page, 'road.mp4'), () => second(page, 0));
   await lies(page, 'road', '0초 – 5초');
-  await seek(page, 3);
+  await seek(page, SEA);
   await page.click('[data-menu="edit"]');
   await choose(page, '재생 위치에서 분할');
   await says(page, '재생 위치에서 클립을 나눴습니다.');
   await page.keyboard.press('Delete');
-  await lies(page, 'road', '0초 – 3초');
-  await drag(page, asset(page, 'sea.mp4'), async () => {
-    const { x, y, width, height } = (await bar(page, 'road').boundingBox())!;
-    return { x: x + width + 4, y: y + height / 2 };
-  });
-  await lies(page, 'sea', '3초 – 8초');
+  await lies(page, 'road', '0초 – 3.07초');
+  await drag(page, asset(page, 'sea.mp4'), () => behind(page, 'road'));
+  await lies(page, 'sea', '3.07초 – 8.07초');
+  await page.click('#timelineZoomLevel');
+  await drag(page, asset(page, 'harbour.mp4'), () => behind(page, 'sea'));
+  await lies(page, 'harbour', '8.07초 – 9.27초');
   await page.click('#outputMenu');
   await choose(page, '처음부터 끝까지');
   await page.click('#timelineZoomLevel');
 
   // A photo fades in over it.
-  await seek(page, 6);
+  await seek(page, 150);
   await drag(page, asset(page, 'photo.png'), () => middle(page.locator('#stage')));
-  await lies(page, 'photo', '6초 – 9초');
+  await lies(page, 'photo', '5초 – 8초');
   await chooseFor(page, 'photo', '트랜지션 인');
 
   // A title moves over the beginning.
@@ -159,10 +195,11 @@ test('two films, a cut, a photo, a title, subtitles and music become a film', as
   await says(page, 'SRT 자막을 가져왔습니다.');
 
   // Music gives way to who speaks in the first film.
-  await drag(page, asset(page, 'music.wav'), async () => ({
+  const newTrack = async () => ({
     x: (await second(page, 0)).x + 3,
     y: (await middle(page.getByText('음성을 여기에 놓으면 새 오디오 트랙'))).y,
-  }));
+  });
+  await drag(page, asset(page, 'music.wav'), newTrack, finger);
   await lies(page, 'music', '0초 – 8초');
   await chooseFor(page, 'music', '덕킹');
   await page.click('#masterMeter');
@@ -182,21 +219,23 @@ test('two films, a cut, a photo, a title, subtitles and music become a film', as
   await download(again, '#savedFile', 'summer.mp4');
 
   expect(files.probe('summer.mp4').streams).toMatchObject([
-    { codec_name: 'h264', nb_read_frames: '240' },
-    { codec_name: 'aac', duration: '8.000000' },
+    { codec_name: 'h264', nb_read_frames: '278' },
+    { codec_name: 'aac', duration: '9.266667' },
   ]);
   const wanted: [frame: number, look: object][] = [
     [1, { number: 1, title: true, subtitle: false }],
     [31, { number: 31, title: true, subtitle: false }],
     [89, { number: 89, title: true, subtitle: false }],
-    [90, { number: 0, title: false, subtitle: false }],
-    [121, { number: 31, title: false, subtitle: true }],
-    [165, { number: 75, title: false, subtitle: false }],
+    [SEA - 1, { number: SEA - 1, title: false, subtitle: false }],
+    [SEA, { number: 0, title: false, subtitle: false }],
+    [121, { number: 121 - SEA, title: false, subtitle: true }],
+    [HARBOUR - 1, { number: 149, title: false, subtitle: false }],
+    [HARBOUR, { number: 0, title: false, subtitle: false }],
   ];
   for (const [frame, look] of wanted) expect(pictureAt(frame), `frame ${frame}`).toMatchObject(look);
   expect(pictureAt(31).middle - pictureAt(1).middle).toBeGreaterThan(100);
   // The photo is white.
-  const [road, sea, fading, photo] = [60, 165, 187, 225].map((frame) => pictureAt(frame).blue);
+  const [road, sea, fading, photo] = [60, 140, 157, 195].map((frame) => pictureAt(frame).blue);
   expect([road, sea, photo].map((blue) => Math.round(blue! / 10))).toEqual([13, 18, 13]);
   expect(fading).toBeGreaterThan(135);
   expect(fading).toBeLessThan(175);
@@ -207,5 +246,5 @@ test('two films, a cut, a photo, a title, subtitles and music become a film', as
     times.map((time) => Math.max(-60, Math.round(toneAt(samples, time, frequency))));
   expect(levels(MUSIC, 0.7, 2, 5)).toEqual([-30, -18, -18]);
   expect(levels(VOICE, 0.2, 0.7, 1.5)).toEqual([-60, -18, -60]);
-  expect(levels(WAVES, 1, 2.8, 3.1, 7.8)).toEqual([-60, -60, -18, -18]);
+  expect(levels(WAVES, 1, 2.8, 3.2, 7.8)).toEqual([-60, -60, -18, -18]);
 });

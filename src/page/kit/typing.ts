@@ -39,9 +39,13 @@ export function watchTyping(): void {
     react: (field: Field, event: DocumentEventMap[Type]) => void,
   ) => listen(document, type, (event) => isField(event.target) && react(event.target, event), true);
 
-  for (const type of ['focusin', 'pointerdown', 'input'] as const) watch(type, goOn);
+  for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
   watch('change', settle);
-  watch('focusout', (field) => void untouched.delete(field));
+  watch('focusout', (field, { relatedTarget }) => {
+    untouched.delete(field);
+    // A menu gives the focus back, and the keys still mean what they meant before.
+    if (!isElement(relatedTarget) || !relatedTarget.closest('[role="menu"]')) goOn(field);
+  });
   watch('keydown', (field, event) => {
     const isUndo = (event.ctrlKey || event.metaKey) && /^[zy]$/.test(letterKey(event));
     if (goesOn(field, event)) goOn(field);
@@ -58,13 +62,13 @@ function isField(target: EventTarget | null): target is Field {
   return isElement(target) && target.matches('input, textarea, select');
 }
 
-/** Whether a key changes what a field holds, or moves in it. */
+/** Whether a key changes what a field holds, or moves in it. Behind a given value Delete has nothing to delete there. */
 function goesOn({ localName, type }: Field, event: KeyboardEvent): boolean {
   const { key } = event;
   if (event.ctrlKey || event.metaKey)
     return /^(Arrow|Home|End|Backspace|Delete)/.test(key) || letterKey(event) === 'a';
   if (localName !== 'input' || type === 'search') return true;
-  if (key === ' ' || key === 'Enter' || key === 'Escape') return false;
+  if ([' ', 'Enter', 'Escape', 'Delete'].includes(key)) return false;
   return type !== 'number' || key.length > 1 || /[\d.,+-]/.test(key);
 }
 

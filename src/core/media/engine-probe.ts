@@ -2,7 +2,7 @@
 
 import { displaySize } from './display-size.ts';
 import { parseMediaProbe } from './media-probe.ts';
-import type { LocalVideoFacts } from './types.ts';
+import type { LocalAudioFacts, LocalVideoFacts } from './types.ts';
 
 export interface WasmProbe {
   /** Seconds; NaN when FFmpeg can't tell. */
@@ -13,7 +13,7 @@ export interface WasmProbe {
   height: number;
   /** 0 when unknown. */
   fps: number;
-  hasAudio: boolean;
+  audio: LocalAudioFacts | null;
   hasAlpha: boolean;
 }
 
@@ -23,6 +23,6 @@ export function parseProbe(log: readonly string[]): WasmProbe {
   return {
     duration: duration || Number.NaN,
     ...{ video, width, height, fps: video?.fps ?? 0 },
-    ...{ hasAudio: audio !== null, hasAlpha: alpha },
+    ...{ audio, hasAlpha: alpha },
   };
 }

@@ -49,6 +49,19 @@ test.each([
   Stream #0:0: Video: h264, yuv420p, 320x180, 30 fps, 30 tbr`,
     { duration: 40 / 30, audio: null },
   ],
+  [
+    'a voice as FFmpeg 6.1 tells of it',
+    `Input #0, wav, from 'voice.wav':
+  Stream #0:0: Audio: pcm_s16le ([1][0][0][0] / 0x0001), 48000 Hz, 1 channels, s16, 768 kb/s`,
+    { audio: { codec: 'pcm_s16le', mono: true, track: 0, plays: true } },
+  ],
+  [
+    'a film whose first language is switched off',
+    `Input #0, mov,mp4,m4a,3gp,3g2,mj2, from 'film.mp4':
+  Stream #0:1[0x2](jpn): Audio: aac (LC) (mp4a / 0x6134706D), 48000 Hz, stereo, fltp, 69 kb/s
+  Stream #0:2[0x3](kor): Audio: ac3 (ac-3 / 0x332D6361), 48000 Hz, 5.1(side), fltp, 341 kb/s (default)`,
+    { audio: { codec: 'ac3', mono: false, track: 1, plays: false } },
+  ],
   ['no media at all', 'Invalid data found when processing input', { video: null, audio: null }],
 ])('reads the banner of %s', (_, log, facts) => {
   expect(parseMediaProbe(log)).toMatchObject(facts);

@@ -1,9 +1,12 @@
 /** What FFmpeg's banner tells about a media file. Page and desktop read it here. */
 
+import { isMono } from '../sound/decoded-sound.ts';
 import { exactFrameRate } from './frame-rate.ts';
-import type { LocalProbe, LocalVideoFacts } from './types.ts';
+import type { LocalAudioFacts, LocalProbe, LocalVideoFacts } from './types.ts';
 
 const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
+/** Such files name one rate, whether pictures are missing or not. */
+const MATROSKA = /^Input #0, matroska/m;
 /** Rates above this are those of a clock, not of pictures. */
 const HIGHEST_BASE_RATE = 60;
 
@@ -12,16 +15,37 @@ export function parseMediaProbe(log: string): LocalProbe {
   const videoAt = lines.findIndex(
     (line) => /Stream #.*Video: /.test(line) && !/attached[ _]pic\b/i.test(line),
   );
-  const audioLine = lines.find((line) => /Stream #.*Audio: /.test(line));
-  const video = videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt));
+  const video =
+    videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt), MATROSKA.test(log));
   return {
     duration: wholeFrames(duration(log), video?.fps ?? 0),
     video,
-    audio: audioLine
-      ? { codec: /Audio: (\w+)/.exec(audioLine)?.[1] ?? '', mono: /\bmono\b/.test(audioLine) }
-      : null,
+    audio: audioFacts(log, lines),
     alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || /alpha_mode\s*:\s*1/.test(log)),
   };
+}
+
+/** The codecs that browsers play beside pictures. Any other sound would be heard in the film alone. */
+const PLAYED_CODECS = /^(?:aac|mp3|opus|vorbis|flac|pcm_\w+)$/;
+/** Browsers mix these to two sides as FFmpeg does. Of other layouts they leave out channels, or lower some. */
+const PLAYED_LAYOUTS = /^(?:mono|stereo|5\.1(?:\(side\))?|[126] channels)$/;
+
+/** Of several tracks browsers play the first, in MP4 the first that isn't switched off. */
+function audioFacts(log: string, lines: readonly string[]): LocalAudioFacts | null {
+  const tracks = lines.filter((line) => /Stream #.*Audio: /.test(line));
+  const isMp4 = /^Input #0, mov,mp4/m.test(log);
+  const track = isMp4
+    ? Math.max(
+        0,
+        tracks.findIndex((line) => line.includes('(default)')),
+      )
+    : 0;
+  const line = tracks[track];
+  if (!line) return null;
+  const codec = /Audio: (\w+)/.exec(line)?.[1] ?? '';
+  const layout = / Hz, ([^,]+)/.exec(line)?.[1] ?? '';
+  const plays = PLAYED_CODECS.test(codec) && PLAYED_LAYOUTS.test(layout);
+  return { codec, mono: isMono(line), track, plays };
 }
 
 function duration(log: string): number {
@@ -46,7 +70,7 @@ function sideData(lines: readonly string[], streamAt: number): string {
   return rest.slice(0, next < 0 ? rest.length : next).join('\n');
 }
 
-function videoFacts(line: string, side: string): LocalVideoFacts | null {
+function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideoFacts | null {
   const codec = /Video: (\w+)/.exec(line)?.[1];
   if (!codec) return null;
   const size = /[ ,](\d{1,5})x(\d{1,5})(?:[ ,[]|$)/.exec(line);
@@ -65,7 +89,7 @@ function videoFacts(line: string, side: string): LocalVideoFacts | null {
     width: Number(size?.[1] ?? 0),
     height: Number(size?.[2] ?? 0),
     fps: pictureRate(average, base),
-    steady: Math.abs(average - base) < 0.01,
+    steady: Math.abs(average - base) < 0.01 && !isMatroska,
     pixelFormat,
     rotation: Number(/rotation of (-?\d+(?:\.\d+)?) degrees/.exec(side)?.[1] ?? 0),
     squarePixels: pixelShape === 1,

@@ -9,10 +9,7 @@ import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';
 import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
-type Source = Pick<
-  LocalVideoFacts,
-  'fps' | 'steady' | 'height' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'
->;
+type Source = Pick<LocalVideoFacts, 'fps' | 'height' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
 
 /** From this height on, browsers take films that don't name their colours for those of high definition. */
 const HD_LINES = 720;
@@ -23,7 +20,20 @@ const SCREEN_TAGS = [
   ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 ];
 
-const SDR = 'zscale=matrix=bt709:transfer=bt709:primaries=bt709:range=limited';
+/** Films of high dynamic range show white at this many nits (ITU-R BT.2408), and lights on up to the peak. */
+const WHITE = 203;
+const PEAK = 1000;
+/**
+ * Brings high dynamic range to an ordinary screen. Up to half of white all stays as bright as it is. What is brighter is
+ * pressed together, so that clouds and lamps keep their shape.
+ */
+const SDR = [
+  `zscale=transfer=linear:primaries=bt709:npl=${WHITE}:agamma=0`,
+  'format=gbrpf32le',
+  `tonemap=mobius:param=0.5:peak=${PEAK / WHITE}:desat=0`,
+  'zscale=matrix=bt709:transfer=bt709:range=limited',
+  'format=yuv444p10le',
+].join();
 
 /** The matrix that turns a source's colours into red, green and blue; none for what is stored in these. */
 function inputMatrix({ height, isHdr, matrix, pixelFormat }: Source): string {
@@ -87,18 +97,20 @@ export function alphaDecoder({ alpha, video }: Pick<LocalProbe, 'alpha' | 'video
 /** Where pictures are missing, the one before them stays. */
 const everyFrame = (fps: number) => `fps=fps=${decimal(fps)}:start_time=0`;
 
-/** How FFmpeg reads a file from one frame on: where it seeks, and what the pictures then pass. */
+/**
+ * How FFmpeg reads a file from one frame on: the arguments before its name, and what the pictures then pass. The picture
+ * that shows there may have begun long before, as in a recording of a screen that stands still. So none of those before it
+ * is dropped until it is known how long each one stays.
+ */
 export function framesFrom(
   source: Source | null,
   frame: number,
   fps: number,
   { width, height }: Size,
-): { seek: string; filters: string } {
+): { seek: string[]; filters: string } {
   const picture = source ? [frameFilters(source, width, height)] : [];
-  const isSteady = source?.steady && Math.abs(exactFrameRate(source.fps) - fps) < 0.001;
-  if (isSteady) return { seek: decimal(seekTime(frame, fps)), filters: picture.join() };
-  // The picture that stays may have begun up to a second before.
-  const lead = Math.min(Math.round(frame), Math.ceil(fps));
-  const steps = [everyFrame(fps), `trim=start_frame=${lead}`, 'setpts=PTS-STARTPTS'];
-  return { seek: decimal(seekTime(frame - lead, fps)), filters: [...steps, ...picture].join() };
+  return {
+    seek: ['-noaccurate_seek', '-ss', decimal(seekTime(frame, fps))],
+    filters: [everyFrame(fps), ...picture].join(),
+  };
 }

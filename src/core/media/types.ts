@@ -66,7 +66,7 @@ export interface LocalVideoFacts extends Size {
   codec: string;
   /** The grid on which its pictures stand; 0 when unknown. */
   fps: number;
-  /** Every step of the rate has a picture. */
+  /** Every step of the rate surely has a picture. */
   steady: boolean;
   pixelFormat: string | null;
   /** Degrees. */
@@ -80,11 +80,20 @@ export interface LocalVideoFacts extends Size {
   isHdr: boolean;
 }
 
+export interface LocalAudioFacts {
+  codec: string;
+  mono: boolean;
+  /** The place among the file's sound tracks of the one that browsers play. */
+  track: number;
+  /** Browsers play it as it is, all channels included. */
+  plays: boolean;
+}
+
 /** What FFmpeg tells about a media file. */
 export interface LocalProbe {
   /** Seconds, 0 when unknown. */
   duration: number;
   video: LocalVideoFacts | null;
-  audio: { codec: string; mono: boolean } | null;
+  audio: LocalAudioFacts | null;
   alpha: boolean;
 }

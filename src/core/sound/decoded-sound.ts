@@ -24,12 +24,15 @@ function bytesOf(answer: unknown): Uint8Array | null {
   return answer instanceof ArrayBuffer ? new Uint8Array(answer) : null;
 }
 
+/** Whether FFmpeg's line about a sound stream tells of one channel. Version 6.1 only counts those of uncompressed sound. */
+export const isMono = (line: string): boolean => /\b(?:mono|1 channels?)\b/.test(line);
+
 /** Whether the first sound stream that FFmpeg's log names is mono. */
 export function monoSource(log: readonly string[]): boolean {
   const stream = log
     .flatMap((lines) => lines.split('\n'))
     .find((line) => /Stream #\d+:\d+.*: Audio: /.test(line));
-  return stream !== undefined && /\bmono\b/.test(stream);
+  return stream !== undefined && isMono(stream);
 }
 
 /** FFmpeg lowers a mono sound by 3 dB when it spreads it to both sides; the page plays it at full level. */

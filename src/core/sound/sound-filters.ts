@@ -30,11 +30,20 @@ export function pitchFilters(semitones: number, rate = 48_000): string {
  */
 export const FROM_START = 'aresample=first_pts=0:min_hard_comp=0.01';
 
+/** Of several sound tracks FFmpeg would take the one with most channels, perhaps in another language. */
+export const FIRST_SOUND = ['-map', '0:a:0'];
+
+/**
+ * Mixes surround sound to two sides as browsers do. Left to itself FFmpeg mixes for whole numbers, and makes room for all
+ * channels at their loudest: films would be 8 dB softer than they are played.
+ */
+export const TWO_SIDES = 'aformat=sample_fmts=fltp:channel_layouts=stereo|mono';
+
 /**
  * For sounds in WebM. Encoders begin a little before the sound, and since WebM knows no times below zero, the pictures would
  * begin that much late: seeks to the beginning of each would show the one before.
  */
-export const AFTER_PADDING = ['-af', 'asetpts=PTS+0.0065/TB'];
+export const AFTER_PADDING = ['-af', `asetpts=PTS+0.0065/TB,${TWO_SIDES}`];
 
 export interface PlayedStretch {
   speed: number;
@@ -57,5 +66,6 @@ export function stretchFilters({ speed, rate, pitch, lead }: PlayedStretch): str
     `aresample=${decimal(rate)}`,
     `atrim=start=${decimal(lead / speed)}`,
     'asetpts=PTS-STARTPTS',
+    TWO_SIDES,
   ].join();
 }

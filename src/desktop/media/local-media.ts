@@ -15,11 +15,11 @@ import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
 import { alphaDecoder, copyFilters, framesFrom, scrubArgs, scrubSize } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
-import { AFTER_PADDING, decimal } from '#core/sound/sound-filters.ts';
+import { AFTER_PADDING, decimal, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../system/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
-import { createLocalSound } from './local-sound.ts';
+import { createLocalSound, soundOf } from './local-sound.ts';
 import { createMediaJobs, type JobContext, type MediaJobsOptions } from './media-jobs.ts';
 
 export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmpeg'> &
@@ -31,7 +31,7 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 5;
+const DISPLAY = 6;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
@@ -88,8 +88,11 @@ export function createLocalMedia(options: LocalMediaOptions) {
     }
     const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
     const isPlayable = !forceProxy && playsNatively(facts, extensionOf(relative));
-    const isRewrap = isPlayable && video && (await isInReorderedFragments(await inside(root, relative)));
-    if (isPlayable && !isRewrap) return { ...answer, proxy: false };
+    const isHeard = facts.audio?.plays !== false;
+    const keepsPictures = isPlayable && video && isMp4(relative);
+    const isRewrap =
+      keepsPictures && (!isHeard || (await isInReorderedFragments(await inside(root, relative))));
+    if (isPlayable && isHeard && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
     const result = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
@@ -188,7 +191,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
         const extract = (start: number) => {
           const { seek, filters } = framesFrom(facts.video, start * fps, fps, { width, height });
           return job.run([
-            ...['-hide_banner', '-y', ...alphaDecoder(facts), '-ss', seek, ...mediaInputArgs(job.file)],
+            ...['-hide_banner', '-y', ...alphaDecoder(facts), ...seek, ...mediaInputArgs(job.file)],
             ...['-map', '0:V:0', '-frames:v', '1', '-vf', filters, ...format, '-pix_fmt', 'rgba', temporary],
           ]);
         };
@@ -229,7 +232,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
       program,
       [
         ...['-hide_banner', '-nostdin', '-loglevel', 'error', '-threads', String(threads)],
-        ...['-filter_threads', '1', ...alphaDecoder(facts), '-ss', seek, ...mediaInputArgs(file)],
+        ...['-filter_threads', '1', ...alphaDecoder(facts), ...seek, ...mediaInputArgs(file)],
         ...['-map', '0:V:0', '-vf', filters, '-f', 'rawvideo', '-pix_fmt', 'rgba', 'pipe:1'],
       ],
       { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true },
@@ -315,10 +318,15 @@ const holdsData = (file: string) =>
     () => false,
   );
 
+const isMp4 = (path: string) => /\.(?:mp4|m4v|mov|qt)$/i.test(path);
+
 /** Puts pictures into a new file as they are. Of the sounds that QuickTime files hold, MP4 takes some only. */
-const rewrapArgs = ({ audio }: LocalProbe) => [
-  ...['-map', '0:V:0', '-map', '0:a:0?', '-c:v', 'copy'],
-  ...['-c:a', audio?.codec === 'aac' ? 'copy' : 'aac', '-movflags', '+faststart'],
+const rewrapArgs = (facts: LocalProbe) => [
+  ...['-map', '0:V:0', ...(facts.audio ? soundOf(facts) : []), '-c:v', 'copy'],
+  ...(facts.audio?.codec === 'aac' && facts.audio.plays
+    ? ['-c:a', 'copy']
+    : ['-af', TWO_SIDES, '-c:a', 'aac']),
+  ...['-movflags', '+faststart'],
 ];
 
 async function isInReorderedFragments(path: string): Promise<boolean> {
@@ -343,11 +351,13 @@ function playsNatively({ video, audio, alpha }: LocalProbe, extension: string): 
   return fits(PLAYABLE_VIDEO, video.codec) && !video.isHdr && (!alpha || keepsAlpha);
 }
 
-function proxyArgs({ video, alpha }: LocalProbe): string[] {
-  if (!video) return ['-vn', '-c:a', 'aac', '-b:a', '192k'];
+function proxyArgs(facts: LocalProbe): string[] {
+  const { video, alpha } = facts;
+  const sound = facts.audio ? soundOf(facts) : [];
+  if (!video) return [...sound, '-af', TWO_SIDES, '-c:a', 'aac', '-b:a', '192k'];
   const rate = Math.round(Math.max(8_000_000, video.width * video.height * (video.fps || USUAL_FPS) * 0.5));
   return [
-    ...['-map', '0:V:0', '-map', '0:a:0?'],
+    ...['-map', '0:V:0', ...sound],
     ...copyFilters(video, { format: alpha ? 'yuva420p' : 'yuv420p' }),
     ...(alpha
       ? [
@@ -358,7 +368,7 @@ function proxyArgs({ video, alpha }: LocalProbe): string[] {
         ]
       : [
           ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],
-          ...['-c:a', 'aac', '-movflags', '+faststart'],
+          ...['-af', TWO_SIDES, '-c:a', 'aac', '-movflags', '+faststart'],
         ]),
   ];
 }

@@ -3,13 +3,20 @@ import { open, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LocalProbe, SoundRequest, WaveformPeaks } from '#core/media/types.ts';
 import { atSourceEnd } from '#core/sound/decoded-sound.ts';
-import { decimal, FROM_START, type PlayedStretch, stretchFilters } from '#core/sound/sound-filters.ts';
+import {
+  decimal,
+  FIRST_SOUND,
+  FROM_START,
+  type PlayedStretch,
+  stretchFilters,
+  TWO_SIDES,
+} from '#core/sound/sound-filters.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
 const WAVEFORM_RATE = 8000;
 const MAX_PITCH = 12;
-const NORMALIZED = { op: 'audio-normalized', version: 1 };
+const NORMALIZED = { op: 'audio-normalized', version: 2 };
 const WAVE_HEAD = 65_536;
 /** Seconds before a silent stretch in which a sound may have ended. */
 const ENDING = 5;
@@ -26,13 +33,13 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       throw new Error('Invalid waveform buckets');
     }
     const info = await probe(relative);
-    return jobs.task(relative, { op: 'waveform', buckets }, async ({ file, folder, run }) => {
+    return jobs.task(relative, { op: 'waveform', version: 2, buckets }, async ({ file, folder, run }) => {
       const result = join(folder, 'waveform.json');
       const known = await readPeaks(result);
       if (known || !info.audio) return known;
       const peaks = createPeaks(buckets, info.duration * WAVEFORM_RATE);
       const form = ['-ac', '1', '-ar', String(WAVEFORM_RATE), '-f', 's16le'];
-      const args = ['-vn', '-af', FROM_START, ...form, 'pipe:1'];
+      const args = [...soundOf(info), '-af', `${FROM_START},${TWO_SIDES}`, ...form, 'pipe:1'];
       const { code } = await run(['-hide_banner', ...mediaInputArgs(file), ...args], { onData: peaks.add });
       if (code !== 0) throw new Error('Waveform decode failed');
       const waveform = { values: peaks.values, duration: info.duration };
@@ -66,7 +73,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       let isOver = normalized || atSourceEnd(start, info.duration);
       const isSound = (file: string) => isPcm(file, isOver);
-      return jobs.task(relative, { op: 'audio', version: 3, normalized, ...range }, (job) =>
+      return jobs.task(relative, { op: 'audio', version: 4, normalized, ...range }, (job) =>
         resultFile(
           job,
           'audio.pcm',
@@ -75,10 +82,11 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
             const { code } = await job.run([
               ...['-hide_banner', '-y', ...(seek > 0 ? ['-ss', decimal(seek)] : [])],
               ...mediaInputArgs(normalized ? whole : job.file),
-              ...['-vn', '-af', filters, '-t', decimal(length), '-ac', '2', '-f', 's16le', temporary],
+              ...(normalized ? FIRST_SOUND : soundOf(info)),
+              ...['-af', filters, '-t', decimal(length), '-ac', '2', '-f', 's16le', temporary],
             ]);
             job.signal.throwIfAborted();
-            if (code === 0 && !(await isSound(temporary))) isOver = await isHeardBefore(job, start);
+            if (code === 0 && !(await isSound(temporary))) isOver = await isHeardBefore(job, info, start);
             if (code !== 0 || !(await isSound(temporary))) {
               throw new Error('Audio decode failed or returned invalid PCM');
             }
@@ -93,17 +101,17 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       return await decode(false);
     } catch (error) {
       if ((error as Error)?.name === 'AbortError') throw error;
-      await normalizedAudio(relative);
+      await normalizedAudio(relative, info);
       return decode(true);
     }
   }
 
   /** The whole sound as plain samples, for files that can't be decoded from the middle. */
-  function normalizedAudio(relative: string): Promise<string> {
+  function normalizedAudio(relative: string, info: LocalProbe): Promise<string> {
     return jobs.task(relative, NORMALIZED, (job) =>
       resultFile(job, 'source.wav', async (temporary) => {
         const { code } = await job.run([
-          ...['-hide_banner', '-y', ...mediaInputArgs(job.file), '-map', '0:a:0', '-vn'],
+          ...['-hide_banner', '-y', ...mediaInputArgs(job.file), ...soundOf(info)],
           ...['-c:a', 'pcm_s16le', '-ar', '48000', '-rf64', 'auto', temporary],
         ]);
         job.signal.throwIfAborted();
@@ -115,34 +123,39 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
 
   async function pitched(relative: string, pitch = 0): Promise<string> {
     if (!Number.isFinite(pitch) || Math.abs(pitch) > MAX_PITCH) throw new Error('Invalid pitch');
-    await probe(relative);
-    return jobs.task(relative, { op: 'pitched', pitch }, (job) =>
-      resultFile(job, 'pitch.m4a', (temporary) => shiftPitch(job, pitch, temporary)),
+    const info = await probe(relative);
+    return jobs.task(relative, { op: 'pitched', version: 2, pitch }, (job) =>
+      resultFile(job, 'pitch.m4a', (temporary) => shiftPitch(job, info, pitch, temporary)),
     );
   }
 
   return { waveform, audio, pitched };
 }
 
+/** The track that browsers play. */
+export const soundOf = ({ audio }: LocalProbe): string[] => ['-map', `0:a:${audio?.track ?? 0}`];
+
 /** Where a film's sound ends is heard in the seconds before; recovering the whole of a long film would take minutes. */
-async function isHeardBefore({ file, run }: JobContext, time: number): Promise<boolean> {
+async function isHeardBefore({ file, run }: JobContext, info: LocalProbe, time: number): Promise<boolean> {
   const from = Math.max(0, time - ENDING);
-  const output = ['-vn', '-t', decimal(time - from), '-ac', '1', '-ar', '8000', '-f', 's16le', 'pipe:1'];
+  const form = ['-t', decimal(time - from), '-ac', '1', '-ar', '8000', '-f', 's16le', 'pipe:1'];
   const { code, data } = await run([
-    '-hide_banner',
-    '-ss',
-    decimal(from),
-    ...mediaInputArgs(file),
-    ...output,
+    ...['-hide_banner', '-ss', decimal(from), ...mediaInputArgs(file)],
+    ...[...soundOf(info), ...form],
   ]);
   return code === 0 && data.length > 0;
 }
 
-async function shiftPitch({ file, run }: JobContext, pitch: number, output: string): Promise<void> {
+async function shiftPitch(
+  { file, run }: JobContext,
+  info: LocalProbe,
+  pitch: number,
+  output: string,
+): Promise<void> {
   const factor = 2 ** (pitch / 12);
   const rate = Math.round(48_000 * factor);
   const filters = `aresample=48000,asetrate=${rate},aresample=48000,atempo=${decimal(1 / factor)}`;
-  const args = ['-vn', '-af', filters, '-c:a', 'aac', '-b:a', '160k', output];
+  const args = [...soundOf(info), '-af', filters, '-c:a', 'aac', '-b:a', '160k', output];
   const { code } = await run(['-hide_banner', '-y', ...mediaInputArgs(file), ...args]);
   if (code !== 0) throw new Error('Local pitch conversion failed');
 }

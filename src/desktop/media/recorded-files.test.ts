@@ -46,8 +46,10 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
     expect(Math.max(...cards.map(({ off }) => off)), path).toBeLessThanOrEqual(8);
 
     if (path !== name) continue;
-    const still = await media.frame(path, { time: 14.01 / RATE, width, height, raw: true });
-    expect(readCard(readFileSync(still), width, height).number).toBe(expected(14));
+    for (const frame of [14, 36]) {
+      const still = await media.frame(path, { time: (frame + 0.01) / RATE, width, height, raw: true });
+      expect(readCard(readFileSync(still), width, height).number).toBe(expected(frame));
+    }
 
     const sound = readFileSync(await media.audio(path, { start: 0, length: COUNT / RATE }));
     expect(soundDelay(new Int16Array(new Uint8Array(sound).buffer), film)).toBeLessThan(0.015);

@@ -76,7 +76,7 @@ export function engineFrames({ layer }: VideoClip, engines: FrameEngines): ReadF
       type: 'run',
       files,
       args: [
-        ...['-hide_banner', ...alphaDecoder(probe), '-ss', seek, '-i', INPUT, '-map', '0:V:0'],
+        ...['-hide_banner', ...alphaDecoder(probe), ...seek, '-i', INPUT, '-map', '0:V:0'],
         ...['-frames:v', String(Math.min(batchSize, count - first)), '-vf', filters],
         ...['-f', 'rawvideo', '-pix_fmt', 'rgba', 'frames.raw'],
       ],

@@ -9,7 +9,7 @@ import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { alphaDecoder, copyFilters } from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
-import { AFTER_PADDING } from '#core/sound/sound-filters.ts';
+import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
@@ -51,6 +51,8 @@ interface Source {
   /** How FFmpeg's arguments name the file. */
   name: string;
   probe: WasmProbe;
+  /** The browser shows its pictures as they are. */
+  showsPictures: boolean;
   status(text: string): void;
 }
 
@@ -98,7 +100,7 @@ export async function browserVideo(
   const probe = await probeFile(file, name);
   if (!probe.video) {
     const message = t`${file.name}: 영상 트랙을 찾지 못했습니다.`;
-    throw probe.hasAudio ? new SoundAlone(message) : new Error(message);
+    throw probe.audio ? new SoundAlone(message) : new Error(message);
   }
   const hasLength = probe.duration > 0 && probe.duration <= MAX_SECONDS;
   if (!hasLength || Math.max(probe.width, probe.height) > LONGEST_SIDE) {
@@ -107,12 +109,21 @@ export async function browserVideo(
   const playable = playableType(extension);
   const { read, size } = (await byteSource({ blob: file }))!;
   const isExact = !probe.video.isHdr && !(await hasReorderedFragments(read, size));
-  if (playable && isExact && (await playsFile(file, playable))) {
+  const showsPictures = playable !== null && isExact && (await playsFile(file, playable));
+  if (showsPictures && isHeard(probe)) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
-  const source: Source = { file, extension, name, probe, status: (text) => onStatus?.(text) };
+  const source: Source = { file, extension, name, probe, showsPictures, status: (text) => onStatus?.(text) };
   return probe.hasAlpha ? convertTransparent(source) : convertOpaque(source);
 }
+
+/** Whether the browser plays what the film will have. Of several tracks an export takes the first. */
+const isHeard = ({ audio }: WasmProbe) => !audio || (audio.plays && audio.track === 0);
+
+/** The pictures, and the sound that browsers play. */
+const playedTracks = ({ audio }: WasmProbe) => [
+  ...['-map', '0:V:0', ...(audio ? ['-map', `0:a:${audio.track}`] : [])],
+];
 
 function playableType(extension: string): string | null {
   if (/^(mp4|m4v|mov|qt)$/.test(extension)) return 'video/mp4';
@@ -120,7 +131,7 @@ function playableType(extension: string): string | null {
 }
 
 function imported(src: string, probe: WasmProbe, fps: number, alpha: boolean): ImportedMedia {
-  const { width, height, duration, hasAudio } = probe;
+  const { width, height, duration, audio } = probe;
   return {
     src,
     dimensions: { width, height },
@@ -131,7 +142,7 @@ function imported(src: string, probe: WasmProbe, fps: number, alpha: boolean): I
       loop: true,
       muted: true,
       volume: 1,
-      hasAudio,
+      hasAudio: audio !== null,
       ...(alpha ? { alpha: true } : {}),
     },
   };
@@ -162,14 +173,21 @@ async function playsFile(file: Blob, type: string): Promise<boolean> {
 const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUAL_FPS;
 
 /** An MP4 for editing. H.264 at a constant rate is only put into a new file. */
-async function convertOpaque({ file, extension, name, probe, status }: Source): Promise<ImportedMedia> {
-  const isRewrap =
+async function convertOpaque({
+  file,
+  extension,
+  name,
+  probe,
+  showsPictures,
+  status,
+}: Source): Promise<ImportedMedia> {
+  const isSteady =
     probe.video?.codec === 'h264' &&
     !probe.video.isHdr &&
-    playableType(extension) === 'video/mp4' &&
     probe.video.steady &&
     probe.width % 2 === 0 &&
     probe.height % 2 === 0;
+  const isRewrap = playableType(extension) === 'video/mp4' && (showsPictures || isSteady);
   const video = isRewrap
     ? ['-c:v', 'copy']
     : [...copyFilters(probe.video!), ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20']];
@@ -177,8 +195,8 @@ async function convertOpaque({ file, extension, name, probe, status }: Source): 
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
-      ...['-hide_banner', '-i', name, '-map', '0:V:0', '-map', '0:a:0?', ...video],
-      ...['-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', 'out.mp4'],
+      ...['-hide_banner', '-i', name, ...playedTracks(probe), ...video],
+      ...['-af', TWO_SIDES, '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', 'out.mp4'],
     ],
     outputs: ['out.mp4'],
     disk: true,
@@ -202,12 +220,13 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const isCopy = /^vp[89]$/.test(probe.video?.codec ?? '') && extension === 'webm' && probe.video?.steady;
   let made = isCopy ? null : await convertInParts(source, report);
   if (!made) {
-    const encoding = isCopy ? ['-c', 'copy'] : [...alphaEncode(probe), ...VORBIS];
+    const pictures = isCopy ? ['-c:v', 'copy'] : alphaEncode(probe);
+    const encoding = isCopy && isHeard(probe) ? ['-c', 'copy'] : [...pictures, ...VORBIS];
     const { code, outputs } = await runWithFiles({
       files: [{ name, data: file }],
       args: [
         ...['-hide_banner', ...decoderOf(probe), '-i', name],
-        ...['-map', '0:V:0', '-map', '0:a:0?', ...encoding, 'out.webm'],
+        ...[...playedTracks(probe), ...encoding, 'out.webm'],
       ],
       outputs: ['out.webm'],
       disk: true,
@@ -324,7 +343,8 @@ async function convertWith(
     ],
     args: [
       ...['-hide_banner', '-f', 'concat', '-safe', '0', '-i', 'list.txt', '-i', name],
-      ...['-map', '0:V:0', '-map', '1:a:0?', '-c:v', 'copy', ...VORBIS, 'out.webm'],
+      ...['-map', '0:V:0', ...(probe.audio ? ['-map', `1:a:${probe.audio.track}`] : [])],
+      ...['-c:v', 'copy', ...VORBIS, 'out.webm'],
     ],
     outputs: ['out.webm'],
     disk: true,

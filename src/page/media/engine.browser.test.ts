@@ -63,7 +63,7 @@ test('a film goes to the private disk, and from there through a blob back into t
     fps: 25,
     width: 320,
     height: 180,
-    hasAudio: false,
+    audio: null,
   });
 });
 

@@ -5,6 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME } from '#core/sound/sound-files.ts';
+import { FIRST_SOUND, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
 import { loadProresEngine, runWithFiles } from './engine.ts';
 
@@ -82,7 +83,19 @@ export async function soundToM4a(
   const name = `in.${ending || 'bin'}`;
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
-    args: ['-hide_banner', '-i', name, '-vn', '-c:a', 'aac', '-b:a', '192k', 'out.m4a'],
+    args: [
+      '-hide_banner',
+      '-i',
+      name,
+      ...FIRST_SOUND,
+      '-af',
+      TWO_SIDES,
+      '-c:a',
+      'aac',
+      '-b:a',
+      '192k',
+      'out.m4a',
+    ],
     outputs: ['out.m4a'],
     disk: true,
     onProgress,

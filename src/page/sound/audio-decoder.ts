@@ -8,7 +8,7 @@ import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { atSourceEnd, checkedPcm, monoSource, restoreMonoLevel } from '#core/sound/decoded-sound.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
-import { decimal, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
+import { decimal, FIRST_SOUND, FROM_START, stretchFilters } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/engine.ts';
 
 export interface DecodeRequest {
@@ -49,7 +49,7 @@ export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeReques
     const { code, outputs, log } = await runWithFiles({
       files: [{ name: input, data }],
       args: [
-        ...['-hide_banner', ...(from > 0 ? ['-ss', decimal(from)] : []), '-i', input, '-vn'],
+        ...['-hide_banner', ...(from > 0 ? ['-ss', decimal(from)] : []), '-i', input, ...FIRST_SOUND],
         ...['-af', filters, '-t', decimal(seconds), '-ac', '2', '-f', 's16le', 'clip.pcm'],
       ],
       outputs: ['clip.pcm'],

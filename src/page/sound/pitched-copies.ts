@@ -4,7 +4,7 @@
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor, sourceBlob } from '#core/media/media-store.ts';
-import { pitchFilters } from '#core/sound/sound-filters.ts';
+import { FIRST_SOUND, pitchFilters } from '#core/sound/sound-filters.ts';
 import { startDedicatedEngine } from '../media/engine.ts';
 
 interface Copy {
@@ -54,7 +54,7 @@ async function makeCopy(source: string, semitones: number): Promise<Blob> {
       type: 'run',
       files: [{ name, data }],
       args: [
-        ...['-hide_banner', '-i', name, '-vn', '-af', pitchFilters(semitones)],
+        ...['-hide_banner', '-i', name, ...FIRST_SOUND, '-af', pitchFilters(semitones)],
         ...['-c:a', 'aac', '-b:a', '160k', 'out.m4a'],
       ],
       outputs: ['out.m4a'],

@@ -59,6 +59,9 @@ function newWorklet(context: AudioContext, name: WorkletName = 'vimbrel-master')
     numberOfInputs: 1,
     numberOfOutputs: 1,
     outputChannelCount: [2],
+    // Of surround sound the processors would read the first two channels, without the voices in the middle.
+    channelCount: 2,
+    channelCountMode: 'explicit',
   });
 }
 

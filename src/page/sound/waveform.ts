@@ -2,7 +2,7 @@
 import { isRemote, localMediaFor, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/mix/ducking.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
-import { decimal, FROM_START } from '#core/sound/sound-filters.ts';
+import { decimal, FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/engine.ts';
 
 /** Samples a second. A lower rate would filter out so much that voices look far softer than they are. */
@@ -56,7 +56,18 @@ async function decodePieces(url: string, buckets: number, duration: number): Pro
       files: [{ name: input, data }],
       args: [
         ...['-hide_banner', '-ss', String(at), '-i', input, '-t', decimal(length)],
-        ...['-vn', '-af', FROM_START, '-ac', '1', '-ar', String(WAVE_RATE), '-f', 's16le', 'wave.pcm'],
+        ...[
+          ...FIRST_SOUND,
+          '-af',
+          `${FROM_START},${TWO_SIDES}`,
+          '-ac',
+          '1',
+          '-ar',
+          String(WAVE_RATE),
+          '-f',
+          's16le',
+          'wave.pcm',
+        ],
       ],
       outputs: ['wave.pcm'],
     });

@@ -3,6 +3,7 @@
  * beeps twice.
  */
 import { SAMPLE_RATE } from '../../sound/sound-files.ts';
+import { type Rgb, screenColour, type Transfer } from './dynamic-range.ts';
 
 export const RATE = 30;
 export const COUNT = 40;
@@ -18,7 +19,7 @@ const BARS = [
   [190, 60, 190],
   [190, 60, 60],
   [60, 60, 190],
-] as const;
+] as const satisfies readonly Rgb[];
 
 export interface RecordedFilm {
   name: string;
@@ -27,6 +28,8 @@ export interface RecordedFilm {
   /** As it is shown. */
   shown?: [width: number, height: number];
   args: string[];
+  /** Stores the colours for bright screens. */
+  transfer?: Transfer;
   /** Degrees anticlockwise by which players turn the stored pictures. */
   angle?: number;
   /** The number on the picture that stands at each frame. */
@@ -36,32 +39,43 @@ export interface RecordedFilm {
 }
 
 const hex = (value: number) => value.toString(16).padStart(2, '0');
-/** The frame's number, one stripe a bit. */
-const stripes = "geq=lum='if(mod(floor(N/pow(2,floor(X/8))),2),235,16)':cb=128:cr=128";
-const card = (width: number, height: number) =>
-  `color=s=64x2:r=${RATE},${stripes},scale=${width}:${height / 2}:flags=neighbor,format=rgb24[n];` +
-  BARS.map(
-    ([r, g, b], at) =>
-      `color=0x${hex(r)}${hex(g)}${hex(b)}:s=${width / 8}x${height / 2}:r=${RATE},format=rgb24[c${at}];`,
-  ).join('') +
-  `color=black:s=${width / 8}x${height / 2}:r=${RATE},format=rgb24[c7];` +
-  `[c0][c1][c2][c3][c4][c5][c6][c7]hstack=8[c];[c][n]vstack`;
+const plainColour = ([r, g, b]: Rgb) => `drawbox=c=0x${hex(r)}${hex(g)}${hex(b)}:t=fill,format=rgb24`;
+const BLACK: Rgb = [0, 0, 0];
+const WHITE: Rgb = [255, 255, 255];
+
+/** The colours above, the frame's number below, one stripe a bit. */
+function card({ width, height, transfer }: Pick<RecordedFilm, 'width' | 'height' | 'transfer'>): string {
+  const fill = transfer ? (colour: Rgb) => screenColour(colour, transfer) : plainColour;
+  const part = (colour: Rgb, size: string) => `color=s=${size}:r=${RATE},${fill(colour)}`;
+  const bars = [...BARS, BLACK].map((bar, at) => `${part(bar, `${width / 8}x${height / 2}`)}[c${at}];`);
+  const isSet = `mod(floor(floor(T*${RATE}+0.5)/pow(2,floor(X*8/W))),2)`;
+  return [
+    `${part(BLACK, '64x2')}[dark];${part(WHITE, '64x2')}[light];`,
+    `[dark][light]blend=all_expr='if(${isSet},B,A)',scale=${width}:${height / 2}:flags=neighbor[n];`,
+    ...bars,
+    `${bars.map((_, at) => `[c${at}]`).join('')}hstack=${bars.length}[c];[c][n]vstack`,
+  ].join('');
+}
 const beeps = `aevalsrc='0.5*sin(880*2*PI*t)*(${BEEPS.map((at) => `between(t,${at},${at + 0.1})`).join('+')})':s=${SAMPLE_RATE}`;
 
 const named = (matrix: string) =>
   `scale=out_color_matrix=${matrix}:out_range=tv,format=yuv444p,setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709:range=tv`;
-const hdr = (transfer: string) => [
-  '-vf',
-  `${named('bt709')},zscale=matrix=bt2020nc:transfer=${transfer}:primaries=bt2020:range=limited,format=yuv420p10le`,
-  ...['-c:v', 'libx265', '-x265-params'],
-  `log-level=none:crf=8:colorprim=bt2020:transfer=${transfer}:colormatrix=bt2020nc`,
-];
+const hdr = (transfer: Transfer) => ({
+  transfer,
+  args: [
+    ...['-pix_fmt', 'yuv420p10le', '-c:v', 'libx265', '-x265-params'],
+    `log-level=none:crf=8:colorprim=bt2020:transfer=${transfer}:colormatrix=bt2020nc`,
+  ],
+});
 const x264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-pix_fmt', 'yuv420p'];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
 const gaps = ['-vf', "select='lt(n,10)+not(mod(n,4))+gt(n,28)'", '-fps_mode', 'vfr'];
 /** The frame that stands at each step where the recorder left some out. */
 const held = (frame: number) => (frame < 10 || frame > 28 ? frame : Math.max(9, frame - (frame % 4)));
+/** One picture stays for more than a second. */
+const still = ['-vf', "select='lt(n,4)+gt(n,37)'", '-fps_mode', 'vfr'];
+const longHeld = (frame: number) => (frame > 3 && frame < 38 ? 3 : frame);
 const small = { width: 320, height: 180 };
 
 export const RECORDED: [kind: string, film: RecordedFilm][] = [
@@ -82,8 +96,19 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     { name: 'gaps.mp4', ...small, args: [...gaps, ...x264], expected: held },
   ],
   ['HEVC that leaves pictures out', { name: 'gaps.mov', ...small, args: [...gaps, ...x265], expected: held }],
-  ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, args: hdr('arib-std-b67') }],
-  ['high dynamic range, PQ', { name: 'pq.mp4', ...small, args: hdr('smpte2084') }],
+  [
+    'a screen that stands still, WebM',
+    {
+      ...{ name: 'still.webm', ...small, expected: longHeld },
+      args: [...still, '-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'],
+    },
+  ],
+  [
+    'a screen that stands still, HEVC',
+    { name: 'still.mov', ...small, args: [...still, ...x265], expected: longHeld },
+  ],
+  ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
+  ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],
   [
     'wide pixels',
     {
@@ -121,9 +146,9 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
 ];
 
 /** FFmpeg's arguments that write a film, but for the file's name. */
-export const recording = ({ width, height, args }: RecordedFilm): string[] => [
-  ...['-f', 'lavfi', '-i', card(width, height), '-f', 'lavfi', '-i', beeps],
-  ...['-t', String(COUNT / RATE), ...args],
+export const recording = (film: RecordedFilm): string[] => [
+  ...['-f', 'lavfi', '-i', card(film), '-f', 'lavfi', '-i', beeps],
+  ...['-t', String(COUNT / RATE), ...film.args],
 ];
 
 /** The number that a frame shows, and how far its colours are off. */

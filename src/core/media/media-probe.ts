@@ -5,6 +5,7 @@ import { exactFrameRate } from './frame-rate.ts';
 import type { LocalAudioFacts, LocalProbe, LocalVideoFacts } from './types.ts';
 
 const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
+const ALPHA_MODE = /alpha_mode\s*:\s*1/;
 /** Such files name one rate, whether pictures are missing or not. */
 const MATROSKA = /^Input #0, matroska/m;
 /** Rates above this are those of a clock, not of pictures. */
@@ -21,7 +22,7 @@ export function parseMediaProbe(log: string): LocalProbe {
     duration: wholeFrames(duration(log), video?.fps ?? 0),
     video,
     audio: audioFacts(log, lines),
-    alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || /alpha_mode\s*:\s*1/.test(log)),
+    alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || ALPHA_MODE.test(log)),
   };
 }
 
@@ -94,9 +95,20 @@ function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideo
     rotation: Number(/rotation of (-?\d+(?:\.\d+)?) degrees/.exec(side)?.[1] ?? 0),
     squarePixels: pixelShape === 1,
     pixelShape: pixelShape > 0 && Number.isFinite(pixelShape) ? pixelShape : 1,
-    matrix: matrix && matrix !== 'unknown' ? matrix : null,
+    matrix:
+      matrix && matrix !== 'unknown'
+        ? matrix
+        : guessedMatrix(codec, Number(size?.[2] ?? 0), ALPHA_MODE.test(side)),
     isHdr: /arib-std-b67|smpte2084/.test(transfer ?? colours),
   };
+}
+
+const HD_LINES = 720;
+
+/** The colours in which browsers show a film that doesn't name them. */
+export function guessedMatrix(codec: string, height: number, hasAlpha = false): 'bt709' | 'smpte170m' {
+  if (/^(?:vp0?9|av0?1)/.test(codec)) return hasAlpha ? 'smpte170m' : 'bt709';
+  return height < HD_LINES ? 'smpte170m' : 'bt709';
 }
 
 /** A rate of "1k" is that of a clock, not of frames, and stays unknown. */

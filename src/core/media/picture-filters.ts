@@ -9,10 +9,8 @@ import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';
 import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
-type Source = Pick<LocalVideoFacts, 'fps' | 'height' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
+type Source = Pick<LocalVideoFacts, 'fps' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
 
-/** From this height on, browsers take films that don't name their colours for those of high definition. */
-const HD_LINES = 720;
 const RGB = /^(?:rgb|bgr|gbr|argb|abgr|pal8|gray|ya)/;
 
 /** Names the colours of a file in full, since browsers guess whatever is missing. */
@@ -36,11 +34,11 @@ const SDR = [
 ].join();
 
 /** The matrix that turns a source's colours into red, green and blue; none for what is stored in these. */
-function inputMatrix({ height, isHdr, matrix, pixelFormat }: Source): string {
+function inputMatrix({ isHdr, matrix, pixelFormat }: Source): string {
   if (isHdr) return ':in_color_matrix=bt709';
   if (RGB.test(pixelFormat ?? '')) return '';
-  const known = /^bt2020/.test(matrix ?? '') ? 'bt2020' : matrix === 'bt709' ? 'bt709' : matrix && 'bt601';
-  return `:in_color_matrix=${known ?? (height < HD_LINES ? 'bt601' : 'bt709')}`;
+  const name = matrix.startsWith('bt2020') ? 'bt2020' : matrix === 'bt709' ? 'bt709' : 'bt601';
+  return `:in_color_matrix=${name}`;
 }
 
 /** Pictures as red, green, blue and alpha. Without a size they keep their own. */

@@ -74,8 +74,8 @@ export interface LocalVideoFacts extends Size {
   squarePixels: boolean;
   /** How much wider than high a pixel is. */
   pixelShape: number;
-  /** The colour matrix as FFmpeg names it, null when the file doesn't say. */
-  matrix: string | null;
+  /** The colour matrix as FFmpeg names it. Of a file that doesn't say, the one that browsers take. */
+  matrix: string;
   /** Made for screens that are brighter than usual. */
   isHdr: boolean;
 }

@@ -83,8 +83,9 @@ export function createLocalMedia(options: LocalMediaOptions) {
   ): Promise<PreparedMedia> {
     const facts = await probe(relative);
     const { video, alpha } = facts;
-    if (!(facts.duration > 0) || (video && Math.max(video.width, video.height) > MAX_SIDE)) {
-      throw new Error('Media needs a known positive duration and dimensions up to 8192 pixels');
+    if (!(facts.duration > 0)) throw new Error('Media needs a known positive duration');
+    if (video && Math.max(video.width, video.height) > MAX_SIDE) {
+      throw new Error('Media needs dimensions up to 8192 pixels');
     }
     const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
     const isPlayable = !forceProxy && playsNatively(facts, extensionOf(relative));

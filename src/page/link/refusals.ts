@@ -14,8 +14,9 @@ const REASONS = localized((): Record<string, string> => {
     'This value no longer fits the project': t('이 변경은 지금의 프로젝트에 더는 맞지 않습니다.'),
     'The project changed during conflict resolution': isChanging,
     'No usable video or audio stream': t('영상이나 음성이 들어 있지 않은 파일입니다.'),
-    'Media needs a known positive duration and dimensions up to 8192 pixels': t(
-      '길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.',
+    'Media needs a known positive duration': t('파일의 길이를 확인할 수 없습니다.'),
+    'Media needs dimensions up to 8192 pixels': t(
+      '영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.',
     ),
     'The operation was aborted': t('처리를 취소했습니다.'),
     'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),

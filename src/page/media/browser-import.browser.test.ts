@@ -92,7 +92,7 @@ test('a transparent film is converted in parts that join without a seam, and kee
 
 test.each([
   ['noise.mp4', 'noise.mp4: No video track found.'],
-  ['still.mp4', 'Use a video with a readable duration and dimensions up to 8192px.'],
+  ['still.mp4', 'The length of the file cannot be determined.'],
 ])('refuses %s', async (name, message) => {
   const noise = crypto.getRandomValues(new Uint8Array(5000));
   const args = ['-f', 'lavfi', '-i', 'color=s=64x64:d=0.1', '-f', 'mjpeg', '-frames:v', '1', 'out'];

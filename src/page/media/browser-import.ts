@@ -103,8 +103,9 @@ export async function browserVideo(
     throw probe.audio ? new SoundAlone(message) : new Error(message);
   }
   const hasLength = probe.duration > 0 && probe.duration <= MAX_SECONDS;
-  if (!hasLength || Math.max(probe.width, probe.height) > LONGEST_SIDE) {
-    throw new Error(t('길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.'));
+  if (!hasLength) throw new Error(t('파일의 길이를 확인할 수 없습니다.'));
+  if (Math.max(probe.width, probe.height) > LONGEST_SIDE) {
+    throw new Error(t('영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.'));
   }
   const playable = playableType(extension);
   const { read, size } = (await byteSource({ blob: file }))!;

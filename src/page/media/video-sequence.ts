@@ -4,6 +4,7 @@
  */
 
 import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
+import { guessedMatrix } from '#core/media/media-probe.ts';
 import type { PlanarFrame } from '../gpu/frame-source.ts';
 
 type Planes = PlanarFrame['planes'];
@@ -14,8 +15,6 @@ const SMALLEST_READ = 2 ** 20;
 
 const colours = (name: 'smpte170m' | 'bt709') =>
   ({ primaries: name, transfer: name, matrix: name, fullRange: false }) as const;
-const STANDARD_DEFINITION = colours('smpte170m');
-const HIGH_DEFINITION = colours('bt709');
 
 export interface ByteSource {
   size: number;
@@ -99,7 +98,7 @@ export async function createVideoSequence(
     codedWidth,
     codedHeight,
     // For films that don't tell, the same guess as that of video elements.
-    colorSpace: codedHeight < 720 ? STANDARD_DEFINITION : HIGH_DEFINITION,
+    colorSpace: colours(guessedMatrix(codec, codedHeight)),
     ...(description && { description }),
   };
   const support = await VideoDecoder.isConfigSupported(config).catch(() => null);

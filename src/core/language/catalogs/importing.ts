@@ -42,9 +42,13 @@ export const importing: Texts = {
     '{0}: Could not convert video with transparency.',
     '{0}: 透明動画を変換できませんでした。',
   ],
-  '길이를 확인할 수 있는 8192px 이하 영상을 사용하세요.': [
-    'Use a video with a readable duration and dimensions up to 8192px.',
-    '長さを確認できる8192px以下の動画を使用してください。',
+  '파일의 길이를 확인할 수 없습니다.': [
+    'The length of the file cannot be determined.',
+    'ファイルの長さを確認できません。',
+  ],
+  '영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.': [
+    'The video is too large. Each side can have up to 8192px.',
+    '動画が大きすぎます。縦横それぞれ8192pxまで使用できます。',
   ],
   '변환 엔진 내려받는 중 {0}% (처음 한 번만)': [
     'Downloading conversion engine: {0}% (first use only)',

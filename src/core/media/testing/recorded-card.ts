@@ -3,6 +3,7 @@
  * beeps twice.
  */
 import { SAMPLE_RATE } from '../../sound/sound-files.ts';
+import { AFTER_PADDING } from '../../sound/sound-filters.ts';
 import { type Rgb, screenColour, type Transfer } from './dynamic-range.ts';
 
 export const RATE = 30;
@@ -69,12 +70,13 @@ const hdr = (transfer: Transfer) => ({
 });
 const x264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-pix_fmt', 'yuv420p'];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
+const vp9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
 const gaps = ['-vf', "select='lt(n,10)+not(mod(n,4))+gt(n,28)'", '-fps_mode', 'vfr'];
 /** The frame that stands at each step where the recorder left some out. */
 const held = (frame: number) => (frame < 10 || frame > 28 ? frame : Math.max(9, frame - (frame % 4)));
 /** One picture stays for more than a second. */
-const still = ['-vf', "select='lt(n,4)+gt(n,37)'", '-fps_mode', 'vfr'];
+const still = (more = '') => ['-vf', `select='lt(n,4)+gt(n,37)'${more}`, '-fps_mode', 'vfr'];
 const longHeld = (frame: number) => (frame > 3 && frame < 38 ? 3 : frame);
 const small = { width: 320, height: 180 };
 
@@ -100,12 +102,12 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     'a screen that stands still, WebM',
     {
       ...{ name: 'still.webm', ...small, expected: longHeld },
-      args: [...still, '-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'],
+      args: [...still(`,${named('bt709')}`), ...vp9, ...AFTER_PADDING],
     },
   ],
   [
     'a screen that stands still, HEVC',
-    { name: 'still.mov', ...small, args: [...still, ...x265], expected: longHeld },
+    { name: 'still.mov', ...small, args: [...still(), ...x265], expected: longHeld },
   ],
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],

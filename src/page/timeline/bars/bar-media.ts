@@ -42,7 +42,7 @@ interface Bar {
 interface Filled {
   src: string;
   poster: string | undefined;
-  /** The length, the scale and how the source is played. */
+  /** The length, the scale, how the source is played, and whether its waveform can be drawn. */
   key: string;
   drawn: BarPart;
 }
@@ -72,7 +72,7 @@ export function fillBarMedia(anew = false): void {
     const bar = { clip, seconds: end - start, width: (end - start) * perSecond, seen };
     const before = filled.get(holder);
     const { src, poster, video, dimensions } = clip;
-    const key = JSON.stringify([Math.round(bar.width), bar.seconds, video, dimensions]);
+    const key = JSON.stringify([Math.round(bar.width), bar.seconds, video, dimensions, isWaveKnown(clip)]);
     const isKept = before?.key === key && before.src === src && before.poster === poster;
     if (!isKept || anew || !covers(before.drawn, seen, bar.width)) {
       const now: Filled = { src, poster, key, drawn: { from: 0, to: bar.width } };
@@ -134,11 +134,12 @@ async function addGroupFilmstrip(holder: HTMLElement, id: string): Promise<void>
 
 function addWaveform(canvas: HTMLCanvasElement, bar: Bar): BarPart {
   const part = wavePart(bar.width, bar.seen);
-  const url = mediaUrl(bar.clip.src);
-  // A streamed file is not read for a picture's sake, only drawn when something else has had it measured.
-  if (!isRemote(bar.clip.src) || hasWaveform(url)) void drawWave(canvas, url, bar, part);
+  if (isWaveKnown(bar.clip)) void drawWave(canvas, mediaUrl(bar.clip.src), bar, part);
   return part;
 }
+
+/** A streamed file is not read for a picture's sake, only drawn when something else has had it measured. */
+const isWaveKnown = ({ src }: Layer) => !isRemote(src) || hasWaveform(mediaUrl(src));
 
 async function drawWave(canvas: HTMLCanvasElement, url: string, bar: Bar, part: BarPart): Promise<void> {
   const video = normalizeVideo(bar.clip.video);

@@ -9,6 +9,7 @@ import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { dealMotion, trimMotion } from './clip-motion.ts';
+import { dropIdleHolds } from './idle-holds.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
@@ -65,6 +66,7 @@ export function dealEffects(
     );
     lane.effects = effects.filter(({ clipId }) => clipId !== clip.id).toSpliced(place, 0, ...pieces);
   }
+  for (const part of parts) dropIdleHolds(project, part.clip, fps);
 }
 
 /** A range with the times that it has in the whole clip. */

@@ -319,8 +319,8 @@ function pictureAt(frame: number, fps: number, video: VideoSettings): number {
     const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);
     return at(startFrame / fps, endFrame / fps, nearestFrame(Math.max(0, frame), 1) % clipFrames);
   }
-  // Behind the end of its source a clip holds the last frame of which that covered the middle.
-  const late = Math.ceil(frame + 0.5 - SAME_FRAME - inFrames(passSeconds(video), fps));
+  // Behind the end of its source a clip holds the last frame that began before it.
+  const late = Math.floor(frame - inFrames(passSeconds(video), fps) + SAME_FRAME) + 1;
   return at(video.start, video.end, frame - Math.max(0, late));
 }
 

@@ -46,17 +46,6 @@ export function playback(project: Project, clip: Layer): Playback | null {
   };
 }
 
-/**
- * A slowed clip may hold a picture for a frame longer before a cut, so as not to show what lies behind it. What a cut leaves
- * of a clip that is held at its end may begin with the very last picture, which the whole clip passes over.
- */
-function expectPictures(after: readonly number[], before: readonly number[], speed: number): void {
-  expect(after).toHaveLength(before.length);
-  const off = after.map((frame, index) => Math.abs(frame - before[index]!));
-  const isHeld = before.length > 1 && before.at(-1) === before.at(-2);
-  expect(Math.max(0, ...off)).toBeLessThanOrEqual(speed < 1 || isHeld ? 1 : 0);
-}
-
 export function expectSamePlayback(edit: string, before: Project, after: Project): void {
   if (!SHIFTS.includes(edit)) return;
   const known = new Set(before.layers.map((clip) => clip.id));
@@ -68,7 +57,7 @@ export function expectSamePlayback(edit: string, before: Project, after: Project
     if (!old || !next) continue;
     const isCut = edit === 'splitClip' && next.pictures.length !== old.pictures.length;
     const rest = isCut ? playback(after, added[0]!)! : null;
-    expectPictures([...next.pictures, ...(rest?.pictures ?? [])], old.pictures, clip.video!.speed);
+    expect([...next.pictures, ...(rest?.pictures ?? [])]).toEqual(old.pictures);
     if (!isCut) expect(next.effects, 'effects').toBe(old.effects);
     if (!old.sound) continue;
     const heard = next.sound!.samples + (rest?.sound?.samples ?? 0);

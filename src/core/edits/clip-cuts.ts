@@ -24,7 +24,7 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
 ): Key[] {
   const held = (time: number): Key => {
     const { curve: _, bend: __, since: ___, ...key } = keys[0]!;
-    return { ...key, time: nanoseconds(time - from), [field]: envelopeAt(keys, time, field) } as Key;
+    return { ...key, time: time - from, [field]: envelopeAt(keys, time, field) } as Key;
   };
   const before = (time: number) => keys.findLast((key) => key.time <= time + SAME_TIME);
   const after = (time: number) => keys.find((key) => key.time >= time - SAME_TIME);
@@ -48,12 +48,10 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   return thinned([first, ...inside.map((key) => movedKey(key, from)), last]);
 }
 
-/** Finer than a sample lasts: in a steep curve even a microsecond would be heard. */
-const nanoseconds = (time: number) => roundTo(time, 1e9);
-
 /** A key of a clip that begins `from` seconds later and plays in `factor` times the time. */
 export function movedKey<Key extends VolumeKey | PitchKey>(key: Key, from: number, factor = 1): Key {
-  const time = nanoseconds(key.time * factor - from);
+  // Not rounded: in a steep curve even a microsecond is heard.
+  const time = key.time * factor - from;
   return { ...key, time, ...(key.since && { since: movedKey(key.since, from, factor) }) };
 }
 

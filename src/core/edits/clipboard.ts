@@ -237,7 +237,8 @@ export function copyClips(whole: Project, ids: readonly string[]): ClipsPayload 
   const lutIds = new Set(effects.map(({ effect }) => effect.lut));
   return {
     kind: 'clips',
-    origin: Math.min(...copied.map(clipStart)),
+    // Groups may hold more than they show, also before their start.
+    origin: Math.min(...copied.filter(({ groupId }) => !groupId || !wanted.has(groupId)).map(clipStart)),
     emptyTracks: clone(emptyTracks),
     clips,
     canvas: { width: project.width, height: project.height },

@@ -95,3 +95,11 @@ test.each(Object.keys(edits))('what was cut away of a film stays away when %s', 
   expect(heard).toBeCloseTo(CUT);
   expect(captions).toBe(0);
 });
+
+test('a copy of a half lies right behind it', () => {
+  session.frame = 60;
+  select(half);
+  splitAtPlayhead();
+  duplicateSelection();
+  expect(layer(session.selectedId!).timing).toEqual({ start: CUT, end: 6 });
+});

@@ -76,11 +76,38 @@ export function systemThemeStyles(): string {
   ].join('\n');
 }
 
+/** The system's colours by the names of ours. White text stands on clips also there. */
+const SYSTEM_COLORS: Readonly<Record<string, readonly ColorName[]>> = {
+  Canvas: ['page', 'panel', 'raised', 'stage', 'canvas'],
+  'color-mix(in srgb,CanvasText 15%,Canvas)': ['well'],
+  CanvasText: ['line', 'line-strong', 'text', 'soft', 'faint', 'danger', 'warm', 'good'],
+  Highlight: ['accent'],
+  HighlightText: ['on-accent'],
+};
+
+/**
+ * For people who have the system force its colours on pages. The browser would take away every ground and shadow, and with
+ * them what is selected and switched on: with the system's colours as a theme it has nothing to force.
+ */
+function forcedColorStyles(): string {
+  const colors = Object.entries(SYSTEM_COLORS).flatMap(([color, names]) =>
+    names.map((name) => `--${name}:${color}`),
+  );
+  const states = [
+    ...['--on:Highlight', '--on-text:HighlightText', '--edge:CanvasText'],
+    '--accent-soft:color-mix(in srgb,Highlight 40%,Canvas)',
+  ];
+  const properties = ['forced-color-adjust:none', ...colors, ...states].join(';');
+  // Stronger than the rule of any theme.
+  return `@media(forced-colors:active){:root:root:root{${properties}}}`;
+}
+
 /** The style sheet that gives the page its colours, in all themes. */
 export function themeStyles(): string {
   const palettes = columns.filter((theme) => theme !== 'slate' && theme !== 'carbon');
   return [
     systemThemeStyles(),
     ...palettes.map((theme) => rule(`:root[data-palette="${theme}"]`, theme, '')),
+    forcedColorStyles(),
   ].join('\n');
 }

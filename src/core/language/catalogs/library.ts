@@ -26,6 +26,7 @@ export const library: Texts = {
   이미지: ['Image', '画像'],
   동영상: ['Video', '動画'],
   음성: ['Audio', '音声'],
+  '정렬\u2060': ['Sort by', '並べ替え'],
   이름순: ['By name', '名前順'],
   종류순: ['By type', '種類順'],
   크기순: ['By size', 'サイズ順'],

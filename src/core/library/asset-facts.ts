@@ -2,7 +2,7 @@
 
 import { isAudioSource } from '../clips/playback.ts';
 import { t } from '../language/i18n.ts';
-import { fileSource, mediaSize } from '../media/media-store.ts';
+import { mediaSize } from '../media/media-store.ts';
 import type { Asset, Project, Scene } from '../records/project.ts';
 import { assetFile } from './asset-names.ts';
 
@@ -43,7 +43,7 @@ export function uniqueAssetBytes(assets: readonly Asset[]): number {
   return [...sizes.values()].reduce((sum, size) => sum + size, 0);
 }
 
-/** How many clips use an asset's file, or how many scenes were made from a saved one. `clips` counts them by file. */
+/** How many clips use an asset, or how many scenes were made from a saved one. `clips` counts them by source. */
 export function assetUses(
   asset: Asset,
   clips: ReadonlyMap<string, number>,
@@ -51,7 +51,7 @@ export function assetUses(
 ): number {
   if (isSceneAsset(asset)) return scenes.filter(({ assetId }) => assetId === asset.id).length;
   const { src, originalSrc } = asset;
-  return clips.get(fileSource(src)) || (originalSrc && clips.get(fileSource(originalSrc))) || 0;
+  return clips.get(src) || (originalSrc && clips.get(originalSrc)) || 0;
 }
 
 export function useText(uses: number): string {

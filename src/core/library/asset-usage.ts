@@ -60,12 +60,11 @@ export function usedProject<T extends Partial<Pick<Project, 'layers' | 'tracks' 
   return copy;
 }
 
-/** How many clips of the timeline use each file. */
+/** How many clips of the timeline use each source: a film's picture and its sound are clips, and assets, of their own. */
 export function assetUsageCounts({ layers = [] }: MediaProject): Map<string, number> {
   const counts = new Map<string, number>();
   for (const clip of layers) {
-    for (const file of new Set(itemSources(clip).map(fileSource)))
-      counts.set(file, (counts.get(file) ?? 0) + 1);
+    for (const source of new Set(itemSources(clip))) counts.set(source, (counts.get(source) ?? 0) + 1);
   }
   return counts;
 }

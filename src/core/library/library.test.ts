@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { PNG, savable, testClip, testProject } from '../document/testing.ts';
 import { importRoute, isImportableMedia } from '../media/import-kinds.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
-import type { Asset } from '../records/project.ts';
+import type { Asset, Layer } from '../records/project.ts';
 import {
   assetMatchesQuery,
   draggedAssetIds,
@@ -143,13 +143,18 @@ describe('the sound of a film', () => {
     }
   });
 
-  test('is used where its film is', () => {
+  test('is used where it is heard, and its film where that is seen', () => {
     const video = film();
     const sound = soundAsset(video)!;
-    const counts = assetUsageCounts({
-      layers: [testClip('a', { src: video.src }), testClip('b', { src: PNG })],
-    });
-    expect([video, sound].map((item) => assetUses(item, counts))).toEqual([1, 1]);
+    const clips = [video, sound].map(({ id, src }) => testClip(id, { src }));
+    const uses = (layers: Layer[]) => {
+      const counts = assetUsageCounts({ layers });
+      return [video, sound].map((item) => assetUses(item, counts));
+    };
+    expect([uses(clips), uses(clips.slice(0, 1))]).toEqual([
+      [1, 1],
+      [1, 0],
+    ]);
   });
 });
 

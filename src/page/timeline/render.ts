@@ -26,7 +26,7 @@ import { timelineRows } from './rows/timeline-rows.ts';
 import { syncTimelineSpace, timelineScale, timelineSeconds, viewWidth } from './space.ts';
 import { forgetTicks, renderTimelineTicks } from './ticks.ts';
 import type { TimelineState } from './timeline-state.ts';
-import { stopTimelineZoom } from './zoom.ts';
+import { showZoomLevel, stopTimelineZoom } from './zoom.ts';
 
 /** Tracks whose rows have come near the view: only they have bars. */
 const nearTracks = new Set<string>();
@@ -101,6 +101,7 @@ export function renderTimeline(): void {
   }
   const began = performance.now();
   syncTimelineSpace();
+  showZoomLevel();
   const focus = rememberFocus();
   if (showRows()) {
     fillNearRows();

@@ -56,7 +56,7 @@ let glide: { target: number; clientX: number | undefined; last: number } | null 
 export function zoomTimelineBy(factor: number, clientX?: number): void {
   const { zoom } = space;
   const wanted = clamp((glide?.target ?? zoom) * factor, zoom / MOST_AHEAD, zoom * MOST_AHEAD);
-  const target = clamp(wanted, LIMITS.leastTarget, LIMITS.most);
+  const target = clamp(wanted, LIMITS.leastTarget * wholeZoom(), LIMITS.most);
   if (glide) {
     Object.assign(glide, { target, clientX });
     return;
@@ -95,7 +95,7 @@ export function setTimelineZoom(next: number, clientX?: number): void {
   const win = windowOf(control('effectTimeline'));
   if (current && current.win !== win) stopTimelineZoom(false);
   current ??= startSession(win, box);
-  space.zoom = clamp(next, LIMITS.least, current.most);
+  space.zoom = clamp(next, LIMITS.least * wholeZoom(), current.most);
   current.clientX = clientX;
   current.dirty = true;
   markUserScroll();
@@ -208,8 +208,20 @@ export function startAnew(): void {
   showZoomLevel();
 }
 
-function showZoomLevel(): void {
-  control('timelineZoomLevel').textContent = `${Math.round(space.zoom * 100)}%`;
+/** The zoom at which all is seen that the project has grown to, if that needs one below 1. */
+function wholeZoom(): number {
+  return Math.min(1, fittingZoom());
+}
+
+function fittingZoom(): number {
+  return space.basis ? space.basis / fittingBasis(timelineContentEnd()) : 1;
+}
+
+/** 100 % is the whole content, as it is now. */
+export function showZoomLevel(): void {
+  const level = `${Math.round((space.zoom / fittingZoom()) * 100)}%`;
+  const button = control('timelineZoomLevel');
+  if (button.textContent !== level) button.textContent = level;
 }
 
 /** How strongly the wheel zooms, and how much of one turn of it counts. */

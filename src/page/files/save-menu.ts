@@ -65,10 +65,17 @@ function saveMenu(): MenuEntry[] {
     run: () => void saveProject(),
   };
   return [
-    { title: `${session.projectName}.vimbrel.zip` },
+    { title: placeName() },
     ...(project?.isFolder && !desktop ? [] : [save]),
     ...saveModeItems({ withDescriptions: true }),
   ];
+}
+
+/** What the project is saved as: its file, or the folder that it is linked with. */
+function placeName(): string {
+  const { projectDir, fileHandle, projectName } = session;
+  if (panels.link?.project?.isFolder) return projectName;
+  return projectDir?.name ?? fileHandle?.name ?? `${projectName}.vbrv`;
 }
 
 export function openSaveMenu(): void {

@@ -2,7 +2,6 @@
  * Shows the live document and the selection in the inspector. What each control shows is worked out by the `…-values`
  * modules; here their results meet the page. While a gesture runs only the numbers that it changes follow.
  */
-import { t } from '#core/language/i18n.ts';
 import { showControls, showOptions } from '../kit/control-states.ts';
 import { control, qsa } from '../kit/elements.ts';
 import { effectIcon, setIcon } from '../kit/icons.ts';
@@ -29,7 +28,7 @@ import { effectDetails } from './effect/effect-details.ts';
 import { showEffectPanels } from './effect/effect-panels.ts';
 import { entryStates, headStates, loopStates } from './effect/effect-values.ts';
 import { placementStates, placementValues } from './place/placement-values.ts';
-import { commandStates, groupStates, type Selection, selectionLine } from './selection-values.ts';
+import { commandStates, emptyText, groupStates, type Selection, selectionLine } from './selection-values.ts';
 import { settleTabs } from './tab-strip.ts';
 import { effectTimes, rangeChoices, rangeStates, timingStates } from './timing/range-values.ts';
 import { curveStates } from './video/curve-controls.ts';
@@ -65,7 +64,7 @@ function syncWhole(): void {
   showControls(groupStates(selection));
   showControls({
     filename: { text: selectionLine(selection) },
-    emptyTrackInfo: { hidden: inspected !== undefined, text: emptyText() },
+    emptyTrackInfo: { hidden: inspected !== undefined, text: emptyText(selection) },
     effectivePlacementHint: { hidden: !clip || !panels.stage?.hasGpu || !effectOffsets(clip) },
   });
   for (const element of qsa<HTMLFieldSetElement>('[data-layer-control]')) element.disabled = !inspected;
@@ -98,16 +97,6 @@ function settleSelection(): void {
   }
   const clip = clipById(selectedSegment()?.clipId);
   if (clip) session.selectedId = clip.id;
-}
-
-function emptyText(): string {
-  return session.selectedTrackId
-    ? t(
-        '빈 트랙을 선택했습니다. 이미지·영상 에셋을 이 트랙에 놓으면 클립이 생깁니다. 트랙 아래의 효과 트랙 추가로 효과를 준비할 수 있습니다.',
-      )
-    : t(
-        '선택한 클립이 없습니다. 미리보기나 타임라인에서 클립을 누르면 효과·구간·배치 설정이 여기에 보입니다. 빈 곳 클릭이나 Esc로 다시 해제합니다.',
-      );
 }
 
 /** The hidden controls of the selected range, which keys and menus press. */

@@ -1,11 +1,11 @@
 /** What follows the selection: the line over the stage, the section of the clips picked together, the clip's commands. */
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipTrackId, trackKind } from '#core/clips/clips.ts';
 import { groupAncestors, isGroup } from '#core/document/group-model.ts';
 import { groupMembers } from '#core/document/selection-geometry.ts';
 import { isSplittable } from '#core/edits/clip-cuts.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { ControlStates } from '../kit/control-states.ts';
 
 export interface Selection {
@@ -24,12 +24,40 @@ export function isWholeGroup({ project, clip, picked }: Selection): boolean {
   return members.length === picked.length && members.every(({ id }) => picked.includes(id));
 }
 
+function hasClips({ id }: Track, layers: readonly Layer[]): boolean {
+  return layers.some((clip) => clipTrackId(clip) === id);
+}
+
+/** What the inspector says while no clip is selected. */
+export function emptyText({ project, trackId }: Pick<Selection, 'project' | 'trackId'>): string {
+  const { tracks = [], layers } = project;
+  const track = tracks.find(({ id }) => id === trackId);
+  if (!track) {
+    return t(
+      '선택한 클립이 없습니다. 미리보기나 타임라인에서 클립을 누르면 효과·구간·배치 설정이 여기에 보입니다. 빈 곳 클릭이나 Esc로 다시 해제합니다.',
+    );
+  }
+  if (hasClips(track, layers)) {
+    return t('트랙을 선택했습니다. 이 트랙의 클립을 누르면 설정이 여기에 보입니다.');
+  }
+  return trackKind(track) === 'audio'
+    ? t('빈 오디오 트랙을 선택했습니다. 음성 에셋을 이 트랙에 놓으면 클립이 생깁니다.')
+    : t(
+        '빈 트랙을 선택했습니다. 이미지·영상 에셋을 이 트랙에 놓으면 클립이 생깁니다. 트랙 아래의 효과 트랙 추가로 효과를 준비할 수 있습니다.',
+      );
+}
+
 export function selectionLine(selection: Selection): string {
   const { project, clip, trackId, lane, picked } = selection;
   const { layers, tracks = [] } = project;
   if (!clip && !lane) {
     const track = tracks.find(({ id }) => id === trackId);
-    if (track) return t('{0} · 빈 트랙 선택 · 전체 {1}클립', track.name || t('트랙'), layers.length);
+    if (track) {
+      const about = [track.name || t('트랙'), layers.length];
+      return hasClips(track, layers)
+        ? t('{0} · 트랙 선택 · 전체 {1}클립', ...about)
+        : t('{0} · 빈 트랙 선택 · 전체 {1}클립', ...about);
+    }
     return layers.length
       ? t('선택 없음 · 클립을 누르면 설정이 보입니다 · 전체 {0}클립', layers.length)
       : t('에셋을 추가해 타임라인에 놓으세요');

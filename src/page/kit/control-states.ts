@@ -59,9 +59,17 @@ export function showControl(element: HTMLElement, state: ControlState): void {
   for (const [key, property] of PROPERTIES) {
     const wanted = state[key];
     if (wanted === undefined || (key === 'value' && isBeingTyped(element))) continue;
-    const value = typeof wanted === 'boolean' && key !== 'pressed' ? wanted : String(wanted);
+    const text = key === 'value' ? readable(wanted) : String(wanted);
+    const value = typeof wanted === 'boolean' && key !== 'pressed' ? wanted : text;
     if (Reflect.get(element, property) !== value) Reflect.set(element, property, value);
   }
+}
+
+/** Whole frames make long numbers of seconds, of which nobody reads more than this. */
+const DIGITS = 4;
+
+function readable(value: string | number | boolean): string {
+  return String(typeof value === 'number' ? Number(value.toFixed(DIGITS)) : value);
 }
 
 /** A list's choices, made anew only when they changed: an open list would close. */

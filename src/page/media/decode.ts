@@ -66,8 +66,12 @@ export function posterOf(frame: CanvasImageSource, { x, y, width, height }: Rect
   const canvas = document.createElement('canvas');
   canvas.width = POSTER_WIDTH;
   canvas.height = Math.max(1, Math.round((POSTER_WIDTH * height) / width));
-  canvas.getContext('2d')!.drawImage(frame, x, y, width, height, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL('image/jpeg', POSTER_QUALITY);
+  const context = canvas.getContext('2d')!;
+  context.drawImage(frame, x, y, width, height, 0, 0, canvas.width, canvas.height);
+  // A JPEG would be black where the film shows nothing.
+  const { data } = context.getImageData(0, 0, canvas.width, canvas.height);
+  const isOpaque = data.every((value, index) => index % 4 < 3 || value === 255);
+  return canvas.toDataURL(isOpaque ? 'image/jpeg' : 'image/webp', POSTER_QUALITY);
 }
 
 const readable = new WeakSet<Blob>();

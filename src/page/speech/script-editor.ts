@@ -59,8 +59,8 @@ function keptParts(script: Script, clip: Layer): KeptPart[] {
   return kept;
 }
 
-/** One undo step. */
-function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: number): void {
+/** One undo step. Tells whether the document took it: if not, the status line says why. */
+function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: number): boolean {
   const { picture, ambiguous } = soundPartners(clip);
   if (ambiguous) {
     throw new Error(
@@ -70,12 +70,13 @@ function cut(clip: Layer, keep: readonly KeptPart[], pack: boolean, lines: numbe
     );
   }
   const cuts = keepClipParts(clip, keep, pack, { with: picture ? [picture] : [] });
-  if (!cuts) return;
+  if (!cuts) return false;
   const values = [lines, cuts.removed.toFixed(1), picture ? t('화면과 소리') : t('소리\u2060')];
   const text = pack
     ? t('대본에서 {0}문장({1}초)의 {2}를 지우고 남은 부분을 앞으로 붙였습니다.', ...values)
     : t('대본에서 {0}문장({1}초)의 {2}를 지웠습니다. 남은 부분은 원래 자리에 있습니다.', ...values);
   status(text + t(' 되돌리려면 ⌘/Ctrl+Z.'));
+  return true;
 }
 
 /** What a cut of the clip reaches. */
@@ -192,8 +193,9 @@ export function installScriptEditor(): ClipDialog {
     try {
       const { clip } = listening;
       if (!clip || !script) throw new Error(t('클립이 삭제되었습니다.'));
-      cut(clip, keptParts(script, clip), pack, script.marked.size);
-      listening.dialog.close();
+      if (cut(clip, keptParts(script, clip), pack, script.marked.size)) listening.dialog.close();
+      // The status line lies behind the dialog.
+      else throw new Error(control('status').textContent);
     } catch (error) {
       listening.showError(error);
     }

@@ -213,6 +213,18 @@ export const settings: Texts = {
     'クリップの終わりか次のエフェクトのため、{0}秒までしか延ばせませんでした。その分速くなります。',
   ],
 
+  '{0} · 트랙 선택 · 전체 {1}클립': [
+    '{0} · track selected · {1} {1|clip|clips} in all',
+    '{0} · トラックを選択中 · 全{1}クリップ',
+  ],
+  '트랙을 선택했습니다. 이 트랙의 클립을 누르면 설정이 여기에 보입니다.': [
+    'A track is selected. Click one of its clips to see its settings here.',
+    'トラックを選択しました。このトラックのクリップを押すと、設定がここに表示されます。',
+  ],
+  '빈 오디오 트랙을 선택했습니다. 음성 에셋을 이 트랙에 놓으면 클립이 생깁니다.': [
+    'An empty audio track is selected. Drop audio on it to make clips.',
+    '空のオーディオトラックを選択しました。音声アセットをこのトラックに置くとクリップができます。',
+  ],
   '{0} · 빈 트랙 선택 · 전체 {1}클립': [
     '{0} · empty track selected · {1} {1|clip|clips} in all',
     '{0} · 空のトラックを選択中 · 全{1}クリップ',

@@ -57,13 +57,14 @@ desktop.on('recent', async () => {
   drawRecent();
 });
 desktop.on('settings', async ({ lang }) => {
-  if (lang === language) return;
-  language = lang;
-  texts = launcherTexts[lang];
-  applyLanguage();
   state = await desktop.state();
-  drawRecent();
-  void drawCli();
+  if (lang !== language) {
+    language = lang;
+    texts = launcherTexts[lang];
+    applyLanguage();
+    drawRecent();
+    void drawCli();
+  }
   sheet.refresh();
 });
 search.addEventListener('input', drawRecent);

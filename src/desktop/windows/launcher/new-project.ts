@@ -26,7 +26,10 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
   let tab: Tab = 'blank';
   let preset = '1080p';
   let template: string | undefined;
-  let parent = '';
+  /** The folder that the person chose for this project. */
+  let chosenFolder: string | null = null;
+
+  const parent = () => chosenFolder ?? around.state().settings.projectsFolder;
 
   const templateName = (key = template) =>
     around.state().templates.find((entry) => entry.key === key)?.name ?? '';
@@ -43,7 +46,7 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     }
     element('presets').hidden = tab !== 'blank';
     element('templateGrid').hidden = tab !== 'template';
-    element<HTMLInputElement>('location').value = parent;
+    element<HTMLInputElement>('location').value = parent();
     element('presets').replaceChildren(...presets.map(presetButton));
     element('templateGrid').replaceChildren(
       ...templates.map(({ key, name: label, preview, vertical }) => {
@@ -96,7 +99,7 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     });
   }
   element('change').addEventListener('click', async () => {
-    parent = (await desktop.chooseFolder(parent).catch(() => null)) ?? parent;
+    chosenFolder = (await desktop.chooseFolder(parent()).catch(() => null)) ?? chosenFolder;
     draw();
   });
   for (const id of ['closeSheet', 'cancel']) element(id).addEventListener('click', () => sheet.close());
@@ -106,7 +109,7 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     create.disabled = true;
     try {
       const chosen = tab === 'template' ? { template } : { preset };
-      await desktop.create({ name: name.value, parent, ...chosen });
+      await desktop.create({ name: name.value, parent: parent(), ...chosen });
       sheet.close();
     } catch (failure) {
       // The project is there all the same, and its name is taken.
@@ -123,7 +126,7 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
   return {
     open(next) {
       chooseTab(next);
-      parent = around.state().settings.projectsFolder;
+      chosenFolder = null;
       name.value = tab === 'template' ? templateName() : around.texts().untitled;
       error.textContent = '';
       draw();

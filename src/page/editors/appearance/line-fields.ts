@@ -48,10 +48,10 @@ function arrowNumber(id: string, side: Side, key: 'scale' | 'rotation'): NumberF
 
 function dashesIn(text: string): number[] {
   const lengths = text
-    .trim()
     .split(/[\s,]+/)
+    .filter(Boolean)
     .map(Number);
-  if (!text.trim() || lengths.some(Number.isNaN)) throw new Error(t('도형 설정 오류'));
+  if (!lengths.length || lengths.some(Number.isNaN)) throw new Error(t('도형 설정 오류'));
   return lengths;
 }
 

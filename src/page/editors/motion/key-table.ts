@@ -1,5 +1,6 @@
 /** The keys of a channel as a table, for typing their times and values and choosing the curves between them. */
 
+import { clamp } from '#core/base/checks.ts';
 import type { CurveName } from '#core/base/easing.ts';
 import { curves } from '#core/effects/effects.ts';
 import { animationChannels, keyframeTime } from '#core/effects/motion/animation.ts';
@@ -110,17 +111,16 @@ function edit(index: number, field: HTMLInputElement): boolean {
   const { effect, span, fps } = range;
   switch (field.dataset.field) {
     case 'time': {
-      const time = keyframeTime(effect, number, span, fps);
-      const isTaken = keys.some((other) => other !== key && Math.abs(other.time - time) <= SAME_TIME);
-      if (!(number >= 0 && number <= span + 1e-6) || isTaken) return false;
+      if (Number.isNaN(number)) return false;
+      const time = keyframeTime(effect, clamp(number, 0, span), span, fps);
+      if (keys.some((other) => other !== key && Math.abs(other.time - time) <= SAME_TIME)) return false;
       key.time = time;
       effect.animation = { ...effect.animation, [channel]: [...keys].sort(byTime) };
       return true;
     }
     case 'value': {
-      const [min, max] = animationChannels[channel];
-      if (!(number >= min && number <= max)) return false;
-      key.value = number;
+      if (Number.isNaN(number)) return false;
+      key.value = clamp(number, ...animationChannels[channel]);
       return true;
     }
     case 'curve':

@@ -100,7 +100,8 @@ function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
     text,
     dimensions,
     placement: { ...placement, keepAspect: placement.keepAspect ?? false },
-    ...(!clip.nameCustom && { name: nameOfText(text) }),
+    // What the name of a copy was made from is of no more use.
+    ...(!clip.nameCustom && { name: nameOfText(text), autoName: undefined }),
   };
 }
 

@@ -215,8 +215,22 @@ function rememberFocus(): { restore(): void } {
       if (next !== same) return;
       const scroller = next.closest('.dock') ?? root;
       scroller.scrollTop += next.getBoundingClientRect().top - top;
+      revealRow(next, scroller);
     },
   };
+}
+
+/** A selected row grows, perhaps under the docked section or out of the view. Its top stays in sight. */
+function revealRow(bar: HTMLElement, scroller: Element): void {
+  const root = control('effectTimeline');
+  const row = bar.getBoundingClientRect();
+  const view = scroller.getBoundingClientRect();
+  const dock = scroller === root ? root.querySelector('.timeline-body .dock')?.getBoundingClientRect() : null;
+  const bottom = dock && dock.top > row.top ? Math.min(dock.top, view.bottom) : view.bottom;
+  const ruler =
+    scroller === root ? (root.querySelector('.timeline-ruler')?.getBoundingClientRect().bottom ?? 0) : 0;
+  const hidden = row.bottom - bottom;
+  if (hidden > 0) scroller.scrollTop += Math.min(hidden, row.top - Math.max(view.top, ruler));
 }
 
 /** Gives the focus to what is selected, so that the keys go on with it. */

@@ -123,7 +123,7 @@ export const stage: Texts = {
   ' · {0}개': [' · {0} {0|clip|clips}', ' · {0}個'],
   '그룹 “{0}” 영역 · 밖은 잘립니다': [
     'Area of the group “{0}” · What lies outside is cut off',
-    'グループ「{0}」の範囲 · 外側は切り取られます',
+    'グループ「{0}」 · 外側は切り取られます',
   ],
   '회전 중심을 클립 기준으로 정렬했습니다.': [
     'Aligned the rotation pivot to the clip.',

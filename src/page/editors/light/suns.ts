@@ -16,12 +16,14 @@ import { clipById } from '../../session/selection-sets.ts';
 import { active, type StageGesture, session } from '../../session/session.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { clipSpace, type Space } from '../../stage/clip-space.ts';
-import { toCanvasPoint, viewScale } from '../../stage/geometry.ts';
+import { canvasOrigin, stageBox, toCanvasPoint, viewScale } from '../../stage/geometry.ts';
 import { previewScene, shownScene } from '../../stage/preview.ts';
 import { angleOf, directionOf, type LightSide, setDirection, snapAngle } from './direction.ts';
 
 /** From the clip's farthest corner to the suns, in screen pixels. */
 const GAP = 28;
+/** Between a sun's middle and the stage's edges, in screen pixels. */
+const EDGE = 14;
 
 interface Circle {
   readonly centre: Point;
@@ -140,8 +142,22 @@ function sunAt({ centre, reach, stage }: Circle, angle: number): Point {
   const origin = stage.toCanvas({ x: 0, y: 0 });
   const towards = stage.toCanvas(lightDirection(angle));
   const way = { x: towards.x - origin.x, y: towards.y - origin.y };
-  const factor = (reach + GAP / viewScale()) / (Math.hypot(way.x, way.y) || 1);
+  const length = Math.hypot(way.x, way.y) || 1;
+  const gap = GAP / viewScale();
+  const wanted = (reach + gap) / length;
+  const room = roomOnStage(centre, way);
+  // Of a clip outside of the view the sun may be too.
+  const factor = room * length > gap ? Math.min(wanted, room) : wanted;
   return { x: centre.x + way.x * factor, y: centre.y + way.y * factor };
+}
+
+/** How many times one can go this way from a canvas point until a sun there would leave the stage. */
+function roomOnStage(from: Point, way: Point): number {
+  const { s, x, y } = canvasOrigin();
+  const { width, height } = stageBox();
+  const roomAlong = (start: number, step: number, origin: number, size: number) =>
+    step ? (((step > 0 ? size - EDGE : EDGE) - origin) / s - start) / step : Number.POSITIVE_INFINITY;
+  return Math.min(roomAlong(from.x, way.x, x, width), roomAlong(from.y, way.y, y, height));
 }
 
 /** The light whose suns show: the selected range, or else the one that the selected clip has at the playhead. */

@@ -76,12 +76,13 @@ function renameOnClick(desktop: DesktopBridge): void {
 }
 
 function askName(desktop: DesktopBridge, label: HTMLElement): void {
+  const before = label.textContent?.replace(/ •$/, '') ?? '';
   const field = document.createElement('input');
   Object.assign(field, {
     type: 'text',
     className: 'project-name-input',
     maxLength: MAX_NAME,
-    value: label.textContent?.replace(/ •$/, '') ?? '',
+    value: before,
   });
   field.ariaLabel = t('프로젝트 이름');
   label.hidden = true;
@@ -95,7 +96,7 @@ function askName(desktop: DesktopBridge, label: HTMLElement): void {
     label.hidden = false;
     const name = field.value.trim();
     field.remove();
-    if (isMeant && name && name !== session.projectName) void rename(desktop, name);
+    if (isMeant && name && name !== before && name !== session.projectName) void rename(desktop, name);
   };
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();

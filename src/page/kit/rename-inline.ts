@@ -28,9 +28,11 @@ export function renameInline(
   const finish = (name: string | null, { focusBack = false } = {}) => {
     if (isDone) return;
     isDone = true;
+    // Somebody else may have renamed it meanwhile, which a name that was left as it was must not take back.
+    const isMeant = name !== null && name !== value;
     field.replaceWith(label);
     if (focusBack && isElement(before)) before.focus({ preventScroll: true });
-    rename(name ?? '');
+    rename(isMeant ? name : '');
   };
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();

@@ -101,6 +101,15 @@ export function askText(
   });
 }
 
+/** Asks for another name. Null too when the old one stays: somebody else may have given it another one meanwhile. */
+export async function askOtherName(
+  question: TextQuestion & { value: string },
+  page?: Document,
+): Promise<string | null> {
+  const name = await askText(question, page);
+  return name === question.value ? null : name;
+}
+
 function problemOf(text: string, validate: TextQuestion['validate']): string {
   try {
     return validate?.(text) ?? '';

@@ -47,3 +47,9 @@ test('each theme has a rule of its own in the page', () => {
   const styles = themeStyles();
   for (const { id } of THEMES) expect(styles).toContain(`--panel:${themeColors(id).panel}`);
 });
+
+test('where the system forces its colours, every ground, line and text has one of them', () => {
+  const [forced = ''] = /@media\(forced-colors:active\).*/.exec(themeStyles()) ?? [];
+  const own = Object.keys(themeColors('slate')).filter((name) => !forced.includes(`--${name}:`));
+  expect(own.filter((name) => name !== 'brand' && !name.startsWith('clip-'))).toEqual([]);
+});

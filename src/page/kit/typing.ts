@@ -27,6 +27,9 @@ const settled = new WeakSet<EventTarget>();
 /** What fields held before the person typed in them. */
 const untouched = new WeakMap<EventTarget, string>();
 
+/** Fields in which the person has typed since they entered them. */
+const touched = new WeakSet<EventTarget>();
+
 /** Keeps watch over what is being typed. The page's entry calls it once. */
 export function watchTyping(): void {
   const goOn = (field: Field) => void settled.delete(field);
@@ -40,9 +43,11 @@ export function watchTyping(): void {
   ) => listen(document, type, (event) => isField(event.target) && react(event.target, event), true);
 
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
+  for (const type of ['beforeinput', 'input'] as const) watch(type, (field) => void touched.add(field));
   watch('change', settle);
   watch('focusout', (field, { relatedTarget }) => {
     untouched.delete(field);
+    touched.delete(field);
     // A menu gives the focus back, and the keys still mean what they meant before.
     if (!isElement(relatedTarget) || !relatedTarget.closest('[role="menu"]')) goOn(field);
   });
@@ -77,9 +82,13 @@ function holdsTyped(field: Field): boolean {
   return before !== undefined && (before !== field.value || field.validity.badInput);
 }
 
-/** Whether the person is at this field and has not given its value yet. */
+/**
+ * Whether the person is at this field and has not given its value yet. One that was only entered follows the document: what
+ * another program writes meanwhile would else be taken back by its old value.
+ */
 export function isBeingTyped(field: Element): boolean {
-  return field.ownerDocument.activeElement === field && !settled.has(field);
+  if (field.ownerDocument.activeElement !== field || settled.has(field)) return false;
+  return touched.has(field) || !TEXT_INPUTS.has((field as HTMLInputElement).type);
 }
 
 /** Whether keys are for a field. */

@@ -52,6 +52,7 @@ export function openAssetInfo(
 
 function showFacts(asset: Asset): void {
   part<HTMLInputElement>('assetInfoName').value = asset.name;
+  openedName = asset.name;
   const facts = {
     assetInfoType: assetInfoText(asset),
     assetInfoSize: formatBytes(assetSize(asset)) || '—',
@@ -131,7 +132,7 @@ export function installAssetInfo(): void {
     // The browser tells late: it may be open again, for another asset.
     if (dialog.open) return;
     const asset = shownAsset();
-    if (asset) setAssetName(asset.id, name.value);
+    if (asset && name.value !== openedName) setAssetName(asset.id, name.value);
     emptyPlayers();
     shownId = null;
   });
@@ -149,10 +150,14 @@ export function installAssetInfo(): void {
   );
 }
 
+/** What the field held before the person typed in it: an agent may have renamed the asset since. */
+let openedName = '';
+
 function applyName(): void {
   const asset = shownAsset();
   const name = part<HTMLInputElement>('assetInfoName');
   if (!asset) return;
+  openedName = name.value;
   if (!name.value.trim()) name.value = asset.name;
   else if (setAssetName(asset.id, name.value)) status(t('{0}(으)로 이름을 바꿨습니다.', shownName(asset)));
 }

@@ -4,7 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Asset } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
-import { askText } from '../kit/text-prompt.ts';
+import { askOtherName } from '../kit/text-prompt.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { finishLibraryEdit } from './library-edit.ts';
@@ -13,7 +13,7 @@ import { moveContents } from './library-folders.ts';
 const MAX_NAME = 150;
 
 export async function renameAsset({ id, name }: Asset): Promise<void> {
-  const text = await askText(
+  const text = await askOtherName(
     {
       title: t('이름 바꾸기'),
       label: t('에셋 이름'),

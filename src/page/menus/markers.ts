@@ -10,7 +10,7 @@ import type { Marker } from '#core/records/project.ts';
 import { control, isElement } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { openMenu } from '../kit/menu/popup-menu.ts';
-import { askText } from '../kit/text-prompt.ts';
+import { askOtherName } from '../kit/text-prompt.ts';
 import { jumpToMarker } from '../session/commands/clip-commands.ts';
 import { markerEdit } from '../session/commands/commands.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session/session.ts';
@@ -65,7 +65,10 @@ export function markerMenu({ id, name, time }: Marker, page?: Document): MenuEnt
 
 async function renameMarker(id: string, page?: Document): Promise<void> {
   const marker = session.state.markers?.find((candidate) => candidate.id === id);
-  const name = await askText({ title: t('마커 이름'), label: t('이름'), value: marker?.name }, page);
+  const name = await askOtherName(
+    { title: t('마커 이름'), label: t('이름'), value: marker?.name ?? '' },
+    page,
+  );
   if (name === null) return;
   markerEdit(
     () => editMarker(session.state, id, { name: name.trim().slice(0, MAX_MARKER_NAME) || null }),

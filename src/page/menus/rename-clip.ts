@@ -3,7 +3,7 @@ import { isGroup } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { qsa } from '../kit/elements.ts';
-import { askText } from '../kit/text-prompt.ts';
+import { askOtherName } from '../kit/text-prompt.ts';
 import { setLayerName } from '../session/commands/clip-commands.ts';
 import { CLIP_RANGE } from '../timeline/bars/range-bar.ts';
 import { renameLabel } from '../timeline/rename-label.ts';
@@ -20,6 +20,6 @@ export async function renameClip(clip: Layer): Promise<void> {
     renameLabel(label, clip, isGroup(clip) ? t('그룹') : t('클립'));
     return;
   }
-  const name = await askText({ title: t('클립 이름'), value: clip.name }, bar?.ownerDocument);
+  const name = await askOtherName({ title: t('클립 이름'), value: clip.name }, bar?.ownerDocument);
   if (name !== null) setLayerName(clip, name, t('클립'));
 }

@@ -78,6 +78,8 @@ export function installShortcuts(): void {
       return;
     }
     if (isInDialog(event.target)) return;
+    // The browser would select the texts of all panels.
+    if ((event.ctrlKey || event.metaKey) && letterKey(event) === 'a') event.preventDefault();
     const name = shortcutFor(event, zoomTarget());
     if (!name) return;
     event.preventDefault();

@@ -8,7 +8,7 @@ import type { Scene } from '#core/records/project.ts';
 import { askChoice } from '../../kit/ask-choice.ts';
 import { control } from '../../kit/elements.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
-import { askText } from '../../kit/text-prompt.ts';
+import { askOtherName } from '../../kit/text-prompt.ts';
 import { markerEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
@@ -36,7 +36,7 @@ export function deleteScene(id: string): void {
 export function sceneMenu({ id, name, color, start, end, assetId }: Scene): MenuEntry[] {
   const edit = (change: Partial<Scene>) => markerEdit(() => editScene(session.state, id, change));
   const ask = async (title: string, label: string, value: string, take: (text: string) => void) => {
-    const text = await askText({ title, label, value }, timelinePage());
+    const text = await askOtherName({ title, label, value }, timelinePage());
     if (text !== null) take(text);
   };
   const askTime = (field: 'start' | 'end', title: string, time: number) =>

@@ -4,6 +4,7 @@
  */
 import { t } from '#core/language/i18n.ts';
 import { framePainted } from './next-frame.ts';
+import { countQuietly } from './quiet-counts.ts';
 
 /** Shorter work passes without a panel. */
 const SHOW_AFTER = 400;
@@ -21,6 +22,7 @@ export function openWorkPanel(action: () => void): WorkPanel {
   const element = document.createElement('div');
   element.className = 'work-panel';
   element.role = 'status';
+  countQuietly(element);
   const label = document.createElement('span');
   const bar = document.createElement('progress');
   bar.max = 1;

@@ -5,8 +5,7 @@ import { isGroup } from '../document/group-model.ts';
 import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
 import { TRANSITIONS } from '../effects/transition.ts';
-import { sceneFrame } from '../frame/scene.ts';
-import type { SceneLayer } from '../frame/types.ts';
+import { changedFrame, framesFrom } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Project } from '../records/project.ts';
 import { splitVideoClip, trimVideoClip } from './clip-cuts.ts';
@@ -31,43 +30,6 @@ function cut(project: Project, frame: number, id: string, random: RandomSource):
   return savable(project);
 }
 
-/** What is drawn, whichever clip it comes from. */
-function drawn(project: Project, frame: number): unknown {
-  const plain = (layers: readonly SceneLayer[]): unknown =>
-    layers.map(({ id, originId, sourceId, children, ...node }) => ({
-      ...node,
-      children: children && plain(children.layers),
-    }));
-  return plain(sceneFrame(project, frame).layers);
-}
-
-/** The way to the first difference, or nothing. */
-function difference(a: unknown, b: unknown, path = ''): string | undefined {
-  if (typeof a === 'number' && typeof b === 'number') {
-    return Math.abs(a - b) <= 1e-6 * Math.max(1, Math.abs(a)) ? undefined : `${path}: ${a} → ${b}`;
-  }
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) {
-    return a === b ? undefined : `${path}: ${a} → ${b}`;
-  }
-  for (const key of new Set([...Object.keys(a), ...Object.keys(b)])) {
-    const found = difference(a[key as never], b[key as never], `${path}.${key}`);
-    if (found) return found;
-  }
-  return undefined;
-}
-
-/** The first of some frames that isn't drawn as before, where `now` has it. */
-function changed(before: Project, after: Project, frames: readonly (readonly [was: number, now: number])[]) {
-  for (const [was, now] of frames) {
-    const what = difference(drawn(before, was), drawn(after, now));
-    if (what) return `frame ${was}: ${what}`;
-  }
-  return undefined;
-}
-
-const from = (first: number, end: number, shift = 0) =>
-  Array.from({ length: end - first }, (_, index) => [first + index, first + index + shift] as const);
-
 function randomKinds(random: RandomSource, except: readonly PresetId[] = []): PresetId[] {
   const kinds = KINDS.filter((kind) => !except.includes(kind));
   return Array.from({ length: 1 + random.integer(4) }, () => random.pick(kinds));
@@ -86,7 +48,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       const at = inside(whole, random);
       if (parts.layers.some((clip) => Math.round(clipStart(clip) * 30) === at)) continue;
       parts = cut(structuredClone(parts), at, `part${count}`, random);
-      const change = changed(whole, parts, from(0, ALL_FRAMES));
+      const change = changedFrame(whole, parts, framesFrom(0, ALL_FRAMES));
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
@@ -109,7 +71,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       if (parts.layers.some((clip) => [clipStart(clip), clipEnd(clip)].some((time) => time * 30 === at)))
         continue;
       parts = cut(structuredClone(parts), at, `part${count}`, random);
-      const change = changed(whole, parts, from(0, 90));
+      const change = changedFrame(whole, parts, framesFrom(0, 90));
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
@@ -130,8 +92,8 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       dealEffects(project, clip, partsInPlace(project, clip), { was });
       bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), 30);
       const { start, end } = clipSpan(clip, 0);
-      const frames = from(Math.round(start * 30), Math.round(end * 30));
-      const change = changed(whole, savable(project), frames);
+      const frames = framesFrom(Math.round(start * 30), Math.round(end * 30));
+      const change = changedFrame(whole, savable(project), frames);
       if (change) return `trimmed to ${start}–${end}, ${change}`;
     }
     return undefined;
@@ -142,9 +104,9 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     const at = inside(whole, random);
     insertHold(project, 'a', at / 30, 0.5, { holdId: 'hold', rightId: 'right' });
     bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), 30);
-    const held = from(0, 15).map(([, index]) => [at, at + index] as const);
-    const frames = [...from(0, at), ...held, ...from(at, ALL_FRAMES, 15)];
-    const change = changed(whole, savable(project), frames);
+    const held = framesFrom(0, 15).map(([, index]) => [at, at + index] as const);
+    const frames = [...framesFrom(0, at), ...held, ...framesFrom(at, ALL_FRAMES, 15)];
+    const change = changedFrame(whole, savable(project), frames);
     return change && `held at ${at}, ${change}`;
   },
   'cut as a group'(random) {
@@ -161,7 +123,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     const at = 1 + random.integer(ALL_FRAMES - 2);
     splitGroup(parts, 'group', at / 30);
     bindEffectTracks(parts.tracks!, parts.layers, projectSeconds(parts), 30);
-    const change = changed(whole, savable(parts), from(0, ALL_FRAMES));
+    const change = changedFrame(whole, savable(parts), framesFrom(0, ALL_FRAMES));
     return change && `cut at ${at}, ${change}`;
   },
 };

@@ -3,7 +3,7 @@ import { clone } from '../base/clone.ts';
 import { clipSpan, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
-import { drawnFrames, firstDifference } from '../frame/testing-film.ts';
+import { changedFrame, framesFrom } from '../frame/testing-film.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
@@ -98,13 +98,13 @@ test('no cut changes a frame, at any frame rate', () => {
       cuts++;
       cut = savable(cut);
     }
-    expect(firstDifference(whole, cut), `seed ${seed}`).toBeNull();
+    expect(changedFrame(whole, cut), `seed ${seed}`).toBeUndefined();
     const rate = random.pick(RATES);
     const [a, b] = [whole, cut].map((project) => savable(reframeProject(project, { fps: rate }).project));
     const { speed = 1, fps: pictures = 1 } = whole.layers[0]!.video ?? {};
     // Of a film that is faster than the project, a frame at a cut may show the next picture.
-    const grain = speed * pictures > rate ? 100 : undefined;
-    expect(firstDifference(a!, b!, { grain }), `seed ${seed} from ${fps} to ${rate}`).toBeNull();
+    const passed = speed * pictures > rate ? (['videoTime', 'contourVideoTime'] as const) : [];
+    expect(changedFrame(a!, b!, undefined, passed), `seed ${seed} from ${fps} to ${rate}`).toBeUndefined();
   }
   expect(cuts).toBeGreaterThan(1000);
 }, 120_000);
@@ -128,8 +128,8 @@ test('a part whose edges are drawn in, and out again, shows at each frame what i
       dealEffects(cut, cut.layers[place]!, partsInPlace(cut, cut.layers[place]!), { was: { start, end } });
       const shown = cut.layers[place]!.timing!;
       const alone = savable({ ...cut, layers: [cut.layers[place]!] });
-      const frames = { from: Math.round(shown.start * fps), to: Math.round(shown.end! * fps) };
-      expect(firstDifference(whole, alone, frames), `seed ${seed}, step ${step}`).toBeNull();
+      const left = framesFrom(Math.round(shown.start * fps), Math.round(shown.end! * fps));
+      expect(changedFrame(whole, alone, left), `seed ${seed}, step ${step}`).toBeUndefined();
     }
   }
 });
@@ -144,9 +144,8 @@ test('a frame that is held is the one that was there, and the film goes on behin
     const at = first + 1 + random.integer(last - first - 1);
     const held = clone(whole);
     insertHold(held, 'film', at / fps, 5 / fps, { holdId: 'hold', rightId: 'rest' });
-    const frames = drawnFrames(whole);
-    const still = Array.from({ length: 5 }, () => frames[at]!);
-    const expected = [...frames.slice(0, at), ...still, ...frames.slice(at)];
-    expect(drawnFrames(savable(held)).slice(0, 130), `seed ${seed}`).toEqual(expected.slice(0, 130));
+    const still = Array.from({ length: 5 }, (_, index) => [at, at + index] as const);
+    const shown = [...framesFrom(0, at), ...still, ...framesFrom(at, 125, 5)];
+    expect(changedFrame(whole, savable(held), shown), `seed ${seed}`).toBeUndefined();
   }
 });

@@ -1,33 +1,49 @@
-/** For tests: what every frame of a project shows, whatever the clips that make it are called. */
-
+/** For tests: whether two projects are the same film, whatever the clips that make it are called. */
 import type { Project } from '../records/project.ts';
 import { sceneFrame } from './scene.ts';
+import type { SceneLayer } from './types.ts';
 
-const NAMES = new Set(['id', 'sourceId', 'originId', 'videoSourceId']);
-
-/** Rounding errors of places must not count, nor films that are less than `grain` seconds apart. */
-function drawnFrame(project: Project, frame: number, grain: number): string {
-  return JSON.stringify(sceneFrame(project, frame).layers, (key, value: unknown) => {
-    if (NAMES.has(key)) return undefined;
-    if (typeof value !== 'number') return value;
-    const step = key === 'videoTime' || key === 'contourVideoTime' ? grain : 1e-5;
-    return Math.round(value / step) * step;
-  });
+/** What is drawn, whichever clip it comes from. */
+function drawn(project: Project, frame: number): unknown {
+  const plain = (layers: readonly SceneLayer[]): unknown =>
+    layers.map(({ id, originId, sourceId, videoSourceId, children, ...node }) => ({
+      ...node,
+      children: children && plain(children.layers),
+    }));
+  return plain(sceneFrame(project, frame).layers);
 }
 
-export function drawnFrames(project: Project): string[] {
-  return Array.from({ length: project.durationInFrames }, (_, frame) => drawnFrame(project, frame, 1e-5));
-}
-
-/** The first frame that two projects draw differently, of all or from one to another; null where they are the same film. */
-export function firstDifference(
-  a: Project,
-  b: Project,
-  { grain = 1e-5, from = 0, to = Math.max(a.durationInFrames, b.durationInFrames) } = {},
-): { frame: number; a: string; b: string } | null {
-  for (let frame = from; frame < to; frame++) {
-    const [before, after] = [drawnFrame(a, frame, grain), drawnFrame(b, frame, grain)];
-    if (before !== after) return { frame, a: before, b: after };
+/** The way to the first difference, or nothing. */
+function difference(a: unknown, b: unknown, passed: ReadonlySet<string>, path = ''): string | undefined {
+  if (typeof a === 'number' && typeof b === 'number') {
+    return Math.abs(a - b) <= 1e-6 * Math.max(1, Math.abs(a)) ? undefined : `${path}: ${a} → ${b}`;
   }
-  return null;
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) {
+    return a === b ? undefined : `${path}: ${a} → ${b}`;
+  }
+  for (const key of new Set([...Object.keys(a), ...Object.keys(b)])) {
+    if (passed.has(key)) continue;
+    const found = difference(a[key as never], b[key as never], passed, `${path}.${key}`);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+export type FramePair = readonly [was: number, now: number];
+
+export const framesFrom = (first: number, end: number, shift = 0): FramePair[] =>
+  Array.from({ length: end - first }, (_, index) => [first + index, first + index + shift]);
+
+/** The first of some frames that isn't drawn as before, where `now` has it. The fields that are `passed` over don't count. */
+export function changedFrame(
+  before: Project,
+  after: Project,
+  pairs: readonly FramePair[] = framesFrom(0, Math.max(before.durationInFrames, after.durationInFrames)),
+  passed: readonly (keyof SceneLayer)[] = [],
+): string | undefined {
+  for (const [was, now] of pairs) {
+    const what = difference(drawn(before, was), drawn(after, now), new Set(passed));
+    if (what) return `frame ${was}: ${what}`;
+  }
+  return undefined;
 }

@@ -111,7 +111,9 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
   const kind = clip ? curveOf(clip) : 'off';
   if (!clip?.video || kind === 'off') return;
   const { [ENVELOPES[kind].keys]: _, ...video } = clip.video;
-  clip.video = (points.length ? { ...video, [ENVELOPES[kind].keys]: points } : video) as VideoSettings;
+  // A curve that is drawn by hand begins at its first point, also where a cut had gone through it.
+  const drawn = points.map(({ since, ...point }) => point);
+  clip.video = (drawn.length ? { ...video, [ENVELOPES[kind].keys]: drawn } : video) as VideoSettings;
   const { selection } = curveView;
   if (selection?.clipId === clipId && !points[selection.index]) curveView.selection = null;
   curveView.dragging = !final;

@@ -30,8 +30,8 @@ async function type(id: string, text: string): Promise<void> {
 test('a field whose value was given leaves undo, Space and letters to the editor, and takes up typing again', async () => {
   await type('end', '7{Enter}');
   left = [];
-  await userEvent.keyboard('{Control>}z{/Control} m{Delete}');
-  expect([left.filter((key) => key !== 'Control'), field('end').value]).toEqual([
+  await userEvent.keyboard('{Control>}z{/Control} m{Shift>}{Delete}{/Shift}');
+  expect([left.filter((key) => key !== 'Control' && key !== 'Shift'), field('end').value]).toEqual([
     ['z', ' ', 'm', 'Delete'],
     '7',
   ]);

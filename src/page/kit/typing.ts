@@ -70,11 +70,11 @@ function isField(target: EventTarget | null): target is Field {
 /** Whether a key changes what a field holds, or moves in it. Behind a given value Delete has nothing to delete there. */
 function goesOn({ localName, type }: Field, event: KeyboardEvent): boolean {
   const { key } = event;
-  if (event.ctrlKey || event.metaKey)
-    return /^(Arrow|Home|End|Backspace|Delete)/.test(key) || letterKey(event) === 'a';
-  if (localName !== 'input' || type === 'search') return true;
-  if ([' ', 'Enter', 'Escape', 'Delete'].includes(key)) return false;
-  return type !== 'number' || key.length > 1 || /[\d.,+-]/.test(key);
+  if (/^(Arrow|Home|End|Page|Backspace|Process)/.test(key)) return true;
+  if (event.ctrlKey || event.metaKey) return key === 'Delete' || letterKey(event) === 'a';
+  if (localName === 'select') return key.length === 1 || key === 'Enter';
+  if (localName === 'textarea' || type === 'search') return key !== 'Shift';
+  return type === 'number' ? /^[\d.,+-]$/.test(key) : key.length === 1 && key !== ' ';
 }
 
 function holdsTyped(field: Field): boolean {

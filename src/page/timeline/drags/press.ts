@@ -51,7 +51,7 @@ export interface Press {
   click?(): void;
 }
 
-type Modifiers = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;
+type BarPress = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'timeStamp'>;
 
 /** The clip or the effect range that a bar stands for. */
 interface BarItem {
@@ -112,15 +112,15 @@ function pressRow(event: PointerEvent, row: HTMLElement | null): Press | null {
 }
 
 /** `edge` is the end of the bar that was taken hold of. */
-export function pressBar(bar: HTMLElement, edge: DragEdge, keys: Modifiers): Press | null {
+export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Press | null {
   finishTyping(bar);
   const item = itemOf(bar);
   if (!item) return null;
-  if (isSecondTap(item, edge)) return null;
+  if (isSecondTap(item, edge, press.timeStamp)) return null;
   // A hand needs no ring to see what it has pressed.
   if (!bar.matches(':focus')) bar.focus({ preventScroll: true, focusVisible: false });
-  if (keys.shiftKey || keys.ctrlKey || keys.metaKey) {
-    pick(item, keys.shiftKey);
+  if (press.shiftKey || press.ctrlKey || press.metaKey) {
+    pick(item, press.shiftKey);
     return null;
   }
   setPlaying(false);
@@ -133,14 +133,13 @@ let firstTap: { id: string; action: (id: string) => void; at: number } | null = 
 
 /**
  * A second tap on a clip opens or closes what belongs to it. Taps are paired here, since a captured pointer's clicks
- * reach no bar.
+ * reach no bar. `now` is when the hand pressed: a busy page hears of both taps late.
  */
-function isSecondTap({ id, clip }: BarItem, edge: DragEdge): boolean {
+function isSecondTap({ id, clip }: BarItem, edge: DragEdge, now: number): boolean {
   const tap = firstTap;
   firstTap = null;
   if (!clip || clip.text || edge !== 'move') return false;
   const action = clip.group ? toggleGroupOpen : toggleClipLanes;
-  const now = performance.now();
   if (tap?.id === id && tap.action === action && now - tap.at < DOUBLE_TAP) {
     action(id);
     return true;

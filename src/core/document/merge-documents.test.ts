@@ -38,6 +38,14 @@ describe('the times of a clip', () => {
   });
 });
 
+test('a range that both sides have cut shows the part of its motion that belongs to its time', () => {
+  const path = ['tracks', 'top', 'effectTracks', 'lane-a', 'effects', 'range-a'];
+  const begun = { ...range('range-a', 'a'), start: 1, motion: { before: 1, after: 0 } };
+  const ended = { ...range('range-a', 'a'), end: 3, motion: { before: 0, after: 1 } };
+  const { project } = mergeDocuments(base, set(base, path, begun), set(base, path, ended));
+  expect(valueAt(project, path)).toEqual(begun);
+});
+
 describe('a clip that the other side deleted', () => {
   const without = { layers: base.layers.slice(1), tracks: base.tracks.slice(0, 1) };
 

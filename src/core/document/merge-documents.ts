@@ -33,6 +33,7 @@ export function mergeDocuments<T>(base: T, local: T, remote: T): { project: T; c
     const copy = clone(remote);
     keepClips(base, local, copy, own);
     keepTimes(base, local, copy, own);
+    keepMotions(base, local, copy);
     theirs = copy;
   }
   const { project, conflicts } = mergeProject(withBegunLists(base, local, theirs) as T, local, theirs);
@@ -161,6 +162,25 @@ function keepTimes(base: Film, local: Film, remote: Film, conflicts: Conflict[])
     conflicts.push({ key: JSON.stringify(path), path, base: b, local: l, remote: r });
     return withValueAt(clip, [TIMES], l);
   });
+}
+
+/**
+ * A part of a motion belongs to the time in which its range shows it. A range that both sides have cut has both from the
+ * person, as its clip has its times.
+ */
+function keepMotions(base: Film, local: Film, remote: Film): void {
+  const times = ({ start, end, preRoll, motion }: EffectSegment) => ({ start, end, preRoll, motion });
+  const [before, mine] = [base, local].map((film) => byId(lanesOf(film).flatMap((lane) => lane.effects)));
+  for (const range of lanesOf(remote).flatMap((lane) => lane.effects)) {
+    const [old, own] = [before!.get(range.id), mine!.get(range.id)];
+    if (!old || !own || !(own.motion || range.motion)) continue;
+    const [b, l, r] = [old, own, range].map(times);
+    if (projectEqual(b, l) || projectEqual(b, r)) continue;
+    for (const [field, value] of Object.entries(l!)) {
+      if (value === undefined) Reflect.deleteProperty(range, field);
+      else Reflect.set(range, field, clone(value));
+    }
+  }
 }
 
 /** The base with an empty list wherever both sides began one, so that they are joined. */

@@ -13,15 +13,15 @@ async function entriesOf(name: PrivateFolder): Promise<string[]> {
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('a download is staged on disk and leaves nothing when it is given up', async () => {
+test('a long download is staged on disk in parts, and leaves nothing when it is given up', async () => {
   const before = await entriesOf('vimbrel-download');
-  const sink = await downloadSink('film.mp4', 'video/mp4');
+  const sink = await downloadSink('film.mp4', 'video/mp4', 4);
   await sink.write(text('one '));
   await sink.write(text('two'));
   const { name, url } = (await sink.close()) as { name: string; url: string };
   expect([name, await textAt(url)]).toEqual(['film.mp4', 'one two']);
 
-  const given = await downloadSink('film.mp4', 'video/mp4');
+  const given = await downloadSink('film.mp4', 'video/mp4', 4);
   await given.write(text('half'));
   await given.abort();
   await removeAbandonedEntries();
@@ -39,12 +39,14 @@ test('what closed pages left goes as soon as the browser must have copied it', a
   }
   // A page was closed in the middle of this one.
   await folder.getFileHandle('half', { create: true });
+  // Other tests open files at the same time.
+  const left = async () => (await entriesOf('vimbrel-opened')).filter((name) => /^[a-z]+$/.test(name)).sort();
   await removeAbandonedEntries();
-  expect((await entriesOf('vimbrel-opened')).sort()).toEqual(['fresh', 'old']);
+  expect(await left()).toEqual(['fresh', 'old']);
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60_000);
   await removeAbandonedEntries();
   vi.restoreAllMocks();
-  expect(await entriesOf('vimbrel-opened')).toEqual([]);
+  expect(await left()).toEqual([]);
 });
 
 const refused = () => Promise.reject(new DOMException('', 'SecurityError'));
@@ -55,7 +57,7 @@ test.each([
   ['with one that only workers write', () => vi.stubGlobal('FileSystemFileHandle', class {})],
 ])('%s a download is kept in memory', async (_, prepare) => {
   prepare();
-  const sink = await downloadSink('sound.wav', 'audio/wav');
+  const sink = await downloadSink('sound.wav', 'audio/wav', 1);
   for (const piece of ['a', 'b', 'c']) await sink.write(text(piece));
   const { url } = (await sink.close()) as { url: string };
   expect(await textAt(url)).toBe('abc');
@@ -94,8 +96,23 @@ test('a copy of an opened file keeps its bytes', async () => {
   const copy = await snapshotProjectFile(file);
   expect(copy).not.toBe(file);
   expect([copy.size, new Uint8Array(await copy.slice(-1).arrayBuffer())[0]]).toEqual([2 ** 20 + 5, 7]);
+});
 
-  const full = new DOMException('', 'QuotaExceededError');
-  vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockRejectedValueOnce(full);
-  await expect(snapshotProjectFile(file)).rejects.toThrow('storage');
+test('on a full disk the rest of a download, and the copy of an opened file, are kept in memory', async () => {
+  const { write } = FileSystemWritableFileStream.prototype;
+  let room = 1;
+  vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockImplementation(function (
+    this: FileSystemWritableFileStream,
+    content,
+  ) {
+    return room-- > 0
+      ? write.call(this, content)
+      : Promise.reject(new DOMException('', 'QuotaExceededError'));
+  });
+  const sink = await downloadSink('film.mp4', 'video/mp4', 4);
+  for (const piece of ['disk', 'full', 'and', ' on']) await sink.write(text(piece));
+  const { url } = (await sink.close()) as { url: string };
+  const copy = await snapshotProjectFile(new File(['project'], 'a.vbrv'));
+  vi.restoreAllMocks();
+  expect([await textAt(url), await copy.text()]).toEqual(['diskfulland on', 'project']);
 });

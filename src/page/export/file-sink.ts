@@ -60,21 +60,56 @@ export function writeBlocked(error: unknown): boolean {
   return /^(NotAllowedError|SecurityError)$/.test((error as Error | null)?.name ?? '');
 }
 
-export async function downloadSink(name: string, type: string): Promise<Sink> {
-  const tellFullDisk = whenFull(noBrowserSpace());
-  const staged = await stageFile('vimbrel-download').catch(tellFullDisk);
-  if (!staged) return memorySink(name, type);
+/**
+ * A download is kept in files on the private disk, each at least as large as this, and what is left over in memory. Without
+ * room on the disk all the rest stays there: a full disk is when people need to save.
+ */
+const PART_BYTES = 64 * 2 ** 20;
+
+export async function downloadSink(name: string, type: string, partBytes = PART_BYTES): Promise<Sink> {
+  const parts: (Bytes | Blob)[] = [];
+  const removers: (() => Promise<void>)[] = [];
+  let waiting: (Bytes | Blob)[] = [];
+  let waitingBytes = 0;
+  let hasRoom = true;
+
+  async function finishPart(): Promise<void> {
+    const content = new Blob(waiting);
+    waiting = [];
+    waitingBytes = 0;
+    const staged = hasRoom ? await stageCopy('vimbrel-download', content).catch(unlessFull) : null;
+    hasRoom = staged !== null;
+    parts.push(staged?.file ?? content);
+    if (staged) removers.push(staged.remove);
+  }
+
+  const remove = async () => void (await Promise.all(removers.map((removePart) => removePart())));
+
   return {
-    write: (part) => staged.stream.write(part).catch(tellFullDisk),
-    abort: staged.discard,
+    async write(part) {
+      waiting.push(part);
+      waitingBytes += part instanceof Blob ? part.size : part.length;
+      if (waitingBytes >= partBytes) await finishPart();
+    },
+    async abort() {
+      waiting = [];
+      parts.length = 0;
+      await remove();
+    },
     async close() {
-      await staged.stream.close().catch(tellFullDisk);
-      const file = await staged.handle.getFile();
-      const url = URL.createObjectURL(file.slice(0, file.size, type));
-      downloads.set(url, { size: file.size, remove: staged.remove });
+      const file = new Blob([...parts, ...waiting], { type });
+      const url = URL.createObjectURL(file);
+      downloads.set(url, { size: file.size, remove });
       return { name, url };
     },
   };
+}
+
+const isFull = (error: unknown) => (error as Error | null)?.name === 'QuotaExceededError';
+
+function unlessFull(error: unknown): null {
+  if (!isFull(error)) throw error;
+  return null;
 }
 
 /** The files on the private disk behind the addresses of downloads. */
@@ -90,83 +125,68 @@ export function releaseDownload(url: string): void {
   }, copyTime(size));
 }
 
-const noBrowserSpace = () => t('브라우저 저장 공간이 부족합니다.');
-
-/** The browser's own words for it speak of quotas, and in English. */
-function whenFull(message: string): (cause: Error) => never {
-  return (cause) => {
-    throw cause.name === 'QuotaExceededError' ? new Error(message, { cause }) : cause;
-  };
-}
-
-function memorySink(name: string, type: string): Sink {
-  let pieces: (Bytes | Blob)[] = [];
-  return {
-    async write(part) {
-      pieces.push(part);
-    },
-    async abort() {
-      pieces = [];
-    },
-    async close() {
-      const url = URL.createObjectURL(new Blob(pieces, { type }));
-      pieces = [];
-      return { name, url };
-    },
-  };
-}
-
 interface StagedFile {
-  handle: FileSystemFileHandle;
-  stream: FileSystemWritableFileStream;
-  /** Gives it up while it is written. */
-  discard(): Promise<void>;
-  /** Removes the written file. */
+  file: File;
   remove(): Promise<void>;
 }
 
-/** A new file on the private disk, which stays as long as the page is open, or until it is removed. In some browsers only workers can write one. */
-async function stageFile(folder: PrivateFolder): Promise<StagedFile | null> {
+/**
+ * A copy on the private disk, which stays as long as the page is open, or until it is removed. Null where only workers can
+ * write there, as in some browsers.
+ */
+async function stageCopy(
+  folder: PrivateFolder,
+  content: Blob,
+  onProgress?: OnProgress,
+): Promise<StagedFile | null> {
   const canWrite = 'FileSystemFileHandle' in window && 'createWritable' in FileSystemFileHandle.prototype;
   const parent = canWrite ? await privateFolder(folder) : null;
   if (!parent) return null;
   const entry = crypto.randomUUID();
   const release = holdEntry(folder, entry);
   const remove = () => removeEntry(folder, entry).finally(release);
+  let stream: FileSystemWritableFileStream | undefined;
   try {
     const handle = await parent.getFileHandle(entry, { create: true });
-    const stream = await handle.createWritable();
-    return { handle, stream, remove, discard: () => stream.abort().finally(remove) };
+    stream = await handle.createWritable();
+    let copied = 0;
+    for (const part of blobPieces(content)) {
+      await stream.write(part);
+      copied += part.size;
+      await onProgress?.(copied / content.size);
+    }
+    await stream.close();
+    return { file: await handle.getFile(), remove };
   } catch (error) {
-    await remove();
+    // Open streams keep their entry.
+    await stream?.abort().catch(() => {});
+    await remove().catch(() => {});
     throw error;
   }
 }
 
 /** A copy of an opened project file that no later save can change. See `removeWithMedia` for its end. */
 export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): Promise<Blob> {
-  const staged = await stageFile('vimbrel-opened');
-  if (!staged) return file;
-  const { handle, stream, discard, remove } = staged;
   try {
-    let copied = 0;
-    for (const part of blobPieces(file)) {
-      await stream.write(part);
-      copied += part.size;
-      await onProgress?.(copied / file.size);
-    }
-    await stream.close();
-    const copy = await handle.getFile();
-    rememberRemover(copy, () => void remove().catch(() => {}));
-    return copy;
+    const staged = await stageCopy('vimbrel-opened', file, onProgress);
+    if (!staged) return file;
+    rememberRemover(staged.file, () => void staged.remove().catch(() => {}));
+    return staged.file;
   } catch (error) {
-    await discard().catch(() => {});
-    return whenFull(noBrowserSpace())(error as Error);
+    if (!isFull(error)) throw error;
+    const pieces: Blob[] = [];
+    for (const piece of blobPieces(file)) pieces.push(new Blob([await piece.arrayBuffer()]));
+    return new Blob(pieces, { type: file.type });
   }
 }
 
-/** For files of the person's own. */
-export const whenDiskFull = () => whenFull(t('디스크에 남은 공간이 없습니다.'));
+/** For files of the person's own. The browser's words for a full disk speak of quotas, and in English. */
+export const whenDiskFull = () => {
+  const message = t('디스크에 남은 공간이 없습니다.');
+  return (cause: Error): never => {
+    throw isFull(cause) ? new Error(message, { cause }) : cause;
+  };
+};
 
 /** Writes into a file that the person chose; the browser puts it in place when it is closed. */
 export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {

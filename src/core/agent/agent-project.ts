@@ -363,7 +363,7 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
     ...[spec, ...written.map((asset) => asset.scene)].flatMap((project) =>
       (project?.fonts ?? []).map((font) => font.src),
     ),
-    ...spec.layers.filter((clip) => clip.group || clip.shape).map((clip) => clip.src),
+    ...spec.layers.filter((clip) => clip.group || clip.shape || clip.lamp).map((clip) => clip.src),
   ]);
   const ids = new Set(listed.map((asset) => asset.id));
   const library = [...listed];

@@ -54,6 +54,13 @@ export async function registerPacked(file: Blob): Promise<string> {
   return `data:${file.type};base64,${encodeBase64(new Uint8Array(await file.arrayBuffer()))}`;
 }
 
+/** Puts another file behind a source, and behind the sound of a video. Its address still leads to the first one. */
+export function replaceMedia(source: string, file: Blob): void {
+  files.set(source, file);
+  const view = soundViews.get(source);
+  if (view !== undefined) files.set(view, file.slice(0, file.size, mediaType(view)));
+}
+
 export function mediaBlob(source: string): Blob | null {
   return files.get(source) ?? null;
 }

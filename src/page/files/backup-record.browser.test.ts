@@ -45,10 +45,11 @@ test('a backup brings files, sounds of films and inline pictures back, each stor
   expect(project.layers.map(({ src }) => src)).toEqual([sound!.src, PNG]);
 });
 
-test('changes in a row make one backup, none is made while the project plays, and none without a change', async () => {
+test('changes in a row make one backup, without the history while the project plays, and none is made without a change', async () => {
   vi.useFakeTimers();
   const written = vi.mocked(writeBackup);
-  const wait = () => vi.advanceTimersByTimeAsync(1200);
+  // During playback it waits for a moment between two frames.
+  const wait = () => vi.advanceTimersByTimeAsync(2500);
   session.backupReady = true;
   for (const id of ['one', 'two', 'three']) {
     session.state.layers = [...session.state.layers, testClip(id)];
@@ -67,11 +68,14 @@ test('changes in a row make one backup, none is made while the project plays, an
   markSaved();
   scheduleBackup();
   await wait();
-  expect(written).toHaveBeenCalledTimes(1);
+  expect(written).toHaveBeenCalledTimes(2);
+  expect(written.mock.lastCall![0]).not.toHaveProperty('history');
   session.playing = false;
   playbackStopped();
   await wait();
-  expect(written).toHaveBeenCalledTimes(2);
+  expect(written).toHaveBeenCalledTimes(3);
+  expect(written.mock.lastCall![0]).toHaveProperty('history');
+  expect(written).toHaveBeenLastCalledWith(expect.anything(), { quick: false });
   vi.useRealTimers();
 });
 

@@ -3,11 +3,13 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import { backupMedia, restoreMedia } from '#core/files/media-items.ts';
 import { liveSources, mapSources } from '#core/files/package.ts';
 import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
-import { dirty, keepHistory } from '../session/history/history.ts';
+import { keptName, nameKept } from '../media/kept-files.ts';
+import { historyState, isAtRisk, keepHistory } from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import type { BackupRecord } from './backup.ts';
+import type { BackupHistory, BackupRecord } from './backup.ts';
 import { type WholeHistory, wholeHistory } from './whole-history.ts';
 
 const REFERENCE = 'backup-media:';
@@ -17,12 +19,34 @@ export function backupRecord(
   withHistory = keepHistory(),
   unreadable: readonly HistoryEntry[] = [],
 ): BackupRecord {
-  const live = snapshot();
   const history = withHistory ? wholeHistory(unreadable) : null;
+  // Undo steps go on using their files, also where the backup doesn't hold the steps.
+  const steps = historyState().entries.flatMap((entry) => (isLazy(entry) ? [] : entry));
+  return { ...recordOf(snapshot(), steps), ...(history && { history: storedHistory(history) }) };
+}
+
+/** The document alone. */
+export const quickRecord = (): BackupRecord => recordOf(snapshot());
+
+function recordOf(live: Snapshot, steps: readonly Snapshot[] = []): BackupRecord {
+  const { states, media } = storedStates([live]);
+  const files = backupMedia([live, ...steps]);
+  return {
+    blobs: new Map(Array.from(files, ([source, file]) => [keptName(source), file])),
+    project: states[0]!,
+    media,
+    savedAt: Date.now(),
+    dirty: isAtRisk(),
+    fileName: session.projectName,
+    projectNameIsDefault: session.projectNameIsDefault,
+  };
+}
+
+/** Documents as they are stored: each inline picture once, however many of them show it. */
+function storedStates(live: readonly Snapshot[]): { states: Snapshot[]; media: Record<string, string> } {
   const references = new Map<string, string>();
-  // Each inline picture is stored once, however many steps show it.
   const refer = (source: string) => {
-    if (!source.startsWith('data:')) return source;
+    if (!source.startsWith('data:')) return keptName(source);
     let reference = references.get(source);
     if (!reference) {
       reference = REFERENCE + references.size;
@@ -30,18 +54,14 @@ export function backupRecord(
     }
     return reference;
   };
-  return {
-    blobs: backupMedia([live, ...(history?.entries ?? [])]),
-    project: mapSources(live, refer),
-    ...(history && {
-      history: { ...history, entries: shareEqual(history.entries.map((entry) => mapSources(entry, refer))) },
-    }),
-    media: Object.fromEntries(Array.from(references, ([source, reference]) => [reference, source])),
-    savedAt: Date.now(),
-    dirty: dirty(),
-    fileName: session.projectName,
-    projectNameIsDefault: session.projectNameIsDefault,
-  };
+  const states = live.map((state) => mapSources(state, refer));
+  const media = Object.fromEntries(Array.from(references, ([source, reference]) => [reference, source]));
+  return { states, media };
+}
+
+function storedHistory({ entries, ...history }: WholeHistory): BackupHistory {
+  const { states, media } = storedStates(entries);
+  return { ...history, entries: shareEqual(states), media };
 }
 
 /**
@@ -78,11 +98,19 @@ export function fromBackup({ blobs, project, history, media }: BackupRecord): {
   history: WholeHistory | null;
 } {
   const restored = restoreMedia(blobs);
-  const inline = new Map(Object.entries(media ?? {}));
-  const revive = (state: Snapshot) => liveSources(state, (source) => inline.get(source) ?? restored(source));
+  for (const name of blobs.keys()) nameKept(restored(name), name);
+  const revive = (state: Snapshot, pictures: Record<string, string> = {}) => {
+    const inline = new Map(Object.entries(pictures));
+    return liveSources(state, (source) => inline.get(source) ?? restored(source));
+  };
   const usable = history?.entries?.length && history.entries[history.index];
   return {
-    project: revive(project),
-    history: usable ? { ...history, entries: history.entries.map(revive) } : null,
+    project: revive(project, media),
+    history: usable
+      ? {
+          ...{ index: history.index, meta: history.meta },
+          entries: history.entries.map((entry) => revive(entry, history.media ?? media)),
+        }
+      : null,
   };
 }

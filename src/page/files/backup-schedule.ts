@@ -1,18 +1,23 @@
-/** Writes the browser's backup soon after the oldest change that it lacks, and never while the project plays. */
+/**
+ * Writes the browser's backup soon after the oldest change that it lacks. While the project plays that is the document alone,
+ * since the copy of a long history would be seen as a stutter.
+ */
 import { t } from '#core/language/i18n.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
-import { dirty, expandHistory, keepHistory } from '../session/history/history.ts';
+import { expandHistory, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';
-import { backupRecord } from './backup-record.ts';
+import { backupRecord, quickRecord } from './backup-record.ts';
+import { lostNote, replaceLostFiles } from './lost-media.ts';
 
 const PAUSE = 1200;
 
 let timer = 0;
 /** When the timer ends. */
 let due = 0;
-let waitsForStop = false;
+/** The history has changed since it was last written. */
+let historyWaits = false;
 let isOnHold = false;
 /** What the last backup holds. */
 let written: readonly unknown[] | null = null;
@@ -40,26 +45,34 @@ export function holdBackups(): () => void {
 }
 
 export function playbackStopped(): void {
-  if (!waitsForStop) return;
-  waitsForStop = false;
-  scheduleBackup();
+  if (historyWaits) scheduleBackup();
 }
 
 async function backUp(): Promise<void> {
-  const unreadable = await expandHistory();
+  const unreadable = session.playing ? [] : await expandHistory();
+  const lost = await replaceLostFiles([session.state], { trustCopies: true }).catch(() => []);
+  if (session.playing) await idle();
   // Copying a long history takes a moment, in which a drag would stand still.
   await gestureIdle();
   if (isOnHold) return;
-  if (session.playing) {
-    waitsForStop = true;
-    return;
-  }
+  const quick = session.playing;
   const state = backupState();
-  if (written && isSame(written, state)) return;
-  if (await writeBackup(backupRecord(keepHistory(), unreadable))) written = state;
+  if (written && isSame(written, state) && !(historyWaits && !quick)) return;
+  historyWaits = quick;
+  const record = quick ? quickRecord() : backupRecord(keepHistory(), unreadable);
+  if (await writeBackup(record, { quick })) written = state;
   else
     status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));
+  if (lost.length) status(lostNote(lost).trim());
 }
+
+/** A moment between two frames, if one comes soon. */
+const idle = () =>
+  new Promise<void>((resolve) => {
+    // Some browsers don't tell.
+    if (!window.requestIdleCallback) setTimeout(resolve);
+    else requestIdleCallback(() => resolve(), { timeout: 1000 });
+  });
 
 /** Everything that a backup holds, without building one. */
 function backupState(): readonly unknown[] {
@@ -73,7 +86,7 @@ function backupState(): readonly unknown[] {
     projectName,
     projectNameIsDefault,
     keepHistory(),
-    dirty(),
+    isAtRisk(),
     selectedId,
     selectedTrackId,
     selectedEffectTrackId,

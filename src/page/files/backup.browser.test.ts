@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
+import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
+import { leaveMovedFiles } from '../media/kept-files.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import type { BackupRecord } from './backup.ts';
 
 let pages = 0;
@@ -17,6 +20,12 @@ async function closePages(): Promise<void> {
   for (const { name } of (await navigator.locks.query()).held ?? []) {
     if (name?.startsWith('vimbrel-editor/')) await navigator.locks.request(name, { steal: true }, () => {});
   }
+}
+
+/** What a page finds that opens once all others are closed. */
+async function findAfterClosing() {
+  await closePages();
+  return (await openPage()).readBackup();
 }
 
 const file = (text: string) => new Blob([text], { type: 'image/png' });
@@ -50,7 +59,12 @@ async function stored(): Promise<{ records: string[]; media: string[] }> {
   const [records, media] = ['backup', 'media'].map((store) => transaction.objectStore(store).getAllKeys());
   await finished(transaction);
   database.close();
-  return { records: records!.result.map(String), media: media!.result.map(String) };
+  // Histories lie beside their records.
+  const isRecord = (key: IDBValidKey) => typeof key === 'string';
+  return {
+    records: records!.result.filter(isRecord).map(String),
+    media: media!.result.map(String),
+  };
 }
 
 afterEach(async () => {
@@ -72,15 +86,18 @@ test('a page finds what the one before it left', async () => {
   await closePages();
   const next = await openPage();
   const found = await next.readBackup();
-  expect(found).toMatchObject({ fileName: 'Film', dirty: true, missing: [] });
+  expect(found).toMatchObject({ fileName: 'Film', dirty: true, missing: new Map() });
   expect(await found!.blobs.get('two')!.text()).toBe('2');
 
-  await next.clearBackup();
-  expect(await stored()).toEqual({ records: [], media: [] });
+  // What it makes itself doesn't touch that, until the person has answered.
+  await next.writeBackup(record({ three: file('3') }, { fileName: 'New' }));
+  expect(await stored()).toEqual({ records: ['current', 'current-2'], media: ['one', 'three', 'two'] });
+  await next.dropFound();
+  expect(await stored()).toEqual({ records: ['current-2'], media: ['three'] });
 });
 
 test('files are stored once, go when nothing uses them, and come back if somebody took them', async () => {
-  const { writeBackup, readBackup } = await openPage();
+  const { writeBackup } = await openPage();
   const [one, two] = [file('1'), file('2')];
   await writeBackup(record({ one, two }));
   const put = vi.spyOn(IDBObjectStore.prototype, 'put');
@@ -97,9 +114,9 @@ test('files are stored once, go when nothing uses them, and come back if somebod
     database.close();
   };
   await remove('one');
-  expect((await readBackup())!.missing).toEqual(['one']);
+  expect((await findAfterClosing())!.missing).toEqual(new Map([['one', 'image/png']]));
   await writeBackup(record({ one }));
-  expect((await readBackup())!.missing).toEqual([]);
+  expect((await findAfterClosing())!.missing).toEqual(new Map());
 });
 
 test('pages that are open together keep what each has, for those that follow', async () => {
@@ -125,11 +142,47 @@ test('pages that are open together keep what each has, for those that follow', a
 });
 
 test('a write that fails leaves the last backup whole, and the next one succeeds', async () => {
-  const { writeBackup, readBackup } = await openPage();
+  const { writeBackup } = await openPage();
   await writeBackup(record({ one: file('1') }));
   const broken = record({ two: file('2') }, { fileName: (() => {}) as unknown as string });
   expect(await writeBackup(broken)).toBe(false);
-  expect(await readBackup()).toMatchObject({ fileName: 'Film', missing: [] });
+  expect(await findAfterClosing()).toMatchObject({ fileName: 'Film', missing: new Map() });
   expect(await writeBackup(record({ two: file('2') }))).toBe(true);
   expect((await stored()).media).toEqual(['two']);
+});
+
+test('while the project plays its document is stored beside the history, which waits', async () => {
+  const { writeBackup } = await openPage();
+  const history = { entries: [testProject([testClip('cat')])], meta: [{ label: '', time: '' }], index: 0 };
+  await writeBackup(record({ one: file('1') }, { history }));
+  await writeBackup(record({ two: file('2') }, { fileName: 'Later' }), { quick: true });
+  const found = await findAfterClosing();
+  expect(found).toMatchObject({ fileName: 'Later', history: { index: 0 } });
+  expect([...found!.blobs.keys()].sort()).toEqual(['one', 'two']);
+});
+
+test('a file that its owner has changed is passed over, and one in the database outlives its owner', async () => {
+  const disk = await navigator.storage.getDirectory();
+  const handle = await disk.getFileHandle(crypto.randomUUID(), { create: true });
+  const write = async (text: string) => {
+    const stream = await handle.createWritable();
+    await stream.write(text);
+    await stream.close();
+    return handle.getFile();
+  };
+  const { writeBackup } = await openPage();
+  const early = registerMedia(await write('early'));
+  expect(await writeBackup(record({ [early]: mediaBlob(early)! }))).toBe(true);
+  const late = await write('late');
+  await disk.removeEntry(handle.name);
+  expect(await mediaBlob(early)!.text()).toBe('early');
+
+  // Elements follow, the sound of a film included.
+  expect(mediaUrl(early)).toBe(early);
+  expect(await leaveMovedFiles()).toBe(true);
+  expect(await (await fetch(mediaUrl(early))).text()).toBe('early');
+
+  expect(await writeBackup(record({ [early]: mediaBlob(early)!, late }))).toBe(true);
+  const found = await findAfterClosing();
+  expect([await found!.blobs.get(early)!.text(), [...found!.missing.keys()]]).toEqual(['early', ['late']]);
 });

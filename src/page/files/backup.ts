@@ -5,8 +5,10 @@
  * overwrites the work of another; a lock for each record tells whether its page is still there.
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import { t } from '#core/language/i18n.ts';
+import { change, DATABASE, read } from '../media/editor-database.ts';
+import { dropFiles, keepFiles, keptFiles } from '../media/kept-files.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
+import type { ProjectPlace } from './project-place.ts';
 
 export interface BackupTransfer {
   /** Known to the page of the other language only. */
@@ -16,16 +18,25 @@ export interface BackupTransfer {
   savedIndex: number;
 }
 
+export interface BackupHistory {
+  entries: Snapshot[];
+  meta: { label: string; time: string }[];
+  index: number;
+  /** The data URLs behind the references in the steps. Older backups have them with those of the document. */
+  media?: Record<string, string>;
+}
+
 export interface BackupFields {
   project: Snapshot;
-  history?: { entries: Snapshot[]; meta: { label: string; time: string }[]; index: number };
-  /** The data URLs behind the references in the documents. */
+  history?: BackupHistory;
+  /** The data URLs behind the references in the document. */
   media: Record<string, string>;
   savedAt: number;
   dirty: boolean;
   fileName: string;
   projectNameIsDefault: boolean;
   transfer?: BackupTransfer;
+  place?: ProjectPlace;
 }
 
 export interface BackupRecord extends BackupFields {
@@ -33,19 +44,19 @@ export interface BackupRecord extends BackupFields {
   blobs: Map<string, Blob>;
 }
 
+/** The history lies beside it, and in older records in it. */
 interface StoredRecord extends BackupFields {
-  blobKeys: string[];
+  blobKeys?: string[];
+  blobTypes?: string[];
 }
 
 export interface FoundBackup extends BackupRecord {
-  /** Files that should be there and are not. */
-  missing: string[];
+  /** The types of files that should be there and are not. */
+  missing: Map<string, string>;
 }
 
 type Wanted = (record: Readonly<BackupFields>) => boolean;
 
-const DATABASE = 'vimbrel-editor';
-const VERSION = 2;
 const FIRST = 'current';
 const TAB_KEY = 'vimbrel.backup';
 
@@ -62,109 +73,129 @@ interface Place {
 
 let armed = false;
 const queue = createSerialQueue();
-let database: Promise<IDBDatabase> | null = null;
+/** Where this page's own work goes. */
 let own: Place | null = null;
-/** The files that are stored for the page's own record. */
-let storedKeys: ReadonlySet<string> = new Set();
+/** Where the work lies that was found and has no answer yet. */
+let found: Place | null = null;
+/** The files that the page's own record names, with their types. */
+let named: ReadonlyMap<string, string> = new Map();
 
-/** Until this is called nothing is written: there may be something to restore. */
+/** Until this is called nothing is written. */
 export function allowBackupWrites(): void {
   armed = true;
 }
 
 /**
- * Whether the record and its files are stored now. If not, what was there before is whole. `isLeaving` for a page that is
- * being left: it may hear no answer any more.
+ * Whether the record and its files are stored now. Without room for a file the record still is, so that only this file is
+ * missing; what keeps a record from being stored leaves the last one whole. A `quick` write leaves the history and its
+ * files as they were stored last. `isLeaving` for a page that is being left: it may hear no answer any more.
  */
-export function writeBackup(record: BackupRecord, { isLeaving = false } = {}): Promise<boolean> {
-  if (!armed) return Promise.resolve(false);
-  return enqueue(() => write(record, isLeaving)).then(
-    () => true,
-    () => false,
-  );
+export async function writeBackup(
+  record: BackupRecord,
+  { quick = false, isLeaving = false } = {},
+): Promise<boolean> {
+  if (!armed) return false;
+  try {
+    // Side by side: the copy of a long film would hold up the record.
+    const writing = queue.run(() => writeRecord(record, quick));
+    const [unused] = await Promise.all([writing, keepFiles(record.blobs, { isLeaving })]);
+    await dropFiles(unused);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /**
- * What a page that is gone has left, if it is `wanted`. Null says that there is nothing; every failure rejects, so that
- * it is never taken for that.
+ * What a page that is gone has left, if it is `wanted`. It stays there until `takeFound` or `dropFound`, while this page's
+ * work goes into a record of its own. Null says that there is nothing; every failure rejects, so that it is never taken
+ * for that.
  */
 export function readBackup(wanted: Wanted = () => true): Promise<FoundBackup | null> {
-  return enqueue(async () => {
-    own ??= await choosePlace(wanted);
-    const record = await readRecord(own.key);
-    return record && wanted(record) ? await withFiles(record) : null;
-  });
-}
-
-/** Deletes the page's record with its files. */
-export function clearBackup(): Promise<void> {
-  return enqueue(async () => {
-    await remove(await ownKey(), storedKeys);
-    storedKeys = new Set();
-  }).catch(() => {
-    // The next write replaces it.
-  });
-}
-
-/** One after another. After a failure, such as that of a deleted database, the next one opens it anew. */
-function enqueue<T>(task: () => Promise<T>): Promise<T> {
   return queue.run(async () => {
-    try {
-      return await task();
-    } catch (error) {
-      const failed = database;
-      database = null;
-      (await failed?.catch(() => null))?.close();
-      throw error;
+    const place = await choosePlace(wanted);
+    const record = await readRecord(place.key);
+    if (!record || !wanted(record)) {
+      use(place, record);
+      return null;
     }
+    found = place;
+    use(await freePlace(), null);
+    const { blobKeys = [], blobTypes, ...fields } = record;
+    const history =
+      fields.history ??
+      (await read<BackupHistory | undefined>('backup', (store) => store.get(historyKey(place.key))));
+    const blobs = await keptFiles(blobKeys);
+    const missing = blobKeys.flatMap((name, index) =>
+      blobs.has(name) ? [] : [[name, blobTypes?.[index] ?? ''] as const],
+    );
+    return { ...fields, ...(history && { history }), blobs, missing: new Map(missing) };
   });
 }
 
-async function write({ blobs, ...fields }: BackupRecord, isLeaving: boolean): Promise<void> {
-  const key = await ownKey();
-  const record: StoredRecord = { ...fields, blobKeys: [...blobs.keys()] };
-  await change(async (records, media) => {
-    const present = isLeaving ? storedKeys : new Set<IDBValidKey>(await answer(media.getAllKeys()));
-    for (const [name, file] of blobs) if (!present.has(name)) media.put(file, name);
-    for (const name of storedKeys) if (!blobs.has(name)) media.delete(name);
-    records.put(record, key);
+/** The work that was found is the page's own now: the next write replaces its record. */
+export function takeFound(): Promise<void> {
+  return queue.run(async () => {
+    if (!found) return;
+    if (own) await leave(own);
+    const place = found;
+    found = null;
+    use(place, await readRecord(place.key));
   });
-  storedKeys = new Set(blobs.keys());
 }
 
-async function readRecord(key: string): Promise<StoredRecord | null> {
-  const records = (await open()).transaction('backup').objectStore('backup');
-  const record = await answer<StoredRecord | undefined>(records.get(key));
-  return record ?? null;
+/** Deletes the work that was found, with its files. */
+export function dropFound(): Promise<void> {
+  return queue.run(async () => {
+    const place = found;
+    found = null;
+    if (place) await leave(place);
+  });
 }
 
-async function withFiles({ blobKeys = [], ...fields }: StoredRecord): Promise<FoundBackup> {
-  const media = (await open()).transaction('media').objectStore('media');
-  const files = await Promise.all(blobKeys.map((key) => answer<Blob | undefined>(media.get(key))));
-  const blobs = new Map<string, Blob>();
-  for (const [index, key] of blobKeys.entries()) if (files[index]) blobs.set(key, files[index]);
-  storedKeys = new Set(blobs.keys());
-  return { ...fields, blobs, missing: blobKeys.filter((key) => !blobs.has(key)) };
+function use(place: Place, record: StoredRecord | null): void {
+  own = place;
+  named = new Map(record?.blobKeys?.map((name, index) => [name, record.blobTypes?.[index] ?? '']));
+  rememberKey(place.key);
 }
 
-async function ownKey(): Promise<string> {
+/** Gives the names of the files that nothing needs any more. */
+async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: boolean): Promise<string[]> {
   if (!own) {
-    own = await choosePlace(() => false);
-    storedKeys = new Set((await readRecord(own.key))?.blobKeys);
+    const place = await choosePlace(() => false);
+    use(place, await readRecord(place.key));
   }
-  return own.key;
+  const { key } = own!;
+  const files = new Map(Array.from(blobs, ([name, { type }]) => [name, type]));
+  if (quick) for (const [name, type] of named) files.set(name, type);
+  const record: StoredRecord = { ...fields, blobKeys: [...files.keys()], blobTypes: [...files.values()] };
+  await change('backup', (store) => {
+    store.put(record, key);
+    if (quick) return;
+    if (history) store.put(history, historyKey(key));
+    else store.delete(historyKey(key));
+  });
+  const unused = [...named.keys()].filter((name) => !files.has(name));
+  named = files;
+  return unused;
 }
+
+const historyKey = (key: string) => [key, 'history'];
+
+const readRecord = async (key: string): Promise<StoredRecord | null> =>
+  (await read<StoredRecord | undefined>('backup', (store) => store.get(key))) ?? null;
+
+const usedKeys = async () =>
+  (await read('backup', (store) => store.getAllKeys())).filter((key) => typeof key === 'string');
 
 /**
  * The place of the first record that is wanted and whose page is gone; without one, the first that is free. What is not
  * wanted and not replaced soon is removed: its files can be large.
  */
 async function choosePlace(wanted: Wanted): Promise<Place> {
-  const records = (await open()).transaction('backup').objectStore('backup');
-  const used = (await answer(records.getAllKeys())).map(String);
   const before = keyOfTab();
   let chosen: Place | null = null;
-  for (const key of new Set([...(before ? [before] : []), FIRST, ...used])) {
+  for (const key of new Set([...(before ? [before] : []), FIRST, ...(await usedKeys())])) {
     // A page that is reloaded follows close upon itself.
     const tries = key === before ? TRIES_AFTER_RELOAD : key === FIRST ? TRIES : 1;
     const place = await takePlace(key, tries);
@@ -172,28 +203,34 @@ async function choosePlace(wanted: Wanted): Promise<Place> {
     const record = await readRecord(key);
     if (record && wanted(record)) {
       if (chosen) await leave(chosen);
-      chosen = place;
-      break;
+      return place;
     }
     if (chosen) await leave(place);
     else chosen = place;
   }
-  for (let number = 2; !chosen; number++) chosen = await takePlace(`${FIRST}-${number}`, 1);
-  rememberKey(chosen.key);
-  return chosen;
+  return chosen ?? freePlace();
+}
+
+/** A place without a record. */
+async function freePlace(): Promise<Place> {
+  const used = new Set(await usedKeys());
+  for (let number = 2; ; number++) {
+    const key = `${FIRST}-${number}`;
+    const place = used.has(key) ? null : await takePlace(key, 1);
+    if (place) return place;
+  }
 }
 
 async function leave({ key, giveBack }: Place): Promise<void> {
   const record = await readRecord(key);
-  if (record) await remove(key, record.blobKeys);
+  if (record) {
+    await change('backup', (store) => {
+      store.delete(key);
+      store.delete(historyKey(key));
+    });
+    await dropFiles(record.blobKeys ?? []);
+  }
   giveBack();
-}
-
-function remove(key: string, files: Iterable<string> = []): Promise<void> {
-  return change((records, media) => {
-    records.delete(key);
-    for (const name of files) media.delete(name);
-  });
 }
 
 /** Null when another page has the place, and keeps it for so many tries. */
@@ -227,53 +264,4 @@ function rememberKey(key: string): void {
   } catch {
     // A reloaded page then looks for its record like a new one.
   }
-}
-
-function open(): Promise<IDBDatabase> {
-  database ??= new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, VERSION);
-    request.onupgradeneeded = () => {
-      for (const store of ['backup', 'media']) {
-        if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store);
-      }
-    };
-    request.onsuccess = () => {
-      const opened = request.result;
-      // Somebody deletes the database, or brings it to a newer form.
-      opened.onversionchange = () => {
-        opened.close();
-        database = null;
-      };
-      resolve(opened);
-    };
-    request.onerror = () => reject(request.error);
-  });
-  return database;
-}
-
-/** Either all of an edit happens or nothing. It may await answers of the stores, and nothing else. */
-async function change(
-  edit: (records: IDBObjectStore, media: IDBObjectStore) => void | Promise<void>,
-): Promise<void> {
-  const transaction = (await open()).transaction(['backup', 'media'], 'readwrite');
-  const done = new Promise<void>((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onerror = () => reject(transaction.error);
-    transaction.onabort = () => reject(transaction.error ?? new Error(t('백업이 취소되었습니다.')));
-  });
-  try {
-    await edit(transaction.objectStore('backup'), transaction.objectStore('media'));
-    // By itself that happens only in a later turn, which a page that is being left doesn't have.
-    transaction.commit();
-  } catch {
-    transaction.abort();
-  }
-  await done;
-}
-
-function answer<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }

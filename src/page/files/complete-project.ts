@@ -6,7 +6,7 @@ import type { MediaItem } from '#core/files/media-items.ts';
 import { mapSources, type StoredProject } from '#core/files/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { mediaExtension } from '#core/library/asset-names.ts';
-import { fileSource, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
+import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
 import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
@@ -33,8 +33,9 @@ function isShort({ src, text, group, shape, lamp, video }: Partial<Layer>): bool
   return src ? isTimedSource(src) && !video?.duration : !!(text || group || shape || lamp);
 }
 
-/** By file: a document and its undo steps play the same media, and would differ in all of them otherwise. */
-const known = new WeakMap<Blob, ImportedSource>();
+/** By source: a document and its undo steps play the same media, and would differ in all of them otherwise. */
+const known = new Map<string, ImportedSource>();
+onMediaRelease((source) => known.delete(source));
 
 /** What the editor needs to know of each medium, by the source that the document names. */
 async function importSources(
@@ -49,9 +50,9 @@ async function importSources(
       if (!bytes) continue;
       const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
       const imported =
-        known.get(bytes) ??
+        known.get(source) ??
         (await importMedia(new File([bytes], name, { type: bytes.type }), { fps: session.state.fps }));
-      known.set(bytes, imported);
+      known.set(source, imported);
       media.set(source, { ...imported, path: packedName(source) });
     }
   }

@@ -4,8 +4,10 @@ import { letterKey } from '#core/base/letter-key.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
 import { finishTyping } from '../kit/typing.ts';
-import { cancelTextCommit, commit, dirty } from '../session/history/history.ts';
+import { leaveMovedFiles } from '../media/kept-files.ts';
+import { cancelTextCommit, commit, isAtRisk } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
+import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { allowBackupWrites, writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
@@ -49,6 +51,14 @@ export function installFiles(): void {
   // Before the focused field sees the key, since these also work while typing.
   listen(document, 'keydown', pressKey, true);
   window.addEventListener('beforeunload', keepWork);
+  // People move and rename files elsewhere, and then come back.
+  window.addEventListener('focus', () => void followFiles());
+  // The error of an element reaches nobody but those who listen on its way down.
+  listen(document, 'error', () => void followFiles(), true);
+}
+
+async function followFiles(): Promise<void> {
+  if (await leaveMovedFiles()) rebuild();
 }
 
 /** A desktop window keeps its project; another one opens in a window of its own. */
@@ -80,7 +90,7 @@ function keepWork(event: BeforeUnloadEvent): void {
     commit();
   }
   if (switchingLanguage()) return;
-  const isUnsaved = dirty();
+  const isUnsaved = isAtRisk();
   if (isUnsaved) void writeBackup(backupRecord(), { isLeaving: true });
   if (!isUnsaved && !session.exporting) return;
   event.preventDefault();

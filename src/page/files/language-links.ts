@@ -12,7 +12,9 @@ import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
 import { holdBackups } from './backup-schedule.ts';
-import { TRANSFER_KEY } from './restore.ts';
+import { replaceLostFiles } from './lost-media.ts';
+import { projectPlace } from './project-place.ts';
+import { isRestoreOffered, TRANSFER_KEY } from './restore.ts';
 
 let isSwitching = false;
 
@@ -32,7 +34,7 @@ export function installLanguageLinks(): void {
       if (desktop) void desktop.setLanguage?.(language);
       else if (session.exporting || session.saving) {
         status(t('언어 변경 중에는 내보내기를 완료하거나 취소하세요.'));
-      } else if (!session.backupReady) {
+      } else if (!session.backupReady || isRestoreOffered()) {
         status(t('언어를 바꾸기 전에 백업 복구 여부를 먼저 선택하세요.'));
       } else void switchTo(link.href);
     });
@@ -48,9 +50,10 @@ async function switchTo(address: string): Promise<void> {
   try {
     await flushTextCommit();
     const unreadable = await expandHistory();
+    await replaceLostFiles([session.state]);
     const kept = session.history.filter((entry) => !unreadable.includes(entry));
     await prepareLanguageTransfer({
-      record: backupRecord(true, unreadable),
+      record: { ...backupRecord(true, unreadable), place: projectPlace() },
       handle: session.fileHandle,
       index: session.savedEntry ? kept.indexOf(session.savedEntry) : -1,
       write: (record) => writeBackup(record as Parameters<typeof writeBackup>[0]),

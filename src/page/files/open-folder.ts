@@ -1,5 +1,4 @@
 /** Opens a project that lies in a folder with its media beside it. The folder stays the project's place. */
-import { isVideoSource } from '#core/clips/playback.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
@@ -12,12 +11,13 @@ import {
 } from '#core/files/package.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerPacked, SOUND, soundOf } from '#core/media/media-store.ts';
+import { registerPacked } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { rememberFile } from './outside-writes.ts';
 import { fileInFolder, selectedProjectDocument } from './project-open.ts';
+import { linkPath } from './project-place.ts';
 import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
 
 type FolderPicker = (options: {
@@ -88,9 +88,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     const type = packedMediaType(path) ?? file.type;
     const source = await registerPacked(file.type === type ? file : file.slice(0, file.size, type));
     sources.set(path, source);
-    paths.set(source, path);
-    const sound = isVideoSource(source) ? soundOf(source) : null;
-    if (sound && sound !== source) paths.set(sound, path + SOUND);
+    linkPath(paths, source, path);
   }
 
   return {

@@ -33,6 +33,13 @@ async function fileAt(place: Place): Promise<File | null> {
   }
 }
 
+/** How a place's file was when it was last read or written, for the page that takes the project over. */
+export const knownState = (place: Place): string | undefined => known.get(place);
+
+export function takeKnownState(place: Place, state: string | undefined): void {
+  if (state) known.set(place, state);
+}
+
 /** To be called once a place's file has been written, or read; `file` is what was read. */
 export async function rememberFile(place: Place, file?: File): Promise<void> {
   const current = file ?? (await fileAt(place));

@@ -96,7 +96,7 @@ describe('saving', () => {
     const pickFile = async () => refusing;
     const saved = await saveProjectDocument({ mode: 'save-as', name: 'a', pickFile, getContent: content });
     expect(saved).toMatchObject({
-      handle: null,
+      ...{ handle: null, refused: true },
       fileName: 'Locked.vbrv',
       url: expect.stringMatching(/^blob:/),
     });

@@ -69,6 +69,8 @@ export interface SavedFile<Entry> {
   entry: Entry;
   /** The download's address. */
   url: string | null;
+  /** The file that the person chose, or the project's own, can't be written and is as it was. */
+  refused: boolean;
   copy: boolean;
 }
 
@@ -98,13 +100,14 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
     if (!writeBlocked(error)) throw error;
     return undefined;
   });
-  if (!stream) handle = null;
+  const refused = handle !== null && !stream;
+  if (refused) handle = null;
   const sink: Sink = stream ? fileSink(stream, fileName) : await download(fileName, VBRV_MIME);
   try {
     await write(project, (bytes) => sink.write(bytes), { history });
     const result = await sink.close();
     return {
-      ...{ handle, fileName, entry, copy },
+      ...{ handle, fileName, entry, copy, refused },
       name: fileName.replace(/\.(vbrv|vimbrel|vimbrel\.zip)$/i, ''),
       url: 'url' in result ? (result.url ?? null) : null,
     };

@@ -27,7 +27,7 @@ import {
   zipEntryName,
 } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerPacked } from '#core/media/media-store.ts';
+import { onMediaRelease, registerPacked } from '#core/media/media-store.ts';
 import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
 import { fingerprintBlob, mapMedia, rememberChecksum } from '../media/media-tasks.ts';
 import { removeWithMedia } from '../media/private-disk.ts';
@@ -39,11 +39,10 @@ const READ_AT_ONCE = 32;
 const SMALL_ENTRY = 2 * BLOCK;
 
 const packedNames = new Map<string, string>();
+onMediaRelease((source) => packedNames.delete(source));
 
 /** The path that a registered medium had in its package. */
-export function packedName(source: string): string | undefined {
-  return packedNames.get(source);
-}
+export const packedName = (source: string): string | undefined => packedNames.get(source);
 
 export interface OpenedPackage {
   project: StoredProject;

@@ -1,6 +1,6 @@
 /**
  * Gives back what a crashed or closed page has left in the browser: after a change of language at once, else when the
- * person agrees. Until they have answered, nothing is written over it.
+ * person agrees. Until they have answered it stays as it is, and new work has a backup of its own.
  */
 import { automaticName } from '#core/clips/names.ts';
 import { damageNote, salvageProject } from '#core/document/salvage.ts';
@@ -10,10 +10,18 @@ import { markSaved } from '../session/history/history.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { allowBackupWrites, type BackupFields, clearBackup, type FoundBackup, readBackup } from './backup.ts';
+import {
+  allowBackupWrites,
+  type BackupFields,
+  dropFound,
+  type FoundBackup,
+  readBackup,
+  takeFound,
+} from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { rememberFile } from './outside-writes.ts';
+import { lostNote, makeStandIns } from './lost-media.ts';
+import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
 
@@ -35,6 +43,7 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
     showBanner(reason + messageOf(error));
     return;
   }
+  armBackups();
   if (record && isTransfer(record)) {
     try {
       await continueInLanguage(record);
@@ -44,12 +53,13 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
     }
   }
   if (!record || !isWorthwhile(record, resume)) {
-    armBackups();
     // Whatever was done since the page opened is still to be saved.
     markSaved(session.savedEntry);
     return;
   }
   ask(record);
+  // Whatever was done since the page opened has a backup of its own.
+  markSaved(session.savedEntry);
   if (resume) control('restoreYes').click();
 }
 
@@ -70,11 +80,9 @@ function armBackups(): void {
 async function continueInLanguage(record: FoundBackup): Promise<void> {
   const note = await openBackup(record, automaticName('project').name);
   const { handle, savedIndex } = record.transfer!;
-  session.fileHandle = handle ?? null;
-  if (handle) void rememberFile(handle);
+  takeProjectPlace(handle ?? null, record.place);
   session.savedEntry = session.history[savedIndex] ?? null;
   sessionStorage.removeItem(TRANSFER_KEY);
-  armBackups();
   updateTitle();
   scheduleBackup(0);
   status(t('언어를 바꿨습니다. 작업은 그대로 유지됩니다.') + note);
@@ -82,16 +90,19 @@ async function continueInLanguage(record: FoundBackup): Promise<void> {
 
 /** Opens as much of it as is sound. Gives a note of the rest. */
 async function openBackup(record: FoundBackup, nameless: string): Promise<string> {
-  const { project, history } = fromBackup(record);
+  const { blobs, missing } = record;
+  const { files, names } = await makeStandIns(missing, [record.project, ...(record.history?.entries ?? [])]);
+  const { project, history } = fromBackup({ ...record, blobs: new Map([...blobs, ...files]) });
   const salvaged = salvageProject(project);
   const isDamaged = salvaged.damaged.length > 0;
-  const mayLack = isDamaged || record.missing.length > 0;
-  await openInstead(salvaged.project, mayLack ? history && uncheckedHistory(history) : history);
+  await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);
+  // From here on the live project is what was found.
+  await takeFound();
   session.projectNameIsDefault = record.projectNameIsDefault === true;
   session.projectName = session.projectNameIsDefault
     ? automaticName('project').name
     : record.fileName || nameless;
-  return isDamaged ? ` ${damageNote(salvaged)}` : '';
+  return (isDamaged ? ` ${damageNote(salvaged)}` : '') + lostNote(names);
 }
 
 function ask(record: FoundBackup): void {
@@ -118,7 +129,6 @@ function ask(record: FoundBackup): void {
       const note = await openBackup(record, t('복구한 프로젝트'));
       session.savedEntry = null;
       control('restoreBanner').hidden = true;
-      armBackups();
       updateTitle();
       scheduleBackup(0);
       status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.') + note);
@@ -130,12 +140,15 @@ function ask(record: FoundBackup): void {
     }
   };
   no.onclick = () => {
-    void clearBackup();
+    // What can't be deleted now is offered again.
+    void dropFound().catch(() => {});
     control('restoreBanner').hidden = true;
-    armBackups();
-    markSaved(session.savedEntry);
     status(t('백업을 버리고 새로 시작합니다.'));
   };
+}
+
+export function isRestoreOffered(): boolean {
+  return !control('restoreBanner').hidden;
 }
 
 function showBanner(text: string): void {

@@ -1,24 +1,25 @@
 /** Saves the live project where it belongs: into a package, a folder, or through the desktop's project service. */
-import { isVideoSource } from '#core/clips/playback.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
-import { SOUND, soundOf } from '#core/media/media-store.ts';
 import { releaseDownload } from '../export/file-sink.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { type OnProgress, runWork } from '../kit/work-panel.ts';
-import { flushTextCommit, keepHistory, markSaved } from '../session/history/history.ts';
+import { flushTextCommit, historyState, keepHistory, markSaved } from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { forgetLostFiles, lostFiles, lostNote, replaceLostFiles } from './lost-media.ts';
 import { askToWrite, mayOverwrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
+import { linkPath } from './project-place.ts';
 import {
   type LinkedSave,
   type PickFile,
@@ -70,8 +71,23 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
   if (place) {
     await askToWrite(place);
     if (!(await mayOverwrite(place))) return;
+    if (!(await mayLeaveOut(await findLostFiles()))) return;
   }
   await (place?.kind === 'directory' ? saveFolder(place) : savePackage(mode, usedOnly));
+}
+
+/** Also those that only undo steps use: they are saved too. */
+async function findLostFiles(): Promise<string[]> {
+  const { entries } = historyState();
+  await replaceLostFiles([session.state, ...entries.flatMap((entry) => (isLazy(entry) ? [] : entry))]);
+  return lostFiles();
+}
+
+/** The file that is overwritten may be the last to hold them. */
+async function mayLeaveOut(names: readonly string[]): Promise<boolean> {
+  if (!names.length) return true;
+  const text = t('읽을 수 없는 파일이 있습니다: {0}. 그 자리를 비운 채로 저장할까요?', names.join(', '));
+  return askConsent({ text }, t('저장'));
 }
 
 function setSaving(saving: boolean): void {
@@ -99,11 +115,8 @@ export async function saveLinkedFolder(
   const saved = await working((onProgress) =>
     saveLinkedProject(dir, { ...content, project, linkedPaths, onProgress }),
   );
-  const paths = new Map([...linkedPaths, ...saved.mapping]);
-  for (const [source, path] of saved.mapping) {
-    const sound = isVideoSource(source) ? soundOf(source) : null;
-    if (sound && sound !== source) paths.set(sound, path + SOUND);
-  }
+  const paths = new Map(linkedPaths);
+  for (const [source, path] of saved.mapping) linkPath(paths, source, path);
   await rememberFile(dir);
   Object.assign(session, { projectDir: dir, fileHandle: null, linkedPaths: paths });
   if (session.projectNameIsDefault) session.projectName = dir.name;
@@ -132,17 +145,15 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
   });
   if (saved.url) download(saved.url, saved.fileName);
   if (saved.copy) {
-    const text = t('"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.', saved.fileName);
+    const text = saved.refused
+      ? refusedText(saved)
+      : t('"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.', saved.fileName);
     status(text + note);
     return;
   }
   if (saved.handle) await rememberFile(saved.handle);
   moveTo(saved);
-  const text = t(
-    '"{0}"에 저장했습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.',
-    saved.fileName,
-  );
-  status(text + note);
+  status((saved.refused ? refusedText(saved) : savedText(saved)) + note);
 }
 
 /** Says how far a save is, and that it was given up. */
@@ -155,12 +166,23 @@ async function working<T>(save: (onProgress: OnProgress) => Promise<T>): Promise
   }
 }
 
+type Saved = SavedFile<HistoryEntry | null>;
+
+const savedText = ({ fileName, url }: Saved) =>
+  url
+    ? t('"{0}" 파일을 내려받습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.', fileName)
+    : t('"{0}"에 저장했습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.', fileName);
+
+const refusedText = ({ fileName }: Saved) =>
+  t('"{0}" 파일에 쓸 수 없어 새 파일로 내려받습니다. 원래 파일은 예전 그대로입니다.', fileName);
+
 /** The written file is the project's place from now on. */
 function moveTo({ handle, name, entry }: SavedFile<HistoryEntry | null>): void {
   Object.assign(session, { fileHandle: handle, projectDir: null, linkedPaths: new Map() });
   session.projectName = name;
   session.projectNameIsDefault = false;
   markSaved(entry);
+  session.savedByDownload = !handle;
 }
 
 /** What is saved, as of now: the person may go on editing. */
@@ -172,8 +194,11 @@ async function takeContent({ usedOnly = false } = {}): Promise<{
   const withHistory = !usedOnly && keepHistory();
   const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
   const entry = session.history[session.historyIndex] ?? null;
+  const lost = await findLostFiles();
+  forgetLostFiles();
   const live = normalizeProject(snapshot());
-  return { content: { project: usedOnly ? usedProject(live) : live, history, entry }, note };
+  const content = { project: usedOnly ? usedProject(live) : live, history, entry };
+  return { content, note: note + lostNote(lost) };
 }
 
 /** Lets the browser save what lies at an address of the page. */

@@ -15,6 +15,7 @@ import { mediaBlob } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
+import { bringBack } from '../files/lost-media.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
 import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
@@ -134,7 +135,7 @@ async function readFile(file: File, base: string, onStatus: (text: string) => vo
   const folder = assetFolderForPath(file.webkitRelativePath, base);
   const { link } = panels;
   if (link?.project) return { assets: await link.importMedia(file, folder) };
-  const media = await importMedia(file, { onStatus, fps: session.state.fps });
+  const media = await bringBack(file.name, await importMedia(file, { onStatus, fps: session.state.fps }));
   checkAhead(media);
   return { assets: importedAssets(file.name, media, folder) };
 }

@@ -13,6 +13,7 @@ import type { Layer } from '#core/records/project.ts';
 import type { TraceAnswer, TraceRequest } from './alpha-worker.ts';
 import workerAddress from './alpha-worker.ts?worker&url';
 import { decodedImage } from './decoded-image.ts';
+import { mediaUrl } from './media-url.ts';
 
 const MAX_PIXELS = 32 * 1024 * 1024;
 const DEFAULT_THRESHOLD = 8;
@@ -157,7 +158,7 @@ function tooLarge(): Error {
 /** The picture decoded beside the page's work; null when that doesn't work for it. */
 async function loadBitmap(src: string): Promise<ImageBitmap | null> {
   try {
-    const response = await fetch(src);
+    const response = await fetch(mediaUrl(src));
     return response.ok ? await createImageBitmap(await response.blob()) : null;
   } catch {
     return null;

@@ -21,7 +21,7 @@ export async function decode(source: string): Promise<DecodedMedia> {
   if (isAudioSource(source)) return { ...SOUND_SIZE };
   if (isVideoSource(source)) return decodeVideo(source);
   const image = new Image();
-  image.src = source;
+  image.src = mediaUrl(source);
   await image.decode();
   return { width: image.naturalWidth, height: image.naturalHeight };
 }
@@ -123,6 +123,6 @@ function checkPicture(source: string): Promise<unknown> {
     image.onload = resolve;
     // Only decoding says what is wrong.
     image.onerror = () => resolve(image.decode());
-    image.src = source;
+    image.src = mediaUrl(source);
   });
 }

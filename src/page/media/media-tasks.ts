@@ -73,6 +73,14 @@ export function rememberChecksum(file: Blob, crc: number): void {
   fingerprints.set(file, Promise.resolve(fingerprintOf(file, crc)));
 }
 
+/** The same for a copy. */
+export function passFingerprint(file: Blob, copy: Blob): void {
+  const known = fingerprints.get(file);
+  if (!known) return;
+  fingerprints.set(copy, known);
+  known.catch(() => fingerprints.delete(copy));
+}
+
 function fingerprintOf(file: Blob, crc: number): Fingerprint {
   return { crc, key: `${file.size.toString(16)}-${crc.toString(16)}` };
 }

@@ -96,6 +96,8 @@ export interface Session {
   historyIndex: number;
   /** The entry that was current at the last save. */
   savedEntry: HistoryEntry | null;
+  /** It went into a download, of which nobody hears whether it came to an end. */
+  savedByDownload: boolean;
   /** Settles when the pictures and fonts of the document last made live are ready to draw. */
   graphicsReady: Promise<unknown>;
   /** The timer of text or shape edits that are not an undo step yet, 0 when there are none. */
@@ -168,6 +170,7 @@ export const session: Session = {
   historyMeta: [],
   historyIndex: -1,
   savedEntry: null,
+  savedByDownload: false,
   graphicsReady: Promise.resolve(),
   textCommitTimer: 0,
   bulkEdit: null,

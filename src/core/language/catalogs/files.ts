@@ -1,6 +1,22 @@
 import type { Texts } from './texts.ts';
 
 export const files: Texts = {
+  '"{0}" 파일을 내려받습니다. 이미지·영상·음성이 모두 이 파일 하나에 들어 있습니다.': [
+    'Downloading “{0}”. It holds all images, videos and sounds.',
+    '「{0}」をダウンロードします。画像・動画・音声はすべてこのファイルに入っています。',
+  ],
+  '"{0}" 파일에 쓸 수 없어 새 파일로 내려받습니다. 원래 파일은 예전 그대로입니다.': [
+    '“{0}” could not be written, so it is downloaded as a new file. The original file is still the old one.',
+    '「{0}」に書き込めないため、新しいファイルとしてダウンロードします。元のファイルは以前のままです。',
+  ],
+  ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 이름의 파일을 다시 가져오면 돌아옵니다.': [
+    ' Some files can no longer be read, and their places were left blank: {0}. Import a file of the same name to bring it back.',
+    ' 読み込めなくなったファイルの場所は空けてあります: {0}。同じ名前のファイルをもう一度読み込むと元に戻ります。',
+  ],
+  '읽을 수 없는 파일이 있습니다: {0}. 그 자리를 비운 채로 저장할까요?': [
+    'Some files can no longer be read: {0}. Save with their places left blank?',
+    '読み込めなくなったファイルがあります: {0}。その場所を空けたまま保存しますか？',
+  ],
   '지금 내용 그대로 다른 파일에 사본을 저장할까요?': [
     'Save a copy of your work as it is now in another file?',
     '現在の内容のまま、別のファイルにコピーを保存しますか？',

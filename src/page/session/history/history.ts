@@ -233,9 +233,15 @@ export function dirty(): boolean {
   return (session.history[session.historyIndex] ?? null) !== session.savedEntry;
 }
 
+/** Whether closing the page could lose something. */
+export function isAtRisk(): boolean {
+  return dirty() || session.savedByDownload;
+}
+
 /** The current state, or the one that a save began with, is on disk. */
 export function markSaved(entry: HistoryEntry | null = session.history[session.historyIndex] ?? null): void {
   session.savedEntry = entry;
+  session.savedByDownload = false;
   panels.files?.updateTitle();
   panels.files?.scheduleBackup(0);
 }

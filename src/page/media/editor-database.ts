@@ -1,0 +1,77 @@
+/**
+ * The database in which the browser keeps a person's work: the records of what was edited, and the files that these name.
+ * Files have a store of their own, so that records are never kept waiting while a long film is copied.
+ */
+import { t } from '#core/language/i18n.ts';
+
+export const DATABASE = 'vimbrel-editor';
+const VERSION = 2;
+
+type StoreName = 'backup' | 'media';
+
+let database: Promise<IDBDatabase> | null = null;
+
+function open(): Promise<IDBDatabase> {
+  database ??= new Promise((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, VERSION);
+    request.onupgradeneeded = () => {
+      for (const store of ['backup', 'media']) {
+        if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store);
+      }
+    };
+    request.onsuccess = () => {
+      const opened = request.result;
+      // Somebody deletes the database, or brings it to a newer form.
+      opened.onversionchange = () => {
+        opened.close();
+        database = null;
+      };
+      resolve(opened);
+    };
+    request.onerror = () => reject(request.error);
+  });
+  return database;
+}
+
+/** After a failure, such as that of a deleted database, the next task opens it anew. */
+async function attempt<T>(task: (opened: IDBDatabase) => Promise<T>): Promise<T> {
+  try {
+    return await task(await open());
+  } catch (error) {
+    const failed = database;
+    database = null;
+    (await failed?.catch(() => null))?.close();
+    throw error;
+  }
+}
+
+export function read<T>(store: StoreName, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  return attempt((opened) => answer(ask(opened.transaction(store).objectStore(store))));
+}
+
+/** Either all of an edit happens or nothing. */
+export function change(store: StoreName, edit: (store: IDBObjectStore) => void): Promise<void> {
+  return attempt(async (opened) => {
+    const transaction = opened.transaction(store, 'readwrite');
+    const done = new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve();
+      transaction.onerror = () => reject(transaction.error);
+      transaction.onabort = () => reject(transaction.error ?? new Error(t('백업이 취소되었습니다.')));
+    });
+    try {
+      edit(transaction.objectStore(store));
+      // By itself that happens only in a later turn, which a page that is being left doesn't have.
+      transaction.commit();
+    } catch {
+      transaction.abort();
+    }
+    await done;
+  });
+}
+
+function answer<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}

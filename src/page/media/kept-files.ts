@@ -1,0 +1,145 @@
+/**
+ * The project's own copies of its files. A file that a person picks stays theirs: once it is moved, renamed or changed, the
+ * browser reads it no more. So each is copied into the editor's database while the person goes on, and its source stands for
+ * the copy from then on. The backup names the copies, so that a crash loses none.
+ */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
+import { isVideoSource } from '#core/clips/playback.ts';
+import { mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
+import { change, read } from './editor-database.ts';
+import { passFingerprint } from './media-tasks.ts';
+
+/** What the copy of a source that came out of the database is called there. Other copies bear their source's name. */
+const names = new Map<string, string>();
+const sources = new Map<string, string>();
+/** The files that sources were first registered with. Elements go on playing those, as long as they can be read. */
+const firstFiles = new Map<string, Blob>();
+/** Where elements find the copies of those that can't. */
+const addresses = new Map<string, string>();
+/** The names of the copies that were there when somebody last looked. */
+let present = new Set<string>();
+const queue = createSerialQueue();
+const MOST_IN_MEMORY = 64 * 2 ** 20;
+
+onMediaRelease((source) => {
+  sources.delete(keptName(source));
+  names.delete(source);
+  firstFiles.delete(source);
+  const address = addresses.get(source);
+  if (address === undefined) return;
+  addresses.delete(source);
+  URL.revokeObjectURL(address);
+});
+
+/** The name of a source's copy, made or to be made. */
+export const keptName = (source: string): string => names.get(source) ?? source;
+
+export const hasCopy = (source: string): boolean => present.has(keptName(source));
+
+/** The source whose copy has this name. */
+export const keptSource = (name: string): string => sources.get(name) ?? name;
+
+/** Remembers what the copy of a source is called. */
+export function nameKept(source: string, name: string): void {
+  names.set(source, name);
+  sources.set(name, source);
+}
+
+/** Puts another file into the place of one that is lost. */
+export function giveFile(source: string, file: Blob): void {
+  nameKept(source, `${source}/${crypto.randomUUID()}`);
+  firstFiles.delete(source);
+  replaceMedia(source, file);
+  playCopies(source);
+}
+
+/** Leads elements from the first file of a source, which they can't play any more, to what stands behind it now. */
+function playCopies(source: string): void {
+  // The sound of a film has an address of its own.
+  const views = isVideoSource(source) ? [source, soundOf(source)!] : [source];
+  for (const view of views) addresses.set(view, URL.createObjectURL(mediaBlob(view)!));
+}
+
+export async function isReadable(file: Blob): Promise<boolean> {
+  try {
+    await file.slice(0, 1).arrayBuffer();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Copies those of the files, given by name, that have no copy yet. Those that can't be read any more are passed over;
+ * rejects when the browser has no room. `isLeaving` for a page that is being left, which hears no answers any more.
+ */
+export async function keepFiles(files: ReadonlyMap<string, Blob>, { isLeaving = false } = {}): Promise<void> {
+  if (isLeaving) {
+    for (const [name, file] of files) if (!present.has(name)) void put(name, file).catch(() => {});
+    return;
+  }
+  if (!files.size) return;
+  await queue.run(async () => {
+    present = new Set((await read('media', (store) => store.getAllKeys())).map(String));
+    const failures: unknown[] = [];
+    for (const [name, file] of files) {
+      // Where a long film finds no room, a photo may.
+      if (!present.has(name)) await keep(name, file).catch((error) => failures.push(error));
+    }
+    if (failures.length) throw failures[0];
+  });
+}
+
+const put = (name: string, file: Blob) => change('media', (store) => store.put(file, name));
+
+async function keep(name: string, file: Blob): Promise<void> {
+  try {
+    await put(name, await loose(file));
+  } catch (error) {
+    if (await isReadable(file)) throw error;
+    return;
+  }
+  present.add(name);
+  const copy = await read<Blob | undefined>('media', (store) => store.get(name));
+  const source = keptSource(name);
+  // Meanwhile the project may have let go of it, or got another file.
+  if (!copy || mediaBlob(source) !== file) return;
+  if (!firstFiles.has(source)) firstFiles.set(source, file);
+  passFingerprint(file, copy);
+  replaceMedia(source, copy);
+}
+
+/** In a private window the database keeps no bytes of a file, but only its place on the disk: it is given the bytes. */
+const loose = async (file: Blob): Promise<Blob> =>
+  file.size > MOST_IN_MEMORY ? file : new Blob([await file.arrayBuffer()], { type: file.type });
+
+/** The copies with these names, where they are. */
+export async function keptFiles(wanted: readonly string[]): Promise<Map<string, Blob>> {
+  const found = await Promise.all(
+    wanted.map((name) => read<Blob | undefined>('media', (store) => store.get(name))),
+  );
+  return new Map(wanted.flatMap((name, index) => (found[index] ? [[name, found[index]] as const] : [])));
+}
+
+/** Removes copies. */
+export async function dropFiles(unused: readonly string[]): Promise<void> {
+  if (!unused.length) return;
+  const remove = (store: IDBObjectStore) => {
+    for (const name of unused) store.delete(name);
+  };
+  for (const name of unused) present.delete(name);
+  await queue.run(() => change('media', remove));
+}
+
+/** The address under which elements play a source's file. */
+export const playedAddress = (source: string): string => addresses.get(source) ?? source;
+
+/** Leads elements to the copies of those files that the person has moved or changed. Tells whether there were any. */
+export async function leaveMovedFiles(): Promise<boolean> {
+  const states = await Promise.all(
+    Array.from(firstFiles, async ([source, file]) => ({ source, isThere: await isReadable(file) })),
+  );
+  const moved = states.filter(({ source, isThere }) => !isThere && firstFiles.delete(source));
+  for (const { source } of moved) playCopies(source);
+  return moved.length > 0;
+}

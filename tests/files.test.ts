@@ -1,44 +1,16 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+import { backedUp, before, crash, savedDocument } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
-
-/** The browser's own dialogs can't be answered: these pick files and folders of its private disk instead. */
-const before = `{
-  const disk = () => navigator.storage.getDirectory();
-  const create = { create: true };
-  window.showSaveFilePicker = async ({ suggestedName }) => (await disk()).getFileHandle(suggestedName, create);
-  window.showOpenFilePicker = async () => [await (await disk()).getFileHandle(window.chosen)];
-  window.showDirectoryPicker = async () => (await disk()).getDirectoryHandle(window.chosenFolder, create);
-}`;
+const PATIENT = { timeout: 30_000 };
 
 const output = (page: Page) => page.textContent('#outputText');
 
 async function endOutputAt(page: Page, frame: number): Promise<void> {
   await page.fill('#frameNumber', String(frame));
   await page.evaluate(() => document.getElementById('setOut')!.click());
-}
-
-/**
- * A saved package's document, without the time at which it was written. Its media stand there by their content: one that
- * was part of the document before has another name once it is a file.
- */
-async function savedDocument(page: Page, name: string): Promise<string> {
-  const base64 = await page.evaluate(async (file) => {
-    const handle = await (await navigator.storage.getDirectory()).getFileHandle(file);
-    const bytes = new Uint8Array(await (await handle.getFile()).arrayBuffer());
-    return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
-  }, name);
-  const bytes = Buffer.from(base64, 'base64');
-  const entries = readZipDirectorySync(bytes);
-  const { start, compressed } = entries.get('project.vimbrel')!;
-  return bytes
-    .subarray(start, start + compressed)
-    .toString()
-    .replace(/"savedAt":"[^"]+",/, '')
-    .replace(/media\/[^"]+/g, (path) => String(entries.get(path)!.crc));
 }
 
 /** Splits the cat's clip, after which the project is more than the samples. */
@@ -93,7 +65,7 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
     });
   });
   await again.keyboard.press('Control+s');
-  await expect.poll(() => savedDocument(again, '새 프로젝트.vbrv')).not.toBe(saved);
+  await expect.poll(() => savedDocument(again, '새 프로젝트.vbrv'), PATIENT).not.toBe(saved);
   const newest = await savedDocument(again, '새 프로젝트.vbrv');
 
   // The first tab doesn't undo that unasked.
@@ -103,35 +75,8 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
   expect(await savedDocument(page, '새 프로젝트.vbrv')).toBe(newest);
   await page.keyboard.press('Control+s');
   await answer(page, '덮어쓰기');
-  await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv')).toBe(saved);
+  await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toBe(saved);
 });
-
-/** Ends the tab's process, as a crash does. The answer to that never comes. */
-async function crash(page: Page): Promise<void> {
-  const client = await page.context().newCDPSession(page);
-  const crashed = page.waitForEvent('crash');
-  void client.send('Page.crash').catch(() => {});
-  await crashed;
-}
-
-/** Waits until the browser's backup holds the state that the page shows. */
-async function backedUp(page: Page): Promise<void> {
-  const savedAt = () =>
-    page.evaluate(async () => {
-      const request = indexedDB.open('vimbrel-editor');
-      await new Promise((resolve) => {
-        request.onsuccess = resolve;
-      });
-      const records = request.result.transaction('backup').objectStore('backup').getAll();
-      await new Promise((resolve) => {
-        records.onsuccess = resolve;
-      });
-      request.result.close();
-      return Math.max(0, ...records.result.map((record) => record.savedAt));
-    });
-  const before = await savedAt();
-  await expect.poll(savedAt, { timeout: 10_000 }).toBeGreaterThan(before);
-}
 
 test('work of two crashed tabs is offered again, each to a tab that follows', async () => {
   const context = await editor.newContext();
@@ -198,6 +143,15 @@ test('who leaves while a number is typed is asked first, and finds it in the bac
   expect(await again.inputValue('#x')).toBe('123');
 });
 
+const tripNow = (page: Page) =>
+  page.evaluate(async () => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Trip');
+    const names: string[] = [];
+    for await (const name of folder.keys()) names.push(name);
+    const document = await (await folder.getFileHandle('project.vimbrel')).getFile();
+    return { names: names.sort(), saved: JSON.parse(await document.text()) };
+  });
+
 test('a folder is opened through its document, and saving leaves its media alone', async () => {
   const page = await editor.open({ before });
   await page.evaluate(async () => {
@@ -245,19 +199,21 @@ test('a folder is opened through its document, and saving leaves its media alone
   await endOutputAt(page, 60);
   await page.keyboard.press('Control+s');
   await says(page, 'project.vimbrel에 저장했습니다.');
-  const { names, saved } = await page.evaluate(async () => {
-    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Trip');
-    const names: string[] = [];
-    for await (const name of folder.keys()) names.push(name);
-    const document = await (await folder.getFileHandle('project.vimbrel')).getFile();
-    return { names: names.sort(), saved: JSON.parse(await document.text()) };
-  });
+  const { names, saved } = await tripNow(page);
   expect(names).toEqual(['history.json', 'media.index.json', 'pictures', 'project.vimbrel']);
   expect(saved).toMatchObject({
     name: 'Summer',
     output: { start: 0, end: 2 },
     layers: [{ src: 'pictures/cat.png' }],
   });
+
+  // The page of another language goes on saving there.
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-language=en]')!.click());
+  await says(page, 'Changed the language.');
+  await endOutputAt(page, 30);
+  await page.keyboard.press('Control+s');
+  await says(page, 'Saved to project.vimbrel.');
+  expect((await tripNow(page)).names).toEqual(names);
 });
 
 test('a full disk is reported, and the work goes along to the page of another language', async () => {

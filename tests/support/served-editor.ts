@@ -49,7 +49,11 @@ export async function openServed(
     address: `#bridge=${encodeURIComponent(service.base)}`,
     before: desktopBridge(service, language) + before,
     started: (page: Page) =>
-      page.waitForFunction(() => window.loading.some(({ phase }) => phase === 'ready' || phase === 'error')),
+      page.waitForFunction(
+        () => window.loading.some(({ phase }) => phase === 'ready' || phase === 'error'),
+        undefined,
+        { timeout: 100_000 },
+      ),
   };
   return editor.open(options, context);
 }

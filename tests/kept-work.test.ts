@@ -1,0 +1,218 @@
+/** What a person made in the browser is found again whole, whatever happened around the editor. */
+import { existsSync, renameSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { StoredProject } from '#core/files/package.ts';
+import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { backedUp, before, crash, savedDocument } from './support/browser-disk.ts';
+import { answer, importFiles, says, serveEditor } from './support/editor.ts';
+import { everyClip, everyClipPackage } from './support/every-clip.ts';
+import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+
+vi.setConfig({ testTimeout: 300_000 });
+
+const editor = serveEditor();
+const workshop = createWorkshop();
+const films = filmFolder();
+let packed = '';
+beforeAll(async () => {
+  packed = await everyClipPackage(workshop);
+  films.ffmpeg(...testPicture('30', 1), ...testTone(1), '-pix_fmt', 'yuv420p', 'beach.mp4');
+  films.ffmpeg(...testPicture('30', 1), '-frames:v', '1', 'sea.png');
+});
+afterAll(async () => {
+  films.dispose();
+  await workshop.close();
+});
+
+const FILES = ['beach.mp4', 'sea.png'];
+const importBoth = async (page: Page) => {
+  await importFiles(page, ...FILES.map(films.path));
+  await says(page, '에셋을 가져왔습니다');
+};
+
+/** As a person would in their folder, while the editor is open. */
+function moveFiles({ back = false } = {}): void {
+  for (const name of FILES) {
+    const [from, to] = [films.path(name), films.path(`moved ${name}`)];
+    if (existsSync(back ? to : from)) renameSync(back ? to : from, back ? from : to);
+  }
+}
+afterEach(() => moveFiles({ back: true }));
+
+/** What the project holds, as a copy of it is saved. Also gives what the editor says of that. */
+async function contentOf(page: Page): Promise<{ content: object; note: string }> {
+  await page.locator('#status').evaluate((line) => line.replaceChildren());
+  await page.click('#saveOptions');
+  await page.getByRole('menuitem', { name: '사본 저장' }).click();
+  await says(page, '사본을 저장했습니다.');
+  const note = (await page.textContent('#status'))!;
+  const text = await savedDocument(page, note.split('"')[1]!);
+  // What is opened has its first clip selected.
+  const content = JSON.parse(text, (key, value) => (key.startsWith('selected') ? undefined : value));
+  return { content, note };
+}
+
+const restore = async (page: Page) => {
+  await page.click('#restoreYes');
+  await says(page, '브라우저 백업에서 복구했습니다.');
+};
+
+const output = (page: Page) => page.textContent('#outputText');
+
+async function endOutputAt(page: Page, frame: number): Promise<void> {
+  await page.fill('#frameNumber', String(frame));
+  await page.evaluate(() => document.getElementById('setOut')!.click());
+}
+
+test('every kind of clip comes back after a crash, and goes along to the page of another language', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
+  await page.setInputFiles('#load', packed);
+  await says(page, 'Every clip.vbrv을(를) 열었습니다.');
+  await importFiles(page, films.path('beach.mp4'));
+  await says(page, '에셋을 가져왔습니다');
+  await backedUp(page);
+  const { content } = await contentOf(page);
+  await crash(page);
+
+  const again = await editor.open({ before }, context);
+  await restore(again);
+  expect((await contentOf(again)).content).toEqual(content);
+
+  // Names that the editor has made follow the language, there and back.
+  for (const [language, answer] of [
+    ['en', 'Changed the language.'],
+    ['ko', '언어를 바꿨습니다.'],
+  ] as const) {
+    await again.locator(`[data-language=${language}]`).evaluate((link: HTMLElement) => link.click());
+    await says(again, answer);
+  }
+  const { note, ...last } = await contentOf(again);
+  expect(last.content).toEqual(content);
+
+  // And so it does from a saved file.
+  await again.evaluate((chosen) => Object.assign(window, { chosen }), note.split('"')[1]);
+  await again.keyboard.press('Control+o');
+  await answer(again, '열기');
+  await says(again, '을(를) 열었습니다.');
+  expect((await contentOf(again)).content).toEqual(content);
+});
+
+test('every kind of clip is the same after it was saved through the project service', async () => {
+  const service = await workshop.serve(workshop.write(everyClip(), 'served'), {
+    origins: [editor.address],
+  });
+  const documents: StoredProject[] = [];
+  for (const frame of [30, 20]) {
+    const page = await openServed(editor, service);
+    await endOutputAt(page, frame);
+    const end = frame / 30;
+    await vi.waitFor(() => expect(onDisk(service).output?.end).toBe(end), { timeout: 60_000 });
+    const { output: _, savedAt: _time, ...document } = onDisk(service);
+    documents.push(document);
+    await page.close();
+  }
+  expect(documents[1]).toEqual(documents[0]);
+});
+
+test('files that are moved or changed after their import stay in the project', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
+  await importBoth(page);
+  await backedUp(page);
+  const { content } = await contentOf(page);
+  moveFiles();
+  expect(await contentOf(page)).toMatchObject({ content, note: expect.not.stringContaining('읽을 수 없는') });
+  await crash(page);
+  const again = await editor.open({ before }, context);
+  await restore(again);
+  expect((await contentOf(again)).content).toEqual(content);
+});
+
+test('a file that goes before it could be copied is named, everything else is kept, and it can be brought back', async () => {
+  const context = await editor.newContext();
+  const full = `
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (value, ...rest) {
+      if (value instanceof Blob) throw new DOMException('', 'QuotaExceededError');
+      return put.call(this, value, ...rest);
+    };`;
+  const page = await editor.open({ before: before + full }, context);
+  await importBoth(page);
+  await says(page, '브라우저에 백업하지 못했습니다.');
+  const { content } = await contentOf(page);
+  moveFiles();
+  const without = await contentOf(page);
+  expect(without.note).toContain('읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: ');
+  expect(without.note).toContain('beach.mp4');
+  await crash(page);
+
+  const again = await editor.open({ before }, context);
+  await again.click('#restoreYes');
+  await says(again, 'sea.png');
+  moveFiles({ back: true });
+  await importBoth(again);
+  expect((await contentOf(again)).content).toEqual(content);
+});
+
+test('what is edited while earlier work waits for an answer, and during playback, is kept beside it', async () => {
+  const context = await editor.newContext();
+  const first = await editor.open({}, context);
+  await importFiles(first, films.path('sea.png'));
+  await endOutputAt(first, 45);
+  await backedUp(first);
+  await crash(first);
+
+  const second = await editor.open({}, context);
+  await importFiles(second, films.path('sea.png'));
+  await second.locator('#restoreBanner').waitFor();
+  await second.click('#play');
+  await second.evaluate(() => document.getElementById('setOut')!.click());
+  const made = await output(second);
+  await backedUp(second);
+  expect(await second.title()).toMatch(/^• /);
+  await crash(second);
+
+  const found: (string | null)[] = [];
+  for (let tab = 0; tab < 2; tab++) {
+    const page = await editor.open({}, context);
+    await restore(page);
+    found.push(await output(page));
+  }
+  expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', made].sort());
+});
+
+test('after a change of language a save asks before it undoes what another tab has saved', async () => {
+  const page = await editor.open({ before });
+  await endOutputAt(page, 45);
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await page.evaluate(async () => {
+    const disk = await navigator.storage.getDirectory();
+    const stream = await (await disk.getFileHandle('새 프로젝트.vbrv')).createWritable();
+    await stream.write('from another tab');
+    await stream.close();
+  });
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-language=en]')!.click());
+  await says(page, 'Changed the language.');
+  await page.keyboard.press('Control+s');
+  await answer(page, 'Replace');
+  await says(page, 'Saved to');
+});
+
+test('a save into a file that refuses it says what became of it, and closing asks', async () => {
+  const refuse = `
+    FileSystemFileHandle.prototype.createWritable = async function () {
+      throw new DOMException('', 'NotAllowedError');
+    };`;
+  const page = await editor.open({ before: before + refuse });
+  await endOutputAt(page, 45);
+  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
+  expect(download.suggestedFilename()).toBe('새 프로젝트.vbrv');
+  await says(page, '원래 파일은 예전 그대로입니다.');
+  const asked = page.waitForEvent('dialog');
+  void page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
+});

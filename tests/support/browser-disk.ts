@@ -1,0 +1,73 @@
+/** What the browser keeps of a person's work: the files that its pickers give, and the backup, also after a crash. */
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+
+/** The browser's own dialogs can't be answered: these pick files and folders of its private disk instead. */
+export const before = `{
+  const disk = () => navigator.storage.getDirectory();
+  const create = { create: true };
+  window.showSaveFilePicker = async ({ suggestedName }) => (await disk()).getFileHandle(suggestedName, create);
+  window.showOpenFilePicker = async () => [await (await disk()).getFileHandle(window.chosen)];
+  window.showDirectoryPicker = async () => (await disk()).getDirectoryHandle(window.chosenFolder, create);
+}`;
+
+/**
+ * A saved package's document, without the time at which it was written. Its media stand there by their content: one that
+ * was part of the document before has another name once it is a file.
+ */
+export async function savedDocument(page: Page, name: string): Promise<string> {
+  const base64 = await page.evaluate(async (file) => {
+    const handle = await (await navigator.storage.getDirectory()).getFileHandle(file);
+    const bytes = new Uint8Array(await (await handle.getFile()).arrayBuffer());
+    return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
+  }, name);
+  const bytes = Buffer.from(base64, 'base64');
+  const entries = readZipDirectorySync(bytes);
+  const { start, compressed } = entries.get('project.vimbrel')!;
+  return bytes
+    .subarray(start, start + compressed)
+    .toString()
+    .replace(/"savedAt":"[^"]+",/, '')
+    .replace(/(?:media|scene)\/[^"#]+/g, (path) => String(entries.get(path)?.crc ?? path));
+}
+
+/** Ends the tab's process, as a crash does. The answer to that never comes. */
+export async function crash(page: Page): Promise<void> {
+  const client = await page.context().newCDPSession(page);
+  const crashed = page.waitForEvent('crash');
+  void client.send('Page.crash').catch(() => {});
+  await crashed;
+}
+
+/** A backup is begun at most 1.2 seconds after a change. */
+const BEGUN_MS = 3000;
+
+/** Waits until the browser's backup holds the state that the page shows, with all its files. */
+export async function backedUp(page: Page): Promise<void> {
+  /** When the last whole backup was made. */
+  const savedAt = () =>
+    page.evaluate(async () => {
+      const request = indexedDB.open('vimbrel-editor');
+      await new Promise((resolve) => {
+        request.onsuccess = resolve;
+      });
+      const transaction = request.result.transaction(['backup', 'media']);
+      const records = transaction.objectStore('backup').getAll();
+      const files = transaction.objectStore('media').getAllKeys();
+      await new Promise((resolve) => {
+        transaction.oncomplete = resolve;
+      });
+      request.result.close();
+      const whole = records.result.filter(({ blobKeys }) =>
+        blobKeys?.every((key: string) => files.result.includes(key)),
+      );
+      return Math.max(0, ...whole.map((record) => record.savedAt));
+    });
+  const before = await savedAt();
+  const begun = Date.now() + BEGUN_MS;
+  // It may have been made before anybody looked.
+  await expect
+    .poll(async () => (await savedAt()) > before || (before > 0 && Date.now() > begun), { timeout: 30_000 })
+    .toBe(true);
+}

@@ -47,7 +47,7 @@ export const contentEdits: Record<string, Edit> = {
   },
   setText(project, random) {
     const clip = anyClip(project, random, (other) => other.text);
-    const words = random.pick(['word ', 'line\n', '가나다라마바사']).repeat(1 + random.integer(300));
+    const words = random.pick(['word ', 'line\n', 'あいうえおかき']).repeat(1 + random.integer(300));
     const text = normalizeText({ ...clip.text, content: words, fontSize: 12 + random.integer(229) });
     const layout = layoutText(text, project.width, measure);
     refuseCutOff(layout, () => layoutText(clip.text, project.width, measure));

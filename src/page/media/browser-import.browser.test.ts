@@ -90,6 +90,30 @@ test('a transparent film is converted in parts that join without a seam, and kee
   ).toEqual([0, 74, 75, 76, 150]);
 });
 
+test('a film whose alpha channel is empty shows its pictures; one that fades in stays transparent', async () => {
+  const clear = (alpha: string) => {
+    const pixels = `format=yuva420p,geq=lum='lum(X,Y)':cb=128:cr=128:a='${alpha}'`;
+    const encode = [
+      '-vf',
+      pixels,
+      '-pix_fmt',
+      'yuva420p',
+      '-c:v',
+      'libvpx',
+      '-auto-alt-ref',
+      '0',
+      '-b:v',
+      '2M',
+    ];
+    return numberedFilm({ frames: 40, fps: '30', name: 'clear.webm', encode });
+  };
+  const empty = await browserVideo(await clear('0'), 'webm');
+  expect(empty.video.alpha).toBeUndefined();
+  expect(await numbersAt(empty.src, [0.51, 1.01])).toEqual([15, 30]);
+  const fading = await browserVideo(await clear('if(lt(N,20),0,255)'), 'webm');
+  expect(fading.video.alpha).toBe(true);
+});
+
 test.each([
   ['noise.mp4', 'noise.mp4: No video track found.'],
   ['still.mp4', 'The length of the file cannot be determined.'],

@@ -95,6 +95,7 @@ export async function browserVideo(
   extension: string,
   { onStatus }: ImportOptions = {},
 ): Promise<ImportedMedia> {
+  const say = (text: string) => onStatus?.(text);
   await prepareEngine(file, onStatus);
   const name = inputName(extension);
   const probe = await probeFile(file, name);
@@ -108,14 +109,39 @@ export async function browserVideo(
     throw new Error(t('영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.'));
   }
   const playable = playableType(extension);
+  if (playable === 'video/webm' && probe.hasAlpha && !(await hasVisibleParts(file, name, probe))) {
+    const opaque = { ...probe, hasAlpha: false };
+    return convertOpaque({ file, extension, name, probe: opaque, showsPictures: false, status: say });
+  }
   const { read, size } = (await byteSource({ blob: file }))!;
   const isExact = !probe.video.isHdr && !(await hasReorderedFragments(read, size));
   const showsPictures = playable !== null && isExact && (await playsFile(file, playable));
   if (showsPictures && isHeard(probe)) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
-  const source: Source = { file, extension, name, probe, showsPictures, status: (text) => onStatus?.(text) };
+  const source: Source = { file, extension, name, probe, showsPictures, status: say };
   return probe.hasAlpha ? convertTransparent(source) : convertOpaque(source);
+}
+
+/**
+ * Some programs write an alpha channel that is empty from beginning to end. Nobody would see such a film, and its pictures
+ * are meant. One that only fades in mostly tells by its key frames, which are looked at first.
+ */
+async function hasVisibleParts(file: Blob, name: string, probe: WasmProbe): Promise<boolean> {
+  for (const frames of [['-discard', 'nokey'], []]) {
+    const highest = 'signalstats,metadata=print:key=lavfi.signalstats.YMAX';
+    const { code, log } = await runWithFiles({
+      files: [{ name, data: file }],
+      args: [
+        ...['-hide_banner', ...frames, ...decoderOf(probe), '-i', name, '-map', '0:V:0'],
+        ...['-vf', `alphaextract,${highest}`, '-f', 'null', '-'],
+      ],
+    });
+    const levels = log.join('\n').match(/YMAX=\d+/g);
+    // Where that can't be read, the film is taken for what it says.
+    if (code !== 0 || !levels || levels.some((level) => level !== 'YMAX=0')) return true;
+  }
+  return false;
 }
 
 /** Whether the browser plays what the film will have. Of several tracks an export takes the first. */

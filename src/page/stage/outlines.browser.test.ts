@@ -9,7 +9,7 @@ import { type Panels, panels } from '../session/panels.ts';
 import { draw } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
-import { greatestDifference, putStageIntoPage, shownPixels } from './testing.ts';
+import { differentPixels, putStageIntoPage, shownPixels } from './testing.ts';
 
 const SIZE = { width: 400, height: 300 };
 const FRAME = 30;
@@ -84,5 +84,5 @@ test.each<[string, (src: string) => Layer[]]>([
   openProject(layers(cutOut(`rgb(255 ${made} 1)`)), CANVAS, installed);
   Object.assign(session, { selectedId: 'other', frame: FRAME });
   draw();
-  await expect.poll(() => greatestDifference(shownPixels(), film), { timeout: 10_000 }).toBeLessThan(4);
+  await expect.poll(() => differentPixels(shownPixels(), film), { timeout: 10_000 }).toBe(0);
 });

@@ -31,14 +31,18 @@ export function shownPixels(): ImageData {
   return context.getImageData(0, 0, width, height);
 }
 
-/** The greatest difference of any colour of two pictures on black, up to 255. */
-export function greatestDifference(a: ImageData, b: ImageData): number {
+/**
+ * How many pixels of two pictures differ on black. Some of a film always do: at the edges of its colours players and
+ * decoders share them out in ways of their own.
+ */
+export function differentPixels(a: ImageData, b: ImageData): number {
   const onBlack = ({ data }: ImageData, at: number) => (data[at]! * data[at | 3]!) / 255;
-  let most = 0;
-  for (let at = 0; at < a.data.length; at++) {
-    if (at % 4 < 3) most = Math.max(most, Math.abs(onBlack(a, at) - onBlack(b, at)));
+  let count = 0;
+  for (let at = 0; at < a.data.length; at += 4) {
+    const differs = [0, 1, 2].some((side) => Math.abs(onBlack(a, at + side) - onBlack(b, at + side)) > 8);
+    if (differs) count++;
   }
-  return most;
+  return count;
 }
 
 /**

@@ -1,0 +1,131 @@
+/** What the person sees on the stage is what the film shows: clips of every kind, none selected, changed in many ways. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { randomSource } from '#core/document/testing.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { DEFAULT_LAMP } from '#core/effects/looks/lamp.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import type { ImportedFile } from '#core/library/asset-records.ts';
+import { forgetMedia } from '#core/media/media-store.ts';
+import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
+import { CANVAS, exportedPixels, painted } from '../editors/testing.ts';
+import { runWithFiles } from '../media/engine.ts';
+import { importMedia } from '../media/import-media.ts';
+import { type Panels, panels } from '../session/panels.ts';
+import { draw } from '../session/refresh.ts';
+import { session } from '../session/session.ts';
+import { clip, openProject } from '../session/testing.ts';
+import { installClipMedia } from './playback/clip-media.ts';
+import { differentPixels, putStageIntoPage, shownPixels } from './testing.ts';
+
+const SIZE = { width: 200, height: 150 };
+const SECONDS = 2;
+/** Pixels of 230,400. */
+const FEW = 100;
+let installed: Panels;
+let film: ImportedFile;
+
+beforeAll(async () => {
+  putStageIntoPage();
+  installClipMedia();
+  installed = { ...panels };
+  const source = ['-f', 'lavfi', '-i', `testsrc=s=200x150:r=30:d=${SECONDS}`, '-pix_fmt', 'yuv420p'];
+  const { outputs } = await runWithFiles({ args: [...source, 'film.mp4'], outputs: ['film.mp4'] });
+  film = await importMedia(new File([outputs['film.mp4']!], 'film.mp4', { type: 'video/mp4' }));
+});
+afterAll(() => forgetMedia([]));
+
+/** A picture with transparent edges. A little blue tells it from others. */
+const cutOut = (blue: number) =>
+  painted(SIZE, (context) => {
+    context.fillStyle = `rgb(240 90 ${blue})`;
+    context.fillRect(20, 20, 90, 60);
+    context.fillStyle = `rgb(40 200 ${blue})`;
+    context.fillRect(80, 50, 60, 80);
+  });
+
+const hidden = { mode: 'image', threshold: 8, padding: 0 } as const;
+const kinds: Record<string, (picture: string) => Partial<Layer>> = {
+  picture: (src) => ({ src, alphaSelection: hidden }),
+  masked: (src) => ({ src, mask: { shape: 'ellipse', x: 0.1, y: 0.1, width: 0.6, height: 0.7 } }),
+  cornered: (src) => ({ src, corners: { tl: [0.1, 0.2], tr: [0, 0.1], br: [0, 0], bl: [0.05, 0] } }),
+  film: () => ({ src: film.src, video: { ...film.video!, loop: true } as Layer['video'] }),
+  text: () => ({ text: normalizeText({ content: 'Sea 바다', fontSize: 48, color: '#ffcc00' }) }),
+  shape: () => ({ shape: normalizeShape({ type: 'star', ...SIZE, fill: '#20a0ff' }) }),
+  sprite: (src) => ({ src, sprite: { columns: 2, rows: 1, count: 2, fps: 5, actions: [] } }),
+  lamp: (src) => ({ src, lamp: { ...DEFAULT_LAMP, intensity: 0.5 } }),
+};
+
+const EFFECTS: (Partial<Effect> & { preset: PresetId })[] = [
+  { preset: 'rotate', rotateFrom: 20, rotateTo: 110 },
+  { preset: 'zoom', zoomFrom: 0.8, zoomTo: 1.3, zoomAnchor: 'right' },
+  { preset: 'move', moveAngle: 40, moveDistance: 40 },
+  { preset: 'blur', blurFrom: 0, blurTo: 6 },
+  { preset: 'color', brightness: 0.2 },
+  { preset: 'shapeStyle', shapeFillOpacityFrom: 1, shapeFillOpacityTo: 0.3 },
+  { preset: 'wobble-v2', strength: 0.6 },
+  { preset: 'float' },
+  { preset: 'light' },
+  {
+    ...{ preset: 'rotate', animationDuration: 2 },
+    animation: {
+      rotation: [
+        { time: 0, value: 0, curve: 'smooth' },
+        { time: 1, value: 200, curve: 'linear' },
+        { time: 2, value: 90, curve: 'linear' },
+      ],
+    },
+  },
+];
+const pinned: Effect = {
+  ...presetEffect('pin'),
+  ...{ pinMode: 'hold', pins: [{ id: 'p', u: 0.2, v: 0.3, dx: 0.2, dy: 0.1, locked: false }] },
+};
+
+/** A clip of each kind in a place of its own; some of them in a group that is turned. */
+function everyKind(seed: number, picture: string): Layer[] {
+  const random = randomSource(seed);
+  const clips = Object.entries(kinds).map(([id, make], at) => {
+    const placement: Placement = {
+      x: (at % 4) * 150 - 225,
+      y: Math.floor(at / 4) * 160 - 80,
+      scale: 0.3,
+      rotation: random.integer(60),
+    };
+    const range = (effect: Effect, name: string): EffectSegment => ({
+      ...{ id: `${id}-${name}`, start: 0, end: SECONDS, enabled: true, effect },
+    });
+    const { preset, ...fields } = random.pick(EFFECTS);
+    const effects = [range({ ...presetEffect(preset), ...fields }, 'first')];
+    const made = make(picture);
+    if (id === 'masked') effects.push(range(pinned, 'pins'));
+    const isMember = id !== 'lamp' && random.chance(0.3);
+    return clip(id, 0, SECONDS, {
+      ...{ dimensions: SIZE, placement, effects, ...made },
+      ...(isMember && { groupId: 'group' }),
+    });
+  });
+  const focus = clip('focus', 0, SECONDS, { focus: { focusX: 0.5, focusRadius: 200, blurFrom: 4 } as never });
+  const group = clip('group', 0, SECONDS, {
+    ...{ group: true, placement: { x: 10, y: 5, scale: 0.9, rotation: 12 } },
+    frame: { x: 60, y: 40, width: 520, height: 290 },
+  });
+  return clips.some(({ groupId }) => groupId) ? [...clips, group, focus] : [...clips, focus];
+}
+
+test.each([1, 2, 3, 4, 5, 6])('the stage shows the film, before and after an export: %i', async (seed) => {
+  const more = { ...CANVAS, durationInFrames: SECONDS * 30 };
+  const frame = 7 + seed * 8;
+  // The film has pictures of its own: what is found out about them tells the stage nothing.
+  openProject(everyKind(seed, cutOut(100 + seed)), more, installed);
+  const exported = await exportedPixels(frame);
+  openProject(everyKind(seed, cutOut(101 + seed)), more, installed);
+  Object.assign(session, { selectedId: null, frame });
+  draw();
+  const difference = () => differentPixels(shownPixels(), exported);
+  await expect.poll(difference, { timeout: 15_000 }).toBeLessThan(FEW);
+  await exportedPixels(frame);
+  draw();
+  expect(difference()).toBeLessThan(FEW);
+});

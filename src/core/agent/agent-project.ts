@@ -4,6 +4,7 @@
  */
 
 import { isId, isRecord } from '../base/checks.ts';
+import { derivedId } from '../base/ids.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { automaticName } from '../clips/names.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
@@ -271,7 +272,7 @@ function createLanes(written: readonly Track[]) {
       const taken: LaneRange[] = [];
       for (const [index, entry] of entries.entries()) {
         if (isSavedCopy(clip, entry, `layers.${clipIndex}.effects.${index}`)) continue;
-        const id = freeId(clip.id!, entry.id ?? `${clip.id}-fx-${index + 1}`);
+        const id = freeId(clip.id!, entry.id ?? derivedId(clip.id!, `-fx-${index + 1}`));
         ids.add(id);
         taken.push({
           id,

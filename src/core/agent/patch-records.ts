@@ -1,6 +1,7 @@
 /** Finding, naming and changing the records of a document that a patch names by id. */
 import { isRecord, roundTo } from '../base/checks.ts';
 import { clone, setOwn } from '../base/clone.ts';
+import { derivedId } from '../base/ids.ts';
 import { ID_FORM } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { shownSize } from '../graphics/sprite.ts';
@@ -143,7 +144,7 @@ export function withEffectIds<T extends Partial<Project>>(project: T): T {
   for (const clip of layers) {
     for (const [index, range] of (clip.effects ?? []).entries()) {
       if (!isRecord(range) || idOf(range) !== undefined) continue;
-      let id = `${clip.id}-fx-${index + 1}`;
+      let id = derivedId(clip.id, `-fx-${index + 1}`);
       if (taken.has(id)) id = `${clip.id}-${id}`;
       while (taken.has(id)) id += '-1';
       taken.add(id);

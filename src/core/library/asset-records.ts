@@ -1,6 +1,6 @@
 /** Making the library's records: of imported files, of a film's sound, and of clips whose media it doesn't list. */
 import { clone, definedOnly } from '../base/clone.ts';
-import { newId } from '../base/ids.ts';
+import { derivedId, newId } from '../base/ids.ts';
 import { showsMedia } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
@@ -92,12 +92,16 @@ export function soundAsset(film: Asset): Asset | null {
 /** The library of a document from before there were libraries: the media of its clips. */
 export function clipAssets(clips: readonly Layer[]): Asset[] {
   const assets = new Map<string, Asset>();
+  const taken = new Set<string>();
   for (const clip of clips) {
     const { id, src, dimensions, poster, video } = clip;
     if (!showsMedia(clip) || id.startsWith('demo-') || assets.has(src)) continue;
     const whole = video && { start: 0, end: video.duration, speed: 1, loop: false, oneShot: true as const };
+    const own = derivedId(`asset-${id}`);
+    const assetId = taken.has(own) ? derivedId(own, `-${taken.size}`) : own;
+    taken.add(assetId);
     const asset = definedOnly<Asset>({
-      id: `asset-${id}`,
+      id: assetId,
       ...nameFields(clip),
       src,
       dimensions: clone(dimensions),

@@ -198,4 +198,11 @@ test('clips find back into the library', () => {
   const assets = clipAssets(document.layers);
   expect(assets).toMatchObject([{ id: 'asset-one', video: { start: 0, end: 60, loop: false } }]);
   savable({ ...document, assets });
+
+  // Ids may be as long as those of assets.
+  const long = ['a', 'b'].map((last) =>
+    testClip('i'.repeat(79) + last, { src: `data:image/png;base64,AAA${last}` }),
+  );
+  const named = testProject(long);
+  savable({ ...named, assets: clipAssets(named.layers) });
 });

@@ -5,6 +5,7 @@
 import { type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
 import { clone } from '#core/base/clone.ts';
+import { derivedId } from '#core/base/ids.ts';
 import { localizeProjectNames } from '#core/clips/names.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { normalizeProject } from '#core/document/project.ts';
@@ -200,7 +201,7 @@ export function completeProject(expanded: { layers: readonly unknown[] }): Proje
     if (!effects?.length && effect.preset !== 'none') {
       clip.effects = [
         {
-          id: `effect-legacy-${id}`.slice(0, 80),
+          id: derivedId(`effect-legacy-${id}`),
           start: timing?.start ?? 0,
           end: timing?.end ?? null,
           effect: clone(effect),

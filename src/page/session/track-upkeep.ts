@@ -4,6 +4,7 @@
  */
 
 import { clone } from '#core/base/clone.ts';
+import { derivedId } from '#core/base/ids.ts';
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipKind, clipsByTrack, clipTrackId } from '#core/clips/clips.ts';
 import { automaticName, nameFields } from '#core/clips/names.ts';
@@ -160,7 +161,7 @@ function moveEffectsToLanes(project: Project, tracks: readonly Track[]): void {
 }
 
 function legacyId(kind: 'effect' | 'fxtrack', owner: string, index: number): string {
-  return `${kind}-legacy-${owner}-${index}`.slice(0, 80);
+  return derivedId(`${kind}-legacy-${owner}`, `-${index}`);
 }
 
 /** The range inside its clip, or null when it lies outside. */

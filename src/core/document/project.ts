@@ -15,6 +15,7 @@ import { groupProblems, syncGroupTracks } from './group-model.ts';
 import { type Fields, type MediaFields, mediaFields, mediaSource, normalizeLayer } from './layer-record.ts';
 import { assetFolders, libraryAssets, listedFolders, normalizeFonts } from './library.ts';
 import { normalizeMarkers } from './markers.ts';
+import { projectEqual } from './project-merge.ts';
 import { assertScenes } from './scene-model.ts';
 
 /** The oldest form of a document: one picture, video or sound with its effect. */
@@ -45,6 +46,30 @@ export function normalizeProject(value: unknown): Project | SingleMediaProject {
     durationInFrames,
     transparent: true,
   };
+}
+
+/**
+ * Throws where an edit has made something that no document can hold. Looks at what changed only: what was wrong before must
+ * keep nobody from going on, and large projects must not slow down each edit.
+ */
+export function assertChanges(before: Project, after: Project): void {
+  const canvas = canvasConfig(after);
+  const isSameCanvas = before.width === after.width && before.height === after.height;
+  const clips = new Map(before.layers.map((clip) => [clip.id, clip]));
+  for (const [position, clip] of after.layers.entries()) {
+    if (isSameCanvas && projectEqual(clips.get(clip.id), clip)) continue;
+    normalizeLayer(clip, position, canvas, new Set());
+  }
+  const tracks = new Map(before.tracks?.map((track) => [track.id, track]));
+  for (const track of after.tracks ?? []) {
+    if (!projectEqual(tracks.get(track.id), track)) normalizeTrack(track, new Set());
+  }
+  const { layers: _layers, tracks: _tracks, scenes: _scenes, ...fields } = after;
+  const changed = Object.entries(fields).filter(
+    ([key, value]) => !projectEqual(Reflect.get(before, key), value),
+  );
+  const { durationInFrames } = after;
+  normalizeDocument({ ...canvas, ...Object.fromEntries(changed), durationInFrames }, [], canvas);
 }
 
 function normalizeDocument(input: Fields, entries: readonly unknown[], canvas: CanvasConfig): Project {

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { MP4, PNG, savable, WAV } from '#core/document/testing.ts';
+import { registerMedia, soundOf } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
 import type { MenuCommand, MenuEntry } from '../kit/menu/menu-entry.ts';
 import { stepHistory } from '../session/history/history.ts';
@@ -111,14 +112,16 @@ describe('deleting', () => {
 
 describe('moving', () => {
   test('a film takes its sound along, a saved scene goes alone', async () => {
-    const scene = { kind: 'scene', scene: { layers: [] }, src: PNG } as unknown as Partial<Asset>;
-    const sound = asset('sound', '', { src: `${MP4}#audio` });
-    openProject([], {});
+    const project = openProject([], {});
+    const film = registerMedia(new Blob([], { type: 'video/mp4' }));
+    const video = { duration: 1 } as Asset['video'];
+    const scene = (id: string) =>
+      asset(id, '', { kind: 'scene', src: PNG, scenePath: `scene/${id}`, scene: { ...project, scenes: [] } });
     session.state.assets = [
-      asset('film', '', { src: MP4 }),
-      sound,
-      asset('s1', '', scene),
-      asset('s2', '', scene),
+      asset('film', '', { src: film, video }),
+      asset('sound', '', { src: soundOf(film)!, video }),
+      scene('s1'),
+      scene('s2'),
     ];
     await moveAssets(['film'], 'Films');
     await moveAssets(['s1'], 'Scenes/old');

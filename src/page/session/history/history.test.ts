@@ -68,6 +68,17 @@ test('selecting is no step and keeps what can be redone; undo restores the selec
   expect([x(), session.selectedId]).toEqual([10, 'a']);
 });
 
+test('an edit that no document could hold is taken back; what was wrong before hinders no other', () => {
+  layer('a').placement.x = 1e6;
+  expect(commit()).toBe(false);
+  expect([x(), messages.at(-1)]).toEqual([0, '이미지 배치 범위 오류: x']);
+
+  (session.history[0] as Snapshot).layers[0]!.placement.x = 1e6;
+  layer('a').placement.x = 1e6;
+  move(10, 'b');
+  expect(x('b')).toBe(10);
+});
+
 test('undo leaves a drag and the steps before it alone', async () => {
   move(10);
   dragging = true;

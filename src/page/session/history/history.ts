@@ -2,6 +2,7 @@
 
 import { localizeProjectNames } from '#core/clips/names.ts';
 import { historyLabel } from '#core/document/edit-history.ts';
+import { assertChanges } from '#core/document/project.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { isDragging } from '../../kit/drag.ts';
@@ -40,6 +41,7 @@ export function commit(): boolean {
     fitGroupRanges();
     ensureTracks();
     assertScenes(session.state);
+    if (before) assertChanges(before, session.state);
   } catch (error) {
     rollBack(before);
     showError(error);

@@ -35,6 +35,7 @@ function placedFilm(): Project {
 const times = ({ layers }: Project) =>
   Object.fromEntries(layers.map(({ id, timing }) => [id, [timing!.start, timing!.end]]));
 const [picture, sound, group] = ['layer1', 'layer2', 'group1'];
+const title = { id: 'title', src: 'media/title.png', dimensions: { width: 64, height: 64 } };
 const trim = { timing: { start: 2, end: 5 }, video: { end: 3 } };
 
 test.each<[string, object[], Record<string, [number, number]>]>([
@@ -71,6 +72,15 @@ test.each<[string, object[], Record<string, [number, number]>]>([
     [{ op: 'move', clip: picture, by: 6 }],
     { [group]: [8, 16], [picture]: [8, 16], [sound]: [8, 16] },
   ],
+  [
+    'that was cut shows a title that comes in behind the cut, and no more of itself',
+    [
+      { clip: group, value: { timing: { end: 5 } } },
+      { op: 'add', clip: { ...title, groupId: group, timing: { start: 4, end: 5 } } },
+      { op: 'move', clip: title.id, to: 7 },
+    ],
+    { [group]: [2, 8], [picture]: [2, 5], [sound]: [2, 5], [title.id]: [7, 8] },
+  ],
 ])('a placed film %s', (_, operations, expected) => {
   const before = placedFilm();
   const { project } = applyPatch(
@@ -78,6 +88,11 @@ test.each<[string, object[], Record<string, [number, number]>]>([
     operations.map((operation) => ({ op: 'set', ...operation })),
   );
   expect(times(savable(project))).toEqual(expected);
+});
+
+test('the answer says where a group is drawn out past its film', () => {
+  const { changed } = applyPatch(placedFilm(), { op: 'set', clip: group, value: { timing: { end: 15 } } });
+  expect(changed).toContain(`group ${group} is empty outside 2s to 10s, where what it holds lies`);
 });
 
 test('what plays is set on the clips that play', () => {

@@ -1,12 +1,12 @@
-/** What an edit of a group, or of a clip inside of one, means for the others: as when a person makes it by hand. */
+/** What an agent's edit of a group means for what it holds: the same as when a person makes it by hand. */
 import { isRecord, microseconds } from '../base/checks.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
-import { groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
+import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { fail, findClip, shown } from './patch-records.ts';
+import { fail, findClip } from './patch-records.ts';
 import { onWholeProject, soundOnly } from './stored-documents.ts';
 
 type Written = Readonly<Record<string, unknown>>;
@@ -53,61 +53,3 @@ function players(project: Project, id: string): string {
   const names = members.map((clip) => `${clip.id} (${soundOnly(clip) ? 'sound' : 'video'})`);
   return names.length ? `set "video" on ${names.join(' or ')}` : 'nothing in it plays';
 }
-
-interface Content extends Span {
-  members: string;
-}
-
-/** When the clips of each group begin and end. Those without an end of their own count not. */
-function contents(project: Project): Map<string, Content> {
-  const seconds = projectSeconds(project);
-  const spans = new Map<string, Content>();
-  for (const clip of project.layers) {
-    const { start, end } = clipSpan(clip, seconds);
-    if (!clip.groupId || !Number.isFinite(end)) continue;
-    const known = spans.get(clip.groupId) ?? { start, end, members: '' };
-    spans.set(clip.groupId, {
-      start: Math.min(known.start, start),
-      end: Math.max(known.end, end),
-      members: `${known.members} ${clip.id}`,
-    });
-  }
-  return spans;
-}
-
-/**
- * To be called before an operation; what it returns, after it, and says which groups follow. A group goes on beginning and
- * ending with what it holds: an edge that lay on the edge of its content follows that, and others are only pushed outwards.
- */
-export function groupsInStep(project: Project): () => string[] {
-  const seconds = projectSeconds(project);
-  const times = new Map(project.layers.filter(isGroup).map((group) => [group.id, clipSpan(group, seconds)]));
-  const earlier = times.size ? contents(project) : new Map<string, Content>();
-  return () => {
-    const groups = project.layers.filter((clip) => isGroup(clip) && times.has(clip.id));
-    const innermostFirst = groups.sort((a, b) => groupDepth(project, b) - groupDepth(project, a));
-    return innermostFirst.flatMap((group) => {
-      const [was, old] = [times.get(group.id)!, earlier.get(group.id)];
-      const now = contents(project).get(group.id);
-      const { start, end } = clipSpan(group, seconds);
-      // It has been given another time itself.
-      if (!old || !now || isApart(was.start, start) || isApart(was.end, end)) return [];
-      const isSame = old.members === now.members;
-      const next = {
-        start:
-          isSame && !isApart(start, old.start)
-            ? now.start
-            : start > old.start
-              ? start
-              : Math.min(start, now.start),
-        end: isSame && !isApart(end, old.end) ? now.end : end < old.end ? end : Math.max(end, now.end),
-      };
-      if (next.end <= next.start || !(isApart(next.start, start) || isApart(next.end, end))) return [];
-      group.timing ??= { start, end };
-      setSpan(group.timing, microseconds(next.start), microseconds(next.end));
-      return `group ${group.id} lasts from ${shown(next.start)}s to ${shown(next.end)}s now, as what it holds`;
-    });
-  };
-}
-
-const isApart = (a: number, b: number) => Math.abs(a - b) > SAME_TIME;

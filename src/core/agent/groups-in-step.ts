@@ -1,0 +1,88 @@
+/** What an agent's edit of a clip means for the group that holds it: the same as when a person makes it by hand. */
+import { clone } from '../base/clone.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { groupDepth, isGroup } from '../document/group-model.ts';
+import { fitGroups } from '../edits/groups/fit-groups.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { shown } from './patch-records.ts';
+import { giveRoom } from './patch-sounds.ts';
+import { onWholeProject } from './stored-documents.ts';
+
+interface Content extends Span {
+  members: string;
+}
+
+const isApart = (a: number, b: number) => Math.abs(a - b) > SAME_TIME;
+const hasEnd = ({ timing }: Layer) => typeof timing?.end === 'number';
+
+/** When the clips of each group begin and end. Those without an end of their own last as long as the group. */
+function contents({ layers }: Project): Map<string, Content> {
+  const spans = new Map<string, Content>();
+  for (const clip of layers) {
+    if (!clip.groupId || !hasEnd(clip)) continue;
+    const { start, end } = clipSpan(clip, 0);
+    const known = spans.get(clip.groupId) ?? { start, end, members: '' };
+    spans.set(clip.groupId, {
+      start: Math.min(known.start, start),
+      end: Math.max(known.end, end),
+      members: `${known.members} ${clip.id}`,
+    });
+  }
+  return spans;
+}
+
+function timesOfGroups(project: Project): Map<string, Span> {
+  const seconds = projectSeconds(project);
+  return new Map(project.layers.filter(isGroup).map((group) => [group.id, clipSpan(group, seconds)]));
+}
+
+/** A person sees in the bar's film strip where a group reaches past what it holds. */
+function emptyEdges(id: string, { start, end }: Span, held?: Span): string[] {
+  if (!held || (start >= held.start - SAME_TIME && end <= held.end + SAME_TIME)) return [];
+  return [
+    `group ${id} is empty outside ${shown(held.start)}s to ${shown(held.end)}s, where what it holds lies`,
+  ];
+}
+
+/**
+ * To be called before an operation; what it returns, after it, and says which groups follow. A group grows over what it holds,
+ * and where that covered it up to an edge, it goes on ending there.
+ */
+export function groupsInStep(project: Project): () => string[] {
+  const earlier = timesOfGroups(project);
+  if (!earlier.size) return () => [];
+  const held = contents(project);
+  const layers = project.layers.map((clip) => ({ ...clip, timing: clone(clip.timing) }));
+  const timesOf = (clips: readonly Layer[]) =>
+    JSON.stringify(
+      clips
+        .filter(({ group, groupId }) => group || groupId)
+        .map(({ id, groupId, timing }) => [id, groupId, timing]),
+    );
+  return () => {
+    if (timesOf(project.layers) === timesOf(layers)) return [];
+    const written = timesOfGroups(project);
+    // What lasts as long as its group is no reason for that to grow.
+    const known = [...layers, ...project.layers.filter((clip) => !hasEnd(clip))];
+    onWholeProject(project, () => fitGroups(project, known, projectSeconds(project)));
+    const groups = project.layers.filter((clip) => isGroup(clip) && earlier.has(clip.id));
+    const innermostFirst = groups.sort((a, b) => groupDepth(project, b) - groupDepth(project, a));
+    return innermostFirst.flatMap((group) => {
+      const [was, set] = [earlier.get(group.id)!, written.get(group.id)!];
+      const [old, now] = [held.get(group.id), contents(project).get(group.id)];
+      // It has been given another time itself.
+      if (isApart(was.start, set.start) || isApart(was.end, set.end)) return emptyEdges(group.id, set, now);
+      if (!group.timing) return [];
+      const next = clipSpan(group, set.end);
+      if (old && now && old.members === now.members) {
+        if (old.start <= was.start + SAME_TIME) next.start = Math.max(next.start, now.start);
+        if (old.end >= was.end - SAME_TIME) next.end = Math.min(next.end, now.end);
+      }
+      if (next.end <= next.start || !(isApart(next.start, was.start) || isApart(next.end, was.end)))
+        return [];
+      setSpan(group.timing, next.start, next.end);
+      giveRoom(project, group);
+      return `group ${group.id} lasts from ${shown(next.start)}s to ${shown(next.end)}s now, as what it holds`;
+    });
+  };
+}

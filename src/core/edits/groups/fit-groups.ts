@@ -1,0 +1,82 @@
+/** A group grows over members that are new, came in or were given another time. */
+import { clipSpan, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
+import { groupDepth, isGroup } from '../../document/group-model.ts';
+import type { Layer, Project } from '../../records/project.ts';
+import { dropCutAway } from './cut-away.ts';
+
+/**
+ * Widens groups over what changed in them since `layers`. What a group had cut away of its other members stays away where it
+ * grows: returns those, since their effects have been cut with them. Changes the project, which lasts `seconds`.
+ */
+export function fitGroups(project: Project, layers: readonly Layer[], seconds: number): Layer[] {
+  const groups = project.layers.filter(isGroup);
+  if (!groups.length) return [];
+  const before = new Map(layers.map((clip) => [clip.id, clip]));
+  const depths = new Map(groups.map((group) => [group, groupDepth(project, group)]));
+  const changed = (clip: Layer) => {
+    const old = before.get(clip.id);
+    return !old || old.groupId !== clip.groupId || !sameTiming(old, clip);
+  };
+  const cut: Layer[] = [];
+  for (const group of groups.toSorted((a, b) => depths.get(b)! - depths.get(a)!)) {
+    const old = before.get(group.id);
+    // Its members have followed a group that was moved itself.
+    const moved = old && !sameTiming(old, group);
+    // Half of a group that was cut shows less than its members hold.
+    const isCut = !old && group.groupTrimmed;
+    const members = project.layers.filter((clip) => clip.groupId === group.id && changed(clip));
+    if (!members.length || moved || isCut) continue;
+    const shown = clipSpan(group, seconds);
+    const spans = members.map((clip) => {
+      const now = clipSpan(clip, seconds);
+      const record = before.get(clip.id) ?? cutRecord(layers, clip, seconds);
+      const stayed = record && record.groupId === clip.groupId;
+      return stayed ? withoutCuts(now, clipSpan(record, seconds), shown) : now;
+    });
+    const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
+    const end = Math.max(shown.end, ...spans.map((span) => span.end));
+    // A group inside of another one may lie before the timeline.
+    if (end <= start || (start === shown.start && end === shown.end)) continue;
+    if (group.groupTrimmed) cut.push(...keepCutAway(project, group, new Set(members), shown, { start, end }));
+    group.timing ??= { start, end };
+    setSpan(group.timing, start, end);
+  }
+  return cut;
+}
+
+function keepCutAway(
+  project: Project,
+  group: Layer,
+  grown: ReadonlySet<Layer>,
+  shown: Span,
+  next: Span,
+): Layer[] {
+  const others = project.layers.filter((clip) => clip.groupId === group.id && !grown.has(clip));
+  dropCutAway(project, others, {
+    start: next.start < shown.start ? shown.start : -Infinity,
+    end: next.end > shown.end ? shown.end : Infinity,
+  });
+  return others;
+}
+
+/** The member that a new clip was cut from. */
+function cutRecord(before: readonly Layer[], clip: Layer, seconds: number): Layer | undefined {
+  const { start, end } = clipSpan(clip, seconds);
+  return before.find((old) => {
+    if (old.trackId !== clip.trackId || old.groupId !== clip.groupId || old.src !== clip.src) return false;
+    const span = clipSpan(old, seconds);
+    return span.start <= start + SAME_TIME && span.end >= end - SAME_TIME;
+  });
+}
+
+/** A member's time where it may widen its group: what the group cut off of it before stays cut off. */
+function withoutCuts(now: Span, old: Span, group: Span): Span {
+  return {
+    start: old.start < group.start - SAME_TIME ? group.start : now.start,
+    end: old.end > group.end + SAME_TIME ? group.end : now.end,
+  };
+}
+
+export function sameTiming(a: Layer, b: Layer): boolean {
+  return JSON.stringify(a.timing) === JSON.stringify(b.timing);
+}

@@ -92,6 +92,27 @@ export function alphaDecoder({ alpha, video }: Pick<LocalProbe, 'alpha' | 'video
   return video.codec === 'vp9' ? ['-c:v', 'libvpx-vp9'] : [];
 }
 
+/**
+ * What FFmpeg runs, one after the other, to learn whether anything of a transparent film is ever visible: a film that
+ * fades in mostly tells by its key frames. Each has the input's options, then the output's.
+ */
+export const VISIBILITY_PASSES: readonly [input: string[], output: string[]][] = [
+  ['-discard', 'nokey'],
+  [],
+].map((input) => [
+  input,
+  [
+    ...['-map', '0:V:0', '-vf'],
+    ...['alphaextract,signalstats,metadata=print:key=lavfi.signalstats.YMAX', '-f', 'null', '-'],
+  ],
+]);
+
+/** Where that can't be read, the film is taken for what it says. */
+export function showsSomething({ code, log }: { code: number | null; log: string }): boolean {
+  const levels = log.match(/YMAX=\d+/g);
+  return code !== 0 || !levels || levels.some((level) => level !== 'YMAX=0');
+}
+
 /** Where pictures are missing, the one before them stays. */
 const everyFrame = (fps: number) => `fps=fps=${decimal(fps)}:start_time=0`;
 

@@ -96,4 +96,6 @@ export interface LocalProbe {
   video: LocalVideoFacts | null;
   audio: LocalAudioFacts | null;
   alpha: boolean;
+  /** It has an alpha channel in which nothing is ever visible: only its pictures count. */
+  emptyAlpha?: true;
 }

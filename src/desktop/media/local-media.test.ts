@@ -142,6 +142,15 @@ describe('what the page can play', () => {
     expect(await media.probe(path)).toMatchObject({ video: { codec: 'h264' }, audio: { codec: 'aac' } });
   });
 
+  test('shows its pictures where its alpha channel is empty', async () => {
+    const clear = ['-vf', 'format=rgba,colorchannelmixer=aa=0', '-pix_fmt', 'yuva420p'];
+    const encode = ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-b:v', '2M'];
+    await make('empty.webm', ...lavfi('color=red:s=64x64:r=5:d=1'), ...clear, ...encode);
+    expect(await media.prepare('empty.webm')).toMatchObject({ alpha: false, name: 'proxy.mp4' });
+    const [red, , , alpha] = readFileSync(await media.frame('empty.webm', { time: 0.5, raw: true }));
+    expect([red! > 200, alpha]).toEqual([true, 255]);
+  });
+
   test('keeps its alpha', async () => {
     const { path } = await media.prepare('alpha.mov');
     expect(await media.probe(path)).toMatchObject({ alpha: true, video: { codec: 'vp8' } });

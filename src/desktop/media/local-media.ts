@@ -13,7 +13,15 @@ import { hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
-import { alphaDecoder, copyFilters, framesFrom, scrubArgs, scrubSize } from '#core/media/picture-filters.ts';
+import {
+  alphaDecoder,
+  copyFilters,
+  framesFrom,
+  scrubArgs,
+  scrubSize,
+  showsSomething,
+  VISIBILITY_PASSES,
+} from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
 import { AFTER_PADDING, decimal, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../system/digest.ts';
@@ -31,7 +39,7 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 6;
+const DISPLAY = 7;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
@@ -67,7 +75,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
       }
       onStatus({ phase: 'probe', path: relative });
       const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
-      const facts = parseMediaProbe(log);
+      const facts = await withoutEmptyAlpha(parseMediaProbe(log), file, run);
       if (!facts.video && !facts.audio) throw new Error('No usable video or audio stream');
       await writeFile(stored, JSON.stringify(facts));
       onStatus({ phase: 'ready', path: relative, progress: 1 });
@@ -299,6 +307,20 @@ export function createLocalMedia(options: LocalMediaOptions) {
   };
 }
 
+/** Some programs write an alpha channel that is empty from beginning to end. Nobody would see such a film. */
+async function withoutEmptyAlpha(
+  facts: LocalProbe,
+  file: string,
+  run: JobContext['run'],
+): Promise<LocalProbe> {
+  if (!facts.alpha || !/^vp[89]$/.test(facts.video?.codec ?? '')) return facts;
+  for (const [input, output] of VISIBILITY_PASSES) {
+    const args = ['-hide_banner', ...input, ...alphaDecoder(facts), ...mediaInputArgs(file), ...output];
+    if (showsSomething(await run(args))) return facts;
+  }
+  return { ...facts, alpha: false, emptyAlpha: true };
+}
+
 /** When the last picture before a time begins, looked for in growing stretches. */
 async function lastFrameTime({ file, run }: JobContext, before: number): Promise<number | null> {
   for (const stretch of [5, 60, before]) {
@@ -344,7 +366,8 @@ async function isInReorderedFragments(path: string): Promise<boolean> {
 }
 
 /** Browsers show high dynamic range as they like, or washed out. */
-function playsNatively({ video, audio, alpha }: LocalProbe, extension: string): boolean {
+function playsNatively({ video, audio, alpha, emptyAlpha }: LocalProbe, extension: string): boolean {
+  if (emptyAlpha) return false;
   const fits = ({ codecs, extensions }: typeof PLAYABLE_VIDEO, codec: string) =>
     codecs.split(' ').includes(codec) && extensions.split(' ').includes(extension);
   if (!video) return Boolean(audio && fits(PLAYABLE_SOUND, audio.codec));

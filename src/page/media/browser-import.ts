@@ -7,7 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { alphaDecoder, copyFilters } from '#core/media/picture-filters.ts';
+import { alphaDecoder, copyFilters, showsSomething, VISIBILITY_PASSES } from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
@@ -125,21 +125,15 @@ export async function browserVideo(
 
 /**
  * Some programs write an alpha channel that is empty from beginning to end. Nobody would see such a film, and its pictures
- * are meant. One that only fades in mostly tells by its key frames, which are looked at first.
+ * are meant.
  */
 async function hasVisibleParts(file: Blob, name: string, probe: WasmProbe): Promise<boolean> {
-  for (const frames of [['-discard', 'nokey'], []]) {
-    const highest = 'signalstats,metadata=print:key=lavfi.signalstats.YMAX';
+  for (const [input, output] of VISIBILITY_PASSES) {
     const { code, log } = await runWithFiles({
       files: [{ name, data: file }],
-      args: [
-        ...['-hide_banner', ...frames, ...decoderOf(probe), '-i', name, '-map', '0:V:0'],
-        ...['-vf', `alphaextract,${highest}`, '-f', 'null', '-'],
-      ],
+      args: ['-hide_banner', ...input, ...decoderOf(probe), '-i', name, ...output],
     });
-    const levels = log.join('\n').match(/YMAX=\d+/g);
-    // Where that can't be read, the film is taken for what it says.
-    if (code !== 0 || !levels || levels.some((level) => level !== 'YMAX=0')) return true;
+    if (showsSomething({ code, log: log.join('\n') })) return true;
   }
   return false;
 }

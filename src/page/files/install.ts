@@ -4,10 +4,9 @@ import { letterKey } from '#core/base/letter-key.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
 import { finishTyping } from '../kit/typing.ts';
-import { leaveMovedFiles } from '../media/kept-files.ts';
 import { cancelTextCommit, commit, isAtRisk } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
-import { rebuild } from '../session/refresh.ts';
+import { followMovedFiles } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { allowBackupWrites, writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
@@ -52,13 +51,9 @@ export function installFiles(): void {
   listen(document, 'keydown', pressKey, true);
   window.addEventListener('beforeunload', keepWork);
   // People move and rename files elsewhere, and then come back.
-  window.addEventListener('focus', () => void followFiles());
+  window.addEventListener('focus', () => void followMovedFiles());
   // The error of an element reaches nobody but those who listen on its way down.
-  listen(document, 'error', () => void followFiles(), true);
-}
-
-async function followFiles(): Promise<void> {
-  if (await leaveMovedFiles()) rebuild();
+  listen(document, 'error', () => void followMovedFiles(), true);
 }
 
 /** A desktop window keeps its project; another one opens in a window of its own. */

@@ -1,7 +1,9 @@
 /** The end of the page's start: until then a backup may still take the place of what is open. */
 import { normalizeProject } from '#core/document/project.ts';
 import type { Project } from '#core/records/project.ts';
+import { leaveMovedFiles } from '../media/kept-files.ts';
 import { snapshot } from './history/snapshot.ts';
+import { rebuild } from './refresh.ts';
 
 let started: Promise<void> = Promise.resolve();
 
@@ -18,5 +20,11 @@ export function startsWith(start: Promise<void>): void {
 /** The live document, checked and complete, with the selection. For exports, agents and searches. */
 export async function project(): Promise<Project> {
   await ready();
+  await followMovedFiles();
   return normalizeProject(snapshot());
+}
+
+/** Files that the person has moved or changed since they came in are played from the project's own copies. */
+export async function followMovedFiles(): Promise<void> {
+  if (await leaveMovedFiles()) rebuild();
 }

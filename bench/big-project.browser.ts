@@ -45,9 +45,8 @@ async function save(file: Blob): Promise<void> {
 
 async function open(): Promise<void> {
   const { layers } = await readVimbrelFile(await projectFile.getFile(), { copyWith: snapshotProjectFile });
+  // Its copy on the private disk goes with it.
   for (const { src } of layers!) releaseMedia(src);
-  const opened = await disk.getDirectoryHandle('vimbrel-opened');
-  for await (const name of opened.keys()) await opened.removeEntry(name);
 }
 
 const imported = film.slice(0, film.size, 'video/mp4');

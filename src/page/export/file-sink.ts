@@ -7,6 +7,7 @@ import {
   holdEntry,
   type PrivateFolder,
   privateFolder,
+  rememberHandle,
   rememberRemover,
   removeEntry,
 } from '../media/private-disk.ts';
@@ -156,7 +157,9 @@ async function stageCopy(
       await onProgress?.(copied / content.size);
     }
     await stream.close();
-    return { file: await handle.getFile(), remove };
+    const file = await handle.getFile();
+    rememberHandle(file, handle);
+    return { file, remove };
   } catch (error) {
     // Open streams keep their entry.
     await stream?.abort().catch(() => {});

@@ -29,7 +29,7 @@ import {
 import { t } from '#core/language/i18n.ts';
 import { onMediaRelease, registerPacked } from '#core/media/media-store.ts';
 import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
-import { fingerprintBlob, mapMedia, rememberChecksum } from '../media/media-tasks.ts';
+import { fingerprintBlob, mapMedia, partChecksum, rememberChecksum } from '../media/media-tasks.ts';
 import { removeWithMedia } from '../media/private-disk.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
 
@@ -164,8 +164,15 @@ function findEntry({ entries }: Archive, name: string): ZipEntry {
   return entries.get(stored)!;
 }
 
-/** Fails when the entry is damaged. A compressed one has to be inflated for that, and comes back so. */
-async function checkEntry(archive: Archive, name: string, type = ''): Promise<Blob | null> {
+/**
+ * Fails when the entry is damaged. A compressed one has to be inflated for that, and comes back so. A large one is read from
+ * the copy, once that is there: workers read the private disk many times as fast as the person's file.
+ */
+async function checkEntry(
+  archive: Archive,
+  name: string,
+  { type = '', copy = archive.file }: { type?: string; copy?: Promise<Blob> | Blob } = {},
+): Promise<Blob | null> {
   const entry = findEntry(archive, name);
   const { start, size, compressed, method, crc } = entry;
   checkInflation(entry, name);
@@ -173,10 +180,10 @@ async function checkEntry(archive: Archive, name: string, type = ''): Promise<Bl
   const tooLong = () => new Error(`Invalid ZIP size: ${name}`);
   const inflated = method === 8 ? new Blob(await inflateRaw(stored(), size, tooLong), { type }) : null;
   if (inflated && inflated.size !== size) throw new Error(`Invalid uncompressed size: ${name}`);
-  const found =
-    !inflated && size < SMALL_ENTRY
-      ? crc32(await archive.range(start, size))
-      : (await fingerprintBlob(inflated ?? stored())).crc;
+  let found: number;
+  if (inflated) ({ crc: found } = await fingerprintBlob(inflated));
+  else if (size < SMALL_ENTRY) found = crc32(await archive.range(start, size));
+  else found = await partChecksum(await copy, start, size);
   if (found !== crc) throw new Error(t('프로젝트 파일이 손상되었습니다: ') + name);
   return inflated;
 }
@@ -225,7 +232,7 @@ async function loadMedia(
 ): Promise<Map<string, string>> {
   const check = async (medium: PackedMedium) => {
     const [inflated, isReadable] = await Promise.all([
-      checkEntry(archive, medium.name, medium.type),
+      checkEntry(archive, medium.name, { type: medium.type, copy }),
       toTry.has(medium.name) && tryMedium(archive, medium),
     ]);
     return { ...medium, inflated, isReadable };

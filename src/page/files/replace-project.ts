@@ -7,6 +7,7 @@ import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { desktop } from '../kit/desktop.ts';
 import { checkMedia } from '../media/decode.ts';
+import { playedCopies } from '../media/kept-files.ts';
 import { copiedMedia } from '../session/commands/clipboard.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
@@ -81,7 +82,8 @@ export async function openInstead(
 /** The files of the live project with its undo steps, and of what was copied. */
 function usedMedia(): Set<string> {
   const steps = session.history.map((entry) => (isLazy(entry) ? (entry.sources ?? []) : sourcesOf(entry)));
-  return new Set([...sourcesOf(session.state), ...sourcesOf(copiedMedia()), ...steps.flat()]);
+  const own = [...sourcesOf(session.state), ...sourcesOf(copiedMedia()), ...steps.flat()];
+  return new Set([...own, ...playedCopies()]);
 }
 
 /** Checked, and brought into the form that the page relies on, which fails for some older documents. */

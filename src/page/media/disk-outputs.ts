@@ -12,7 +12,7 @@ const INPUT_OUTPUT_ERROR = 29;
 const BLOCK = 4096;
 
 /** Only workers have these, so the page's library of types leaves them out. */
-interface SyncFile {
+export interface SyncFile {
   read(into: Uint8Array, options: { at: number }): number;
   write(from: Uint8Array, options: { at: number }): number;
   truncate(size: number): void;

@@ -131,6 +131,9 @@ export async function dropFiles(unused: readonly string[]): Promise<void> {
   await queue.run(() => change('media', remove));
 }
 
+/** Where elements find what their first files can't give them any more. Each goes with its source. */
+export const playedCopies = () => addresses.values();
+
 /** The address under which elements play a source's file. */
 export const playedAddress = (source: string): string => addresses.get(source) ?? source;
 

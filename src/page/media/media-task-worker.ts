@@ -1,9 +1,16 @@
-/** Reads one file at a time and answers with its checksum. */
-import { fileChecksum } from './file-checksum.ts';
+/** Reads one file, or a part of one, at a time and answers with its checksum. */
+import { type DiskPart, diskChecksum, fileChecksum } from './file-checksum.ts';
 
-self.onmessage = async ({ data }: MessageEvent<Blob>) => {
+export interface ChecksumRequest {
+  file: Blob;
+  /** Where the same bytes lie on the private disk. */
+  place?: DiskPart | undefined;
+}
+
+self.onmessage = async ({ data: { file, place } }: MessageEvent<ChecksumRequest>) => {
   try {
-    self.postMessage({ crc: await fileChecksum(data) });
+    const crc = await (place ? diskChecksum(place).catch(() => fileChecksum(file)) : fileChecksum(file));
+    self.postMessage({ crc });
   } catch (error) {
     self.postMessage({ error: error instanceof Error ? error.message : String(error) });
   }

@@ -2,12 +2,17 @@
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { joinedCrc } from '#core/formats/crc32.ts';
 import { adaptiveMap, mediaPolicy } from '#core/media/adaptive-media.ts';
+import type { DiskPart } from './file-checksum.ts';
 import { fileChecksum } from './file-checksum.ts';
+import type { ChecksumRequest } from './media-task-worker.ts';
 import workerAddress from './media-task-worker.ts?worker&url';
+import { privateHandle } from './private-disk.ts';
 
 const IDLE_MS = 10_000;
 /** Smaller files are read faster than a worker starts. */
 const WORKER_SIZE = 2 ** 23;
+/** The same for files on the private disk. */
+const DISK_SIZE = 2 ** 20;
 /** Several workers share a long film. */
 const PART_SIZE = 2 ** 26;
 
@@ -18,8 +23,7 @@ export interface Fingerprint {
   key: string;
 }
 
-interface Task {
-  file: Blob;
+interface Task extends ChecksumRequest {
   resolve(crc: number): void;
   reject(error: Error): void;
 }
@@ -57,15 +61,21 @@ export function fingerprintBlob(file: Blob): Promise<Fingerprint> {
 }
 
 async function fingerprint(file: Blob): Promise<Fingerprint> {
-  if (!poolIsOn || file.size < WORKER_SIZE) return fingerprintOf(file, await fileChecksum(file));
+  return fingerprintOf(file, await partChecksum(file));
+}
+
+/** The checksum of a part of a file. Where that lies on the private disk, it is read many times as fast. */
+export async function partChecksum(file: Blob, start = 0, size = file.size): Promise<number> {
+  const handle = privateHandle(file);
+  const whole = file.slice(start, start + size);
+  if (!poolIsOn || size < (handle ? DISK_SIZE : WORKER_SIZE)) return fileChecksum(whole);
   const parts = await Promise.all(
-    Array.from(blobPieces(file, PART_SIZE), async (part) => ({
-      crc: await readInWorker(part).catch(() => fileChecksum(part)),
-      size: part.size,
-    })),
+    Array.from(blobPieces(whole, PART_SIZE), async (part, index) => {
+      const place = handle && { handle, start: start + index * PART_SIZE, size: part.size };
+      return { crc: await readInWorker(part, place).catch(() => fileChecksum(part)), size: part.size };
+    }),
   );
-  const whole = parts.reduce((before, { crc, size }) => ({ crc: joinedCrc(before.crc, crc, size), size }));
-  return fingerprintOf(file, whole.crc);
+  return parts.reduce((before, { crc, size }) => ({ crc: joinedCrc(before.crc, crc, size), size })).crc;
 }
 
 /** Spares the reading of a file whose bytes were checked elsewhere. */
@@ -85,9 +95,9 @@ function fingerprintOf(file: Blob, crc: number): Fingerprint {
   return { crc, key: `${file.size.toString(16)}-${crc.toString(16)}` };
 }
 
-function readInWorker(file: Blob): Promise<number> {
+function readInWorker(file: Blob, place?: DiskPart): Promise<number> {
   return new Promise((resolve, reject) => {
-    waiting.push({ file, resolve, reject });
+    waiting.push({ file, place, resolve, reject });
     pump();
   });
 }
@@ -103,7 +113,8 @@ function pump(): void {
     clearTimeout(slot.idleTimer);
     slot.task = waiting.shift()!;
     policy.begin();
-    slot.worker.postMessage(slot.task.file);
+    const { file, place }: ChecksumRequest = slot.task;
+    slot.worker.postMessage({ file, place });
   }
 }
 

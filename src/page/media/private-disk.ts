@@ -54,7 +54,15 @@ export async function removeEntry(folder: PrivateFolder, entry: string): Promise
   }
 }
 
+const handles = new WeakMap<Blob, FileSystemFileHandle>();
 const removers = new WeakMap<Blob, () => void>();
+
+/** Workers read a file of the private disk through its handle. */
+export const privateHandle = (file: Blob) => handles.get(file);
+
+export function rememberHandle(file: Blob, handle: FileSystemFileHandle): void {
+  handles.set(file, handle);
+}
 
 /** Remembers how a file is removed from the private disk. */
 export function rememberRemover(file: Blob, remove: () => void): void {

@@ -101,7 +101,7 @@ A contact sheet 1200 px wide (--width 640–2560), each frame labelled with time
     `vimbrel audio [clip…] [--axis relative|timeline] [--from s --to s] [--loudness]
 Waveform rows of sounding clips; --loudness adds LUFS of the mix and of each clip.
 Each clip has heardLufs, as it is heard in the film (compare these when you mix), and lufs, the same at volume 1 without
-fades, curves and ducking. peakDb is as heard, too.`,
+fades, curves and ducking. peakDb counts those, too, but not what its track and sound effects do.`,
   ],
   [
     'media',

@@ -1,5 +1,6 @@
 /** Measures for an agent how loud the film is, and each of its clips by itself. */
 
+import { playedSpan } from '#core/document/group-model.ts';
 import { masterSettings } from '#core/mix/clip-sound.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { gainToDb } from '#core/sound/audio-dsp.ts';
@@ -24,7 +25,9 @@ const onlyHeard = (project: Project, { id }: Layer): Project => ({
 });
 
 const ABOUT =
-  'heardLufs is a clip in the film, with its volume, curves, fades, ducking and track: compare these when you mix. lufs is the same clip at volume 1 without them. null is silence.';
+  'heardLufs is a clip in the film, with its volume, curves, fades, ducking and track: compare these when you mix. lufs is the same clip at volume 1 without them. null is silence, or too short to measure.';
+/** Seconds of silence around a clip. They don't count, but a short sound needs them to be measured at all. */
+const AROUND = 0.5;
 
 export async function measureLoudness(
   project: Project,
@@ -40,8 +43,10 @@ export async function measureLoudness(
   for (const { id, name } of clips) {
     const clip = project.layers.find((layer) => layer.id === id)!;
     const alone = await measure((signal) => measureClipLoudness(project, clip, { signal }));
+    const played = playedSpan(project, clip, seconds)!;
+    const range = { start: Math.max(start, played.start - AROUND), end: Math.min(end, played.end + AROUND) };
     const heard = await measure((signal) =>
-      measureMixLoudness(onlyHeard(project, clip), { start, end, signal }),
+      measureMixLoudness(onlyHeard(project, clip), { ...range, signal }),
     );
     measured.push({ id, name, heardLufs: tenths(heard.integrated), lufs: tenths(alone.integrated) });
   }

@@ -131,7 +131,8 @@ export const mapSources = <T extends MediaProject>(document: T, map: SourceMap):
 export const liveSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
   withSources(document, (source) => liveSource(source, map));
 
-function withSources<T extends MediaProject>(document: T, map: SourceMap): T {
+/** A copy whose sources went through `map`, which gets those of films' sounds, too. */
+export function withSources<T extends MediaProject>(document: T, map: SourceMap): T {
   const mapItem = <I extends MediaItem>(item: I): I => {
     if (!isRecord(item)) return item;
     const copy = mapGraphicSources(item, map);

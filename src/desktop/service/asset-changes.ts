@@ -4,7 +4,6 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
 import { clamp, roundTo } from '#core/base/checks.ts';
-import { SAME_TIME } from '#core/clips/time-span.ts';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
@@ -16,10 +15,11 @@ import {
   mapSources,
   PROJECT_FILE,
   type StoredProject,
+  withSources,
 } from '#core/files/package.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
-import { fileSource } from '#core/media/media-store.ts';
+import { fileSource, SOUND } from '#core/media/media-store.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { sha } from '../system/digest.ts';
 import { fingerprintFile, rememberFingerprint } from '../system/media-tasks.ts';
@@ -220,7 +220,10 @@ async function storePlaceholder(service: Service): Promise<string> {
   return src;
 }
 
-/** Puts an uploaded file in the place of an asset's, also where clips use it or only its sound. */
+/**
+ * Puts an uploaded file in the place of an asset's, also where clips use it or only its sound. The sound of a film can be
+ * replaced alone, and stays where the new file has none.
+ */
 export async function replaceAsset(
   service: Service,
   project: StoredProject,
@@ -228,17 +231,27 @@ export async function replaceAsset(
   upload: string,
   { name, displayName }: { name: string; displayName: string | null },
 ): Promise<LibraryChange> {
-  const old = fileSource(asset.src);
   const src = await storeMedium(service, upload, checkAssetExtension(name));
   const facts = await replacementFacts(service, src);
+  const old = asset.src;
+  const isSound = ({ type }: Partial<MediaFileFacts>) => type?.startsWith('audio/') === true;
+  // The file that is replaced may be missing.
+  const isHeard = old.endsWith(SOUND) || isSound(await replacementFacts(service, old).catch(() => ({})));
+  const isSoundFile = isSound(facts);
+  if (isHeard ? !isSoundFile && !facts.audio : isSoundFile) {
+    const wanted = isHeard ? 'sound' : 'picture';
+    throw new RequestError(422, `Asset ${asset.id} is a ${wanted}, and the new file has none`);
+  }
+  const sources = new Map([[old, isHeard && !isSoundFile ? src + SOUND : src]]);
+  if (!isHeard && facts.audio) sources.set(old + SOUND, src + SOUND);
   const refit = <T extends Layer | Asset>(item: T): T => {
-    if (fileSource(item.src) !== old) return item;
+    if (!sources.has(item.src)) return item;
     const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
-    const isSound = item.src !== old;
+    const onlySounds = isHeard || item.src !== old;
     return {
       ...rest,
-      ...(isSound && { dimensions: item.dimensions }),
-      ...(facts.duration && { video: refitVideo(video, facts, isSound) }),
+      ...(onlySounds && { dimensions: item.dimensions }),
+      ...(facts.duration && { video: refitVideo(video, facts, onlySounds) }),
     } as T;
   };
   const renamed = (candidate: Asset) => {
@@ -246,13 +259,17 @@ export async function replaceAsset(
     const { nameKey: _nameKey, autoName: _autoName, ...rest } = candidate as Asset & { nameKey?: string };
     return { ...rest, name: displayName, nameCustom: true as const };
   };
+  const parted = (candidate: Asset) => {
+    const { audioAssetId: _sound, ...rest } = candidate;
+    return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
+  };
   const refitted = {
     ...project,
     layers: project.layers?.map(refit),
-    assets: project.assets?.map(refit).map(renamed),
+    assets: project.assets?.map(parted).map(refit).map(renamed),
   };
-  const next = mapSources(refitted, (source) => (source === old ? src : source));
-  const warnings = otherParts(project, next);
+  const next = withSources(refitted, (source) => sources.get(source) ?? source);
+  const warnings = [...otherParts(project, next), ...oldSounds(next, old)];
   return {
     project: next,
     asset: next.assets!.find(({ id }) => id === asset.id)!,
@@ -263,12 +280,17 @@ export async function replaceAsset(
 
 /** The clips whose part of the old file is not in the new one. */
 function otherParts(before: StoredProject, after: StoredProject): string[] {
+  const part = ({ start = 0, end }: VideoSettings) => `${roundTo(start, 1000)}–${roundTo(end, 1000)} s`;
   return (before.layers ?? []).flatMap(({ id, video: old }, index) => {
     const { video } = after.layers![index]!;
-    if (!old || !video || old.end === undefined || old.end <= video.duration + SAME_TIME) return [];
-    const part = ({ start = 0, end }: VideoSettings) => `${roundTo(start, 1000)}–${roundTo(end, 1000)} s`;
+    if (!old || !video || old.end === undefined || part(old) === part(video)) return [];
     return `clip ${id} played ${part(old)} of the old file and plays ${part(video)} of the new one, which is shorter`;
   });
+}
+
+function oldSounds({ layers = [] }: StoredProject, old: string): string[] {
+  const heard = layers.filter(({ src }) => src === old + SOUND);
+  return heard.map(({ id }) => `clip ${id} goes on with the sound of the old file: the new one has none`);
 }
 
 /** What the header tells; FFmpeg is asked about files whose header has no length. */

@@ -8,14 +8,25 @@ import { createWorkshop, picture, type Served } from '../testing/served-project.
 const workshop = createWorkshop();
 const films: Record<string, Buffer> = {};
 beforeAll(() => {
-  for (const [name, seconds] of [
+  for (const [name, seconds, ...more] of [
     ['long', '4'],
     ['short', '1'],
+    ['silent', '4', '-an'],
   ] as const) {
     const file = join(workshop.folder, `${name}.mp4`);
     const picture = ['-f', 'lavfi', '-i', `testsrc=s=64x48:r=10:d=${seconds}`];
     const sound = ['-f', 'lavfi', '-i', `sine=d=${seconds}`];
-    execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-preset', 'ultrafast', '-shortest', file]);
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      ...picture,
+      ...sound,
+      '-preset',
+      'ultrafast',
+      '-shortest',
+      ...more,
+      file,
+    ]);
     films[name] = readFileSync(file);
   }
 });
@@ -153,6 +164,32 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(layers[1]).not.toHaveProperty('poster');
   expect(assets[0]).toMatchObject({ name: 'Short', nameCustom: true, src: layers[1].src });
   expect(assets[0]).not.toHaveProperty('nameKey');
+});
+
+test('a silent film leaves the old sound in place, which can be replaced alone', async () => {
+  const film = { src: 'media/film.mp4', video: { duration: 4, start: 0, end: 4 } };
+  const sound = { ...film, src: 'media/film.mp4#audio' };
+  await open(
+    {
+      layers: [
+        { id: 'seen', ...film },
+        { id: 'heard', ...sound },
+      ],
+      assets: [asset('film', film.src, { audioAssetId: 'sound' }), asset('sound', sound.src)],
+    },
+    { 'media/film.mp4': films.long! },
+  );
+  const { json } = await change('replace?id=film&name=silent.mp4', films.silent);
+  expect(json.warnings).toEqual(['clip heard goes on with the sound of the old file: the new one has none']);
+  const [seen, heard] = (await service.read()).project.layers;
+  expect(heard).toMatchObject(sound);
+  expect(json.asset).not.toHaveProperty('audioAssetId');
+  const refused = await change('replace?id=sound&name=silent.mp4', films.silent);
+  expect([refused.status, refused.text]).toEqual([422, 'Asset sound is a sound, and the new file has none']);
+  expect((await change('replace?id=sound&name=short.mp4', films.short)).status).toBe(200);
+  const { layers } = (await service.read()).project;
+  expect(layers[0]).toEqual(seen);
+  expect(layers[1].src).toMatch(/^media\/(?!film).*#audio$/);
 });
 
 test('a whole project joins the library as a scene, and leaves it as a package', async () => {

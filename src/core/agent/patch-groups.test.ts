@@ -3,6 +3,7 @@ import { savable, testProject } from '../document/testing.ts';
 import { planAssetPlacement } from '../edits/asset-placement.ts';
 import { registerRemote } from '../media/media-store.ts';
 import type { Asset, Project } from '../records/project.ts';
+import type { AgentFailure } from './failure.ts';
 import { applyPatch } from './patch.ts';
 
 /** A film of 8 s with its sound, as a person places it at 2 s: a group of both. */
@@ -98,4 +99,18 @@ test('the answer says where a group is drawn out past its film', () => {
 test('what plays is set on the clips that play', () => {
   const volume = { op: 'set', clip: group, value: { video: { volume: 0.5 } } };
   expect(() => applyPatch(placedFilm(), volume)).toThrow('set "video" on layer1 (video) or layer2 (sound)');
+});
+
+test('a placed film comes in by an effect, which the refused transition names', () => {
+  const image = { op: 'add', clip: { ...title, timing: { start: 9, end: 12 } } };
+  const transition = { op: 'transition', from: title.id, to: group };
+  let next = '';
+  try {
+    applyPatch(placedFilm(), [image, transition]);
+  } catch (error) {
+    next = String((error as AgentFailure).details.next);
+  }
+  const { project } = applyPatch(placedFilm(), JSON.parse(next.slice(next.indexOf('{'))));
+  const preset = savable(project).layers.find(({ id }) => id === group)!.effects?.[0]?.effect.preset;
+  expect(preset).toBe('enter');
 });

@@ -1,5 +1,6 @@
 /** Transitions, frame holds and gaps. */
 import { isFiniteNumber } from '../base/checks.ts';
+import { isGroup } from '../document/group-model.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
 import { clearTransition, type NewTransition, setTransition } from '../edits/transition-edit.ts';
@@ -16,7 +17,15 @@ export const transition: Edit = (project, { from, to, type = 'dissolve', duratio
   }
   const trackId = freshId(project, `${to}-front`);
   const wanted = { from, to, type, duration, trackId } as NewTransition;
-  onWholeProject(project, () => setTransition(project, wanted, assertScenes));
+  try {
+    onWholeProject(project, () => setTransition(project, wanted, assertScenes));
+  } catch (error) {
+    const isPlaced = project.layers.some((clip) => isGroup(clip) && [from, to].includes(clip.id));
+    if (!isPlaced) throw error;
+    const effect = { at: 0, duration: 0.5, effect: { preset: 'enter', transitionMotion: 'fade' } };
+    const next = `let the later one come in by an effect: ${JSON.stringify({ op: 'add', to, effect })}`;
+    fail((error as Error).message, { next });
+  }
   return `transition ${type} from ${from} to ${to}`;
 };
 

@@ -1,6 +1,6 @@
 /** What an agent's edit of a clip means for the group that holds it: the same as when a person makes it by hand. */
 import { clone } from '../base/clone.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -37,8 +37,8 @@ function timesOfGroups(project: Project): Map<string, Span> {
 }
 
 /** A person sees in the bar's film strip where a group reaches past what it holds. */
-function emptyEdges(id: string, { start, end }: Span, held?: Span): string[] {
-  if (!held || (start >= held.start - SAME_TIME && end <= held.end + SAME_TIME)) return [];
+function emptyEdges(id: string, { start, end }: Span, least: number, held?: Span): string[] {
+  if (!held || (start > held.start - least && end < held.end + least)) return [];
   return [
     `group ${id} is empty outside ${shown(held.start)}s to ${shown(held.end)}s, where what it holds lies`,
   ];
@@ -71,7 +71,8 @@ export function groupsInStep(project: Project): () => string[] {
       const [was, set] = [earlier.get(group.id)!, written.get(group.id)!];
       const [old, now] = [held.get(group.id), contents(project).get(group.id)];
       // It has been given another time itself.
-      if (isApart(was.start, set.start) || isApart(was.end, set.end)) return emptyEdges(group.id, set, now);
+      if (isApart(was.start, set.start) || isApart(was.end, set.end))
+        return emptyEdges(group.id, set, leastOverlap(project), now);
       if (!group.timing) return [];
       const next = clipSpan(group, set.end);
       if (old && now && old.members === now.members) {

@@ -51,6 +51,19 @@ test.each<[string, object[], Record<string, [number, number]>]>([
     { [group]: [10, 14], [picture]: [10, 18], [sound]: [10, 18] },
   ],
   [
+    'moves by the times that agents read, and stays whole',
+    [
+      { op: 'move', clip: group, to: 10 / 3 },
+      { clip: group, value: { timing: { start: 8.333, end: 16.334 } } },
+    ],
+    { [group]: [8.333, 16.333], [picture]: [8.333, 16.333], [sound]: [8.333, 16.333] },
+  ],
+  [
+    'moves without an end of its own',
+    [{ clip: group, value: { timing: { start: 4, end: null } } }],
+    { [group]: [4, 12], [picture]: [4, 12], [sound]: [4, 12] },
+  ],
+  [
     'is trimmed at its start',
     [{ clip: group, value: { timing: { start: 4 } } }],
     { [group]: [4, 10], [picture]: [2, 10], [sound]: [2, 10] },

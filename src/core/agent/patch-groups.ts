@@ -1,6 +1,6 @@
 /** What an agent's edit of a group means for what it holds: the same as when a person makes it by hand. */
 import { isRecord, microseconds } from '../base/checks.ts';
-import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { shiftClip } from '../edits/ripple.ts';
@@ -39,13 +39,23 @@ export function takeGroupTimes(project: Project, id: string, written: Written): 
   const seconds = projectSeconds(project);
   const old = clipSpan(group, seconds);
   const next = clipSpan({ timing: { ...group.timing, ...timing } as TimeRange }, seconds);
-  const [way, endWay] = [next.start - old.start, next.end - old.end];
+  // As with a film that is added without an end.
+  if (timing.end === null) next.end = old.end + next.start - old.start;
+  const wanted = nearSpan(next, old);
+  const [way, endWay] = [wanted.start - old.start, wanted.end - old.end];
   if (way * endWay > 0) moveWhole(project, group, microseconds(way));
+  const span = nearSpan(wanted, clipSpan(group, seconds));
   // A group without a rate of its own would be stretched.
-  if (Math.abs(way - endWay) > SAME_TIME) {
+  if (Math.abs(span.end - span.start - (old.end - old.start)) > SAME_TIME) {
     Object.assign(group, { groupSpeed: group.groupSpeed ?? 1, groupTrimmed: true });
   }
-  return rest;
+  return { ...rest, timing: { ...timing, ...span } };
+}
+
+/** Agents read times in thousandths of a second: what they write back as it was is the very same time. */
+function nearSpan({ start, end }: Span, known: Span): Span {
+  const near = (time: number, exact: number) => (Math.abs(time - exact) < 0.0015 ? exact : time);
+  return { start: near(start, known.start), end: near(end, known.end) };
 }
 
 function players(project: Project, id: string): string {

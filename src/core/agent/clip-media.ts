@@ -1,7 +1,7 @@
 /** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
 import { isNumberIn, roundTo } from '../base/checks.ts';
 import { automaticName } from '../clips/names.ts';
-import { isAudioSource } from '../clips/playback.ts';
+import { isAudioSource, SOUND_SETTINGS } from '../clips/playback.ts';
 import type { StoredProject } from '../files/package.ts';
 import { SOUND, soundOf } from '../media/media-store.ts';
 import type { TimeRange } from '../records/effects.ts';
@@ -20,18 +20,6 @@ export interface ImportedSource {
   originalSrc?: string;
 }
 
-const SOUND_FIELDS = [
-  'volume',
-  'pan',
-  'fadeIn',
-  'fadeOut',
-  'fadeFrom',
-  'fadeTo',
-  'volumeKeys',
-  'duck',
-  'pitch',
-  'pitchKeys',
-] as const;
 const SOUND_SIZE: Size = { width: 16, height: 16 };
 const MICROSECONDS = 1_000_000;
 
@@ -117,7 +105,7 @@ export function splitSound(clip: AgentClip, sound: ImportedSource | null): Agent
   if (!sound || !video || video.muted || text) return null;
   const { start = 0, end, speed = 1, loop = false, ...rest } = video;
   const moved: Partial<VideoSettings> = {};
-  for (const field of SOUND_FIELDS) {
+  for (const field of SOUND_SETTINGS) {
     if (rest[field] === undefined) continue;
     Object.assign(moved, { [field]: rest[field] });
     delete video[field];

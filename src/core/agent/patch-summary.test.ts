@@ -44,11 +44,15 @@ describe('a change and whether it can be seen', () => {
     ],
     [
       'names and levels',
-      { layers: [{ ...cat, video: { volume: 1, duck: { amount: -3 } } }], master: { gain: 1 } },
-      { layers: [{ ...cat, name: 'Cat', video: { volume: 2, duck: { amount: -6 } } }], master: { gain: 2 } },
+      { layers: [{ ...cat, video: { volume: 1, pan: 0, duck: { amount: -3 } } }], master: { gain: 1 } },
+      {
+        layers: [{ ...cat, name: 'Cat', video: { volume: 2, pan: 1, duck: { amount: -6 } } }],
+        master: { gain: 2 },
+      },
       [
         'clip cat-id ("Cat"): name "고양이" → "Cat"',
         'clip cat-id ("Cat"): video.volume 1 → 2',
+        'clip cat-id ("Cat"): video.pan 0 → 1',
         'clip cat-id ("Cat"): video.duck.amount -3 → -6',
         'project: master.gain 1 → 2',
       ],

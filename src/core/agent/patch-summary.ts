@@ -1,6 +1,7 @@
 /** What a patch changed, in short lines, and whether any of it can alter a frame. */
 import { isFiniteNumber, isRecord } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { SOUND_SETTINGS } from '../clips/playback.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
@@ -20,19 +21,7 @@ export interface ChangeSummary {
 const QUIET = {
   clip: quietPaths(
     ['assetId', 'sceneId', 'sceneOverflow', 'name', 'nameCustom', 'note', 'notes'],
-    [
-      'video.volume',
-      'video.muted',
-      'video.fadeIn',
-      'video.fadeOut',
-      'video.fadeFrom',
-      'video.fadeTo',
-      'video.pitch',
-      'video.pitchKeys',
-      'video.volumeKeys',
-      'video.duck',
-      'video.hasAudio',
-    ],
+    [...SOUND_SETTINGS, 'muted', 'hasAudio'].map((field) => `video.${field}`),
   ),
   track: quietPaths(['name', 'nameCustom', 'gain', 'pan', 'solo']),
   project: quietPaths(['scenes', 'markers', 'name', 'assets', 'assetFolders', 'savedAt'], ['master']),

@@ -21,6 +21,19 @@ const MAX_DUCK_RANGES = 4000;
 export const MAX_FADE = 3600;
 /** Documents keep times to a millionth of a second, a file's own length has all its digits. */
 const ROUNDING = 1e-6;
+/** What of a playback record no picture shows, beside whether there is any sound at all. */
+export const SOUND_SETTINGS = [
+  'volume',
+  'pan',
+  'fadeIn',
+  'fadeOut',
+  'fadeFrom',
+  'fadeTo',
+  'volumeKeys',
+  'duck',
+  'pitch',
+  'pitchKeys',
+] as const satisfies (keyof VideoSettings)[];
 const MIN_DUCK_DB = -40;
 const MAX_DUCK_EASE = 10;
 

@@ -4,6 +4,7 @@
  */
 import { isFiniteNumber, isRecord, microseconds } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { SOUND_SETTINGS } from '../clips/playback.ts';
 import { trackById } from '../clips/project-index.ts';
 import { groupAncestors } from '../document/group-model.ts';
 import type { EffectSegment } from '../records/effects.ts';
@@ -17,21 +18,7 @@ const UNSEEN = new Set([
   ...['name', 'nameCustom', 'autoName', 'nameKey', 'nameArgs', 'notes', 'poster', 'assetId'],
   ...['sceneId', 'sceneOverflow', 'audioMuted', 'groupOrigin'],
 ]);
-const SOUND_ONLY = new Set([
-  ...[
-    'volume',
-    'muted',
-    'pan',
-    'fadeIn',
-    'fadeOut',
-    'fadeFrom',
-    'fadeTo',
-    'volumeKeys',
-    'pitch',
-    'pitchKeys',
-    'duck',
-  ],
-]);
+const SOUND_ONLY = new Set<string>([...SOUND_SETTINGS, 'muted']);
 /** A text is drawn from its record, anew wherever the project is opened. */
 const DRAWN = new Set(['src', 'originalSrc', 'dimensions']);
 const NONE: ReadonlySet<string> = new Set();

@@ -6,7 +6,7 @@ import type { EffectSegment } from '#core/records/effects.ts';
 import type { VideoSettings } from '#core/records/project.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
-import { fitDisplay, trimFrame } from './video-edits.ts';
+import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
 import { videoStates, videoUsage } from './video-values.ts';
 
 const film: VideoSettings = {
@@ -105,4 +105,13 @@ test('the tab shows limits that keep the trimmed part at least one frame long', 
     videoVolumeText: { text: '+6.0 dB' },
     videoTrimInfo: { text: '선택 2.00초 → 1.25× 재생 시 1.60초' },
   });
+});
+
+test("a film's end can be typed as its field shows it", () => {
+  const duration = 359 / 30;
+  open({ duration, end: 4 });
+  const { video } = layer('a');
+  changeVideo(session.state, 'a', { end: typedEnd(video!, Number(duration.toFixed(4))) });
+  expect(layer('a').video!.end).toBe(duration);
+  expect(typedEnd(video!, 11.9)).toBe(11.9);
 });

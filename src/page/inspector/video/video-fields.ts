@@ -18,7 +18,7 @@ import { deselectRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
-import { fitDisplay, trimFrame } from './video-edits.ts';
+import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
 
@@ -54,7 +54,7 @@ const number = (id: string, key: NumberKey, initial?: number): NumberField<Playi
   ...{ id, initial },
   // The model knows what fits, and says why another value doesn't.
   limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
-  write: (clip, value) => change(clip, { [key]: value }),
+  write: (clip, value) => change(clip, { [key]: key === 'end' ? typedEnd(clip.video, value) : value }),
 });
 
 /** A slider whose edge the stage shows while it moves. */

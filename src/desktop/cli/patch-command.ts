@@ -124,7 +124,9 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   if (isCompared && visual) {
     return withTextNotes({ applied: false, ...(await compare(patch, baseRevision, proposal, around)) });
   }
-  const target = { baseRevision, projectId, comparison: optionValue(options, '--comparison') };
+  const comparison = optionValue(options, '--comparison');
+  const isRepeatable = comparison === undefined && attempt < ATTEMPTS - 1;
+  const target = { baseRevision, projectId, comparison, isRepeatable };
   const applied = await applyDocument(project, proposal, target).catch((error) => {
     if (!(error instanceof AgentFailure)) throw error;
     throw new AgentFailure(error.message, error.code, { ...error.details, changed });

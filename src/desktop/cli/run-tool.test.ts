@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
 import { connectEditor, type FakeEditor } from '../service/testing/fake-editor.ts';
 import { picture, type Served } from '../service/testing/served-project.ts';
 import { HELP_TOPICS } from './help-topics.ts';
@@ -398,6 +399,15 @@ test('of two agents that write one value at once, the later one is told that its
   await service.save({ ...project, name: 'Three' }, revision, { editor: true });
   const { json } = await service.apply({ ...project, name: 'Four' }, revision);
   expect(json.conflicts).toEqual([{ key: '["name"]', path: ['name'] }]);
+});
+
+test('what two agents add at once is all there, though neither has named it', async () => {
+  const add = (content: string) =>
+    run(['patch', JSON.stringify({ op: 'add', clip: { text: { content } } }), '--no-compare', ...here]);
+  const answers = await Promise.all([add('One'), add('Two')]);
+  expect(answers.map(({ result }) => result.warnings)).toEqual([undefined, undefined]);
+  const added = (await saved()).layers.filter(({ id }: { id: string }) => id.startsWith('text'));
+  expect(added.map(({ text }: { text: TextRecord }) => text.content).sort()).toEqual(['One', 'Two']);
 });
 
 test('a whole document is applied to the revision it was made from', async () => {

@@ -81,7 +81,9 @@ export interface ApplyRequest {
   baseRevision: string;
   projectId: string;
   /** The comparison that showed exactly this document. */
-  comparison?: string;
+  comparison?: string | undefined;
+  /** It can be made again to the project as it is now, with names of its own for what it adds. */
+  isRepeatable?: boolean;
 }
 
 export interface Applied {
@@ -103,7 +105,7 @@ export interface RefusedValue {
 export async function applyDocument(
   { base }: OpenProject,
   document: string | Uint8Array,
-  { baseRevision, projectId, comparison }: ApplyRequest,
+  { baseRevision, projectId, comparison, isRepeatable }: ApplyRequest,
 ): Promise<Applied> {
   const answer = await ask(`${base}apply`, {
     method: 'POST',
@@ -112,6 +114,7 @@ export async function applyDocument(
       'If-Match': baseRevision,
       'X-Vimbrel-Project': projectId,
       ...(comparison !== undefined && { 'X-Vimbrel-Comparison': comparison }),
+      ...(isRepeatable && { 'X-Vimbrel-Repeatable': '1' }),
     },
     body: document,
   });

@@ -119,6 +119,11 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   } else if (sides) {
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
   }
+  // Made again, the change would also overwrite values that somebody else has written meanwhile.
+  const areNamesTaken = merged?.conflicts.length && merged.conflicts.every(isNameTaken);
+  if (areNamesTaken && request.headers['x-vimbrel-repeatable']) {
+    throw new RequestError(412, 'The project changed on disk');
+  }
   const { project, conflicts } = merged ?? { project: proposal.project, conflicts: null };
   const bytes = merged ? readableJson(project) : proposal.bytes;
 
@@ -176,6 +181,10 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     })),
   });
 }
+
+/** Two have added something under one name at once: both are wanted. */
+const isNameTaken = ({ base, local, remote, path }: Conflict): boolean =>
+  base === undefined && [local, remote].every((added) => isRecord(added) && added.id === path.at(-1));
 
 const opens = async (service: Service, project: StoredProject): Promise<boolean> =>
   (await validateProjectFile(project, service.root, { mediaService: service.media })).ok;

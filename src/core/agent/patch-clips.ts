@@ -14,7 +14,7 @@ import { rectClip } from '../edits/reframe.ts';
 import { applyShifts, rippleShifts } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
-import { takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
+import { nameOfWords, takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
 import { moveWhole, takeGroupTimes } from './patch-groups.ts';
 import {
   assertUnused,
@@ -55,6 +55,7 @@ export const set: Edit = (project, operation) => {
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
+      ...(isRecord(value.text) && nameOfWords(target, value.text)),
       ...takeRect(project, target, written),
       ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),

@@ -7,7 +7,7 @@ import { reshaped } from '../edits/reshape-clip.ts';
 import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
 import { normalizeSprite } from '../graphics/sprite.ts';
-import { editTextContent } from '../graphics/text/text-edit.ts';
+import { editTextContent, nameOfText } from '../graphics/text/text-edit.ts';
 import type { ShapeRecord, Sprite } from '../records/graphics.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fail, merge } from './patch-records.ts';
@@ -25,6 +25,13 @@ export function wholeText(text: Layer['text'], written: Written): Written {
     ...(align !== undefined && { paragraphAligns: null }),
     ...written,
   };
+}
+
+/** A clip that is called by its words is called by the new ones, and so is a copy of it. */
+export function nameOfWords({ name, nameCustom, autoName, text }: Layer, { content }: Written): Written {
+  if (typeof content !== 'string' || !text || !name || nameCustom) return {};
+  const isOfWords = autoName || nameOfText({ content: `${text.content}` }).startsWith(name);
+  return isOfWords ? { name: nameOfText({ content }), autoName: null } : {};
 }
 
 /** The fields that decide about a shape's corners, points and proportions. */

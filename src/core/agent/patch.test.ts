@@ -5,7 +5,8 @@ import { PNG, savable, testClip, testProject } from '../document/testing.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import { setSceneMembership } from '../edits/scenes/scene-edit.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
-import type { Project } from '../records/project.ts';
+import { normalizeText } from '../graphics/text/text.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { expandAgentProject } from './agent-project.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
@@ -275,6 +276,20 @@ test('a text may be written as a string', () => {
     { content: 'More' },
   ]);
   expect(result.layers[1]!.id).toBe('text');
+});
+
+test.each<[named: Partial<Layer>, name: string]>([
+  [{ name: 'To the sea' }, 'By the sea'],
+  [{ name: 'To', nameCustom: true }, 'To'],
+  [{ name: 'Caption' }, 'Caption'],
+])('a text that is %j is called %s when its words change', (named, name) => {
+  const text = normalizeText({ content: 'To the sea' });
+  const document = testProject([testClip('caption', { ...at(0, 2), text, ...named })]);
+  const { project: result } = patched(
+    { op: 'set', clip: 'caption', value: { text: 'By\nthe sea' } },
+    document,
+  );
+  expect(clip(result, 'caption').name).toBe(name);
 });
 
 describe('a new clip', () => {

@@ -276,3 +276,10 @@ export function applyParagraphAlignment<T extends Partial<Words>>(
   paragraphAligns.fill(align, paragraphAt(starts, start), last + 1);
   return { ...value, paragraphAligns };
 }
+
+/** Clips of texts are called by their words. */
+export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
+  const name = content.replace(/\s+/g, ' ').slice(0, 80);
+  // Half an emoji would show as a broken character.
+  return name.replace(/[\ud800-\udbff]$/, '');
+}

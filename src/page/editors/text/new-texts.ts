@@ -4,6 +4,7 @@ import { automaticName } from '#core/clips/names.ts';
 import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { normalizeEffect } from '#core/effects/effects.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import { refuseCutOff } from '#core/graphics/text/text-layout.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
@@ -15,7 +16,7 @@ import { textPicture } from '../../media/text-pictures.ts';
 import { finishCreation, watchForEdits } from '../../session/commands/create-clip.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { nameOfText, prepareTexts } from './text-changes.ts';
+import { prepareTexts } from './text-changes.ts';
 
 /** Seconds that a new text box lasts. */
 const NEW_LENGTH = 3;

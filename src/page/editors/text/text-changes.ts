@@ -1,6 +1,7 @@
 /** Changes of text clips. A burst of them becomes one undo step. */
 
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import { fontsOf } from '#core/graphics/text/text-fonts.ts';
 import { refuseCutOff } from '#core/graphics/text/text-layout.ts';
 import { placementForText } from '#core/graphics/text/text-placement.ts';
@@ -103,13 +104,6 @@ function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
     // What the name of a copy was made from is of no more use.
     ...(!clip.nameCustom && { name: nameOfText(text), autoName: undefined }),
   };
-}
-
-/** Clips of texts are called by their words. */
-export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
-  const name = content.replace(/\s+/g, ' ').slice(0, 80);
-  // Half an emoji would show as a broken character.
-  return name.replace(/[\ud800-\udbff]$/, '');
 }
 
 /** The clip's text with all changes that aren't live yet. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import { subtitleBox, suggestedBox } from './box-fields.ts';
 import { numberInWords } from './motion-fields.ts';
 import { retimeCues, stackLanes } from './subtitles.ts';
-import { nameOfText } from './text-changes.ts';
 
 test('a text shows the box that it would have, and subtitles share one of two lines', () => {
   const text = normalizeText({ content: 'a' });

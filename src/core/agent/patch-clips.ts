@@ -15,7 +15,7 @@ import { applyShifts, rippleShifts } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { nameOfWords, takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
-import { moveWhole, takeGroupTimes } from './patch-groups.ts';
+import { leaveGroups, moveWhole, takeGroupTimes } from './patch-groups.ts';
 import {
   assertUnused,
   type Edit,
@@ -50,6 +50,7 @@ export const set: Edit = (project, operation) => {
   if (clip !== undefined) {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
     const written = isGroup(findClip(project, clip)) ? takeGroupTimes(project, clip as string, value) : value;
+    leaveGroups(project, clip as string, value);
     const target = findClip(project, clip);
     const before = clipSpan(target, projectSeconds(project));
     const trackId = clipTrackId(target);

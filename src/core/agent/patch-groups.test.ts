@@ -95,6 +95,14 @@ test.each<[string, object[], Record<string, [number, number]>]>([
     ],
     { [group]: [2, 8], [picture]: [2, 5], [sound]: [2, 5], [title.id]: [7, 8] },
   ],
+  [
+    'that was cut shows no more of itself when it leaves its group',
+    [
+      { clip: group, value: { timing: { start: 5, end: 8 } } },
+      { clip: picture, value: { groupId: null } },
+    ],
+    { [group]: [5, 8], [picture]: [5, 8], [sound]: [2, 10] },
+  ],
 ])('a placed film %s', (_, operations, expected) => {
   const before = placedFilm();
   const { project } = applyPatch(

@@ -1,7 +1,8 @@
 /** What an agent's edit of a group means for what it holds: the same as when a person makes it by hand. */
 import { isRecord, microseconds } from '../base/checks.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
+import { cutToSpan } from '../edits/groups/cut-away.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import type { TimeRange } from '../records/effects.ts';
@@ -18,6 +19,18 @@ export function moveWhole(project: Project, clip: Layer, by: number): void {
     moving.timing = { start: 0, ...moving.timing } as TimeRange;
   }
   shiftClip(project, clip, by);
+}
+
+/** What a group has cut away of a clip stays away when that leaves it. */
+export function leaveGroups(project: Project, id: string, { groupId }: Written): void {
+  const next = project.layers.find((clip) => clip.id === groupId);
+  const kept = new Set([groupId, ...(next ? groupAncestors(project, next).map((group) => group.id) : [])]);
+  const left = groupAncestors(project, findClip(project, id)).filter((group) => !kept.has(group.id));
+  if (groupId === undefined || !left.some((group) => group.groupTrimmed)) return;
+  onWholeProject(project, () => {
+    const seconds = projectSeconds(project);
+    for (const group of left) cutToSpan(project, findClip(project, id), clipSpan(group, seconds));
+  });
 }
 
 /**

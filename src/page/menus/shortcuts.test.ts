@@ -23,6 +23,8 @@ test.each<[string, Partial<PressedKey>, ZoomTarget | null, string | null]>([
   ['F', { code: 'KeyF', ...shift }, null, 'present'],
   ['f', { code: 'KeyF', ...ctrl }, null, null],
   ['i', { code: 'KeyI', altKey: true }, null, null],
+  // Digits take Shift on French keyboards.
+  ['à', { code: 'Digit0', ...ctrl }, 'stage', 'stageFit'],
   ['я', { code: 'KeyZ', ...ctrl }, null, 'undo'],
   // A French keyboard has M and the comma elsewhere.
   ['m', { code: 'Semicolon' }, null, 'marker'],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { clipSpan, projectSeconds } from '../clips/time-span.ts';
+import { clipSpan, isCutBy, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
@@ -13,6 +13,7 @@ import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { placeEffect } from './effect-placement.ts';
 import { followSplit } from './follow-split.ts';
 import { createGroup, splitGroup } from './groups/group-edit.ts';
+import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
 import { ALL_FRAMES, FRAMES, KINDS, randomEffect, randomFilm } from './testing-motions.ts';
 
@@ -52,6 +53,20 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
+  },
+  'cut, and plays at another frame rate'(random) {
+    const whole = randomFilm(random, randomKinds(random), false);
+    const atRate = (film: Project, fps: number) => savable(reframeProject(film, { ...film, fps }).project);
+    const fps = random.pick([24, 25, 50, 60]);
+    const before = atRate(whole, fps);
+    let parts = atRate(cut(structuredClone(whole), inside(whole, random), 'part1', random), fps);
+    // Cut there too, and back at the first rate.
+    const at = Math.round((inside(whole, random) / 30) * fps);
+    if (parts.layers.some((clip) => isCutBy(at / fps, clipSpan(clip, 0)))) {
+      parts = cut(parts, at, 'part2', random);
+    }
+    const change = changedFrame(before, parts) ?? changedFrame(atRate(before, 30), atRate(parts, 30));
+    return change && `at ${fps} frames a second, ${change}`;
   },
   'cut while another takes over'(random) {
     const video = { loop: false, end: 2 };

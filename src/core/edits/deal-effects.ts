@@ -3,7 +3,15 @@ import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
-import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  nearestFrame,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+  spansOverlap,
+} from '../clips/time-span.ts';
 import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
 import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
@@ -140,32 +148,36 @@ function piecesFor(part: ClipPart, ranges: readonly Moving[], fps: number): Movi
   const frameOf = (time: number) => nearestFrame(time, fps);
   const frame = 1 / fps;
   const isStill = part.end === part.start;
-  const [from, to] = [frameOf(part.start), isStill ? frameOf(part.start) + 1 : frameOf(part.end)];
+  const moment = frameOf(part.start);
+  // Also less than a frame counts: at another frame rate it may be one.
   const isShown = (range: Moving) =>
-    !isPast(range) && Math.max(from, frameOf(range.start)) < Math.min(to, frameOf(range.end));
-  const isLeft = (range: Moving) => (isPast(range) || frameOf(range.end) <= from) && holds(range.effect);
+    !isPast(range) &&
+    (isStill ? frameOf(range.start) <= moment && moment < frameOf(range.end) : spansOverlap(range, part));
+  const isLeft = (range: Moving) =>
+    (isPast(range) || (range.start < part.start && !isShown(range))) && holds(range.effect);
 
   const shown = ranges.filter(isShown).flatMap((range) => {
-    if (!isStill) return [cutRange(range, part, frame)];
+    if (!isStill) return [cutRange(range, part)];
     return isVisual(range) ? [stoppedRange(range, part, frame)] : [];
   });
   const { start, end } = clipSpan(part.clip, Number.POSITIVE_INFINITY);
+  const length = Math.min(frame, end - start);
   const left = ranges.filter(isLeft).map((range, place) => {
     const { before, after, until = range.end - range.start } = range.motion;
     // One frame each, beside one another: where they lie changes nothing.
-    const at = Math.max(range.start + until, part.start + clamp(place * frame, 0, end - start - frame));
+    const at = Math.max(range.start + until, part.start + clamp(place * frame, 0, end - start - length));
     const passed = at - range.start;
     const motion = { before: before + passed, after, until: until - passed };
-    return { ...range, start: at, end: at + frame, motion };
+    return { ...range, start: at, end: at + length, motion };
   });
   return [...shown, ...left];
 }
 
 /** The stretch of a range that lies in a part of the clip. */
-function cutRange(range: Moving, part: Span, frame: number): Moving {
+function cutRange(range: Moving, part: Span): Moving {
   const { before, after, until } = range.motion;
   const start = Math.max(range.start, part.start);
-  const end = Math.max(start + frame, Math.min(range.end, part.end));
+  const end = Math.min(range.end, part.end);
   // What stands still does so everywhere.
   if (until !== undefined) return { ...range, start, end };
   return {

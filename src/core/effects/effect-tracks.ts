@@ -4,7 +4,7 @@ import { isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
-import { clipSpan } from '../clips/time-span.ts';
+import { clipSpan, SAME_TIME } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
@@ -78,8 +78,9 @@ function bindRange(
   if (!clip) return null;
   const before = range.clipId ? previous.get(clip.id) : undefined;
   const shift = before ? (clip.timing?.start ?? 0) - before.start : 0;
-  const wanted = { start: range.start + shift, end: range.end === null ? null : range.end + shift };
   const { id, effect, enabled, motion } = range;
+  const end = range.end === null ? null : range.end + shift;
+  const wanted = { start: range.start + shift, end, ...(motion && { motion }) };
   // Clips may lie behind the end of the timeline, which grows only afterwards.
   const room = Math.max(seconds, clip.timing?.end ?? 0);
   const place = placeOnClip(wanted, clip, room, fps, effect.preset);
@@ -87,20 +88,31 @@ function bindRange(
 }
 
 function placeOnClip(
-  wanted: TimeRange,
+  wanted: TimeRange & Pick<EffectSegment, 'motion'>,
   clip: Layer,
   seconds: number,
   fps: number,
   preset: PresetId,
 ): TimeRange | null {
-  if (preset === 'enter' || preset === 'exit') {
-    // An anchored range stays as it is even where its clip's edge lies between two frames: confining it
-    // again would shorten it, and reading a saved project twice must change nothing. One that a trim has left
-    // outside of its clip would keep a single frame.
+  const { start, end } = clipSpan(clip, seconds);
+  const { start: from, motion } = wanted;
+  const until = wanted.end ?? seconds;
+  const isTransition = preset === 'enter' || preset === 'exit';
+  if (isTransition || motion) {
+    const isInside = from > start - SAME_TIME && until < end + SAME_TIME;
+    const isAtEdge =
+      (preset !== 'enter' || from < start + SAME_TIME) && (preset !== 'exit' || until > end - SAME_TIME);
+    const isLongEnough = motion !== undefined || until - from > 1 / fps - SAME_TIME;
+    // After a change of frame rate its edges lie between two frames. The parts of a motion, each brought to whole frames by
+    // itself, would no longer make up what they were cut from.
+    if (isInside && isAtEdge && isLongEnough) return closedRange(from, until);
+  }
+  if (isTransition) {
+    // Confined again, an anchored range would get shorter, and reading a saved project twice must change nothing. One that a
+    // trim has left outside of its clip would keep a single frame.
     const anchored = anchorTransitionRange(wanted, clip, seconds, fps, preset);
-    const isAnchored = anchored?.start === wanted.start && anchored.end === wanted.end;
-    const { start, end } = clipSpan(clip, seconds);
-    if (isAnchored || wanted.start >= end || (wanted.end ?? seconds) <= start) return anchored;
+    const isAnchored = anchored?.start === from && anchored.end === wanted.end;
+    if (isAnchored || from >= end || until <= start) return anchored;
   }
   const confined = constrainEffectRange(wanted, clip, seconds, fps);
   return confined && anchorTransitionRange(confined, clip, seconds, fps, preset);

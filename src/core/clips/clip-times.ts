@@ -19,8 +19,9 @@ export interface ClipTimes {
 export function timesOf(clip: unknown): ClipTimes | undefined {
   if (!isRecord(clip)) return undefined;
   const { timing, motion, video } = clip;
-  if (!isRecord(video)) return { timing, ...(motion !== undefined && { motion }) };
-  return { timing, video: Object.fromEntries(PARTS.map((part) => [part, video[part]])) };
+  const times = { timing, ...(motion !== undefined && { motion }) };
+  if (!isRecord(video)) return times;
+  return { ...times, video: Object.fromEntries(PARTS.map((part) => [part, video[part]])) };
 }
 
 /** Changes the clip. */

@@ -27,6 +27,20 @@ describe('the times of a clip', () => {
     expect(valueAt(chosen, ['layers', 'a'])).toEqual({ ...film(1, 5), name: 'theirs' });
   });
 
+  test('belong to the part of its way that a film shows since it was cut in a transition', () => {
+    const part = (start: number, end: number, after: number) => ({
+      ...film(start, end),
+      motion: { before: 0, after },
+    });
+    const cut = set(base, ['layers', 'a'], part(0, 4, 2));
+    const moved = set(base, ['layers', 'a'], part(1, 5, 2));
+    const trimmed = set(base, ['layers', 'a'], part(0, 3, 3));
+    const { project, conflicts } = mergeDocuments(cut, moved, trimmed);
+    expect(valueAt(project, ['layers', 'a'])).toEqual(part(1, 5, 2));
+    const chosen = withChoice(project, conflicts[0]!.path, conflicts[0]!.remote);
+    expect(valueAt(chosen, ['layers', 'a'])).toEqual(part(0, 3, 3));
+  });
+
   test('are no conflict where one side left them alone', () => {
     const louder = set(base, ['layers', 'a', 'video', 'volume'], 0.5);
     const { project, conflicts } = mergeDocuments(base, louder, set(base, ['layers', 'a'], film(1, 5)));

@@ -3,15 +3,7 @@ import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
-import {
-  clipSpan,
-  nearestFrame,
-  projectSeconds,
-  SAME_TIME,
-  type Span,
-  setSpan,
-  spansOverlap,
-} from '../clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
 import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
@@ -152,7 +144,9 @@ function piecesFor(part: ClipPart, ranges: readonly Moving[], fps: number): Movi
   // Also less than a frame counts: at another frame rate it may be one.
   const isShown = (range: Moving) =>
     !isPast(range) &&
-    (isStill ? frameOf(range.start) <= moment && moment < frameOf(range.end) : spansOverlap(range, part));
+    (isStill
+      ? frameOf(range.start) <= moment && moment < frameOf(range.end)
+      : Math.min(range.end, part.end) - Math.max(range.start, part.start) > SAME_TIME);
   const isLeft = (range: Moving) =>
     (isPast(range) || (range.start < part.start && !isShown(range))) && holds(range.effect);
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { presetEffect } from '../effects/effect-defaults.ts';
+import { moveStateAt } from '../effects/motion/motion.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { keepParts } from './kept-parts.ts';
@@ -100,6 +101,7 @@ test('the effects of a film that is a group with its sound follow its pictures',
     ['in', 1, 2, 'enter'],
     ['across', 2.5, 6.5, 'float'],
     ['silent', 4.5, 5.5, 'blur'],
+    ['moved-in-silence', 4.5, 5.5, 'move'],
     ['out', 8, 9, 'exit'],
   ].map(([id, start, end, preset]) => ({ id, clipId: 'film', start, end, effect: { preset } }));
   document.tracks = [
@@ -120,8 +122,14 @@ test('the effects of a film that is a group with its sound follow its pictures',
   ).toEqual([
     ['in', 1, 2],
     ['across', 1.5, 3.5],
+    ['moved-in-silence', 3, expect.closeTo(3 + 1 / 30)],
     ['out', 3, 4],
   ]);
+  const moves = [2, 3, 3.5].map((time) => {
+    const lanes = film.tracks![0]!.effectTracks!.flatMap((lane) => lane.effects);
+    return Math.round(moveStateAt(lanes, time * 30, film.durationInFrames, 30).x);
+  });
+  expect(moves).toEqual([0, 200, 200]);
 });
 
 const lanesOf = (document: Project) => document.tracks![1]!.effectTracks!;

@@ -4,6 +4,7 @@ import { clipStart } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, groupWindow, playedSpan } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
+import { holds } from '../effects/motion/hold.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { clipRanges } from './clip-shift.ts';
 import { type ClipPart, dealEffects, partsInPlace } from './deal-effects.ts';
@@ -88,11 +89,26 @@ function followParts(project: Project, group: Layer, parts: readonly ClipPart[],
     const part = parts.find(({ end }) => time < end) ?? parts.at(-1)!;
     return clipStart(part.clip) + Math.min(part.end, Math.max(part.start, time)) - part.start;
   };
+  const frame = 1 / project.fps;
   for (const range of clipRanges(project, [group])) {
     const { preset } = range.effect;
     // Fades stay at the edges.
     if (preset === 'enter' || preset === 'exit') continue;
-    setSpan(range, moved(range.start), moved(range.end ?? seconds));
+    const { start, motion } = range;
+    const end = range.end ?? seconds;
+    const [first, last] = [moved(start), moved(end)];
+    if (last - first > SAME_TIME || !holds(range.effect)) {
+      setSpan(range, first, last);
+      continue;
+    }
+    // It was cut out whole. The film stays as it had left it: its last frame does that.
+    Object.assign(range, timeRange(first, first + frame));
+    if (motion?.until === undefined) {
+      range.motion = {
+        before: (motion?.before ?? 0) + Math.max(0, end - start - frame),
+        after: motion?.after ?? 0,
+      };
+    }
   }
 }
 

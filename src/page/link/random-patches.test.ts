@@ -5,6 +5,7 @@ import { expandAgentProject } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { applyPatch } from '#core/agent/patch.ts';
 import { clone } from '#core/base/clone.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
@@ -79,13 +80,18 @@ function anyOperation(
   const text = { content: 'word '.repeat(1 + random.integer(99)), fontSize: 12 + random.integer(200) };
   const size = { width: 64 + random.integer(2000), height: 64 + random.integer(2000) };
   const id = random.id('agent');
+  const groupId = random.pick(layers.filter(isGroup))?.id;
   return random.pick<object>([
     { op: 'add', clip: { id, src: random.pick(['a.png', 'a.mp4', 'a.wav']), timing, effects } },
     { op: 'add', clip: { id, text, timing, effects } },
     { op: 'add', clip: { id, text, timing, trackId: random.pick(tracks)?.id } },
     { op: 'add', scene: { id, name: id, ...timing } },
     { op: 'add', marker: { time: start } },
+    { op: 'add', clip: { id, src: random.pick(['a.png', 'a.mp4', 'a.wav']), timing, effects, groupId } },
     { op: 'set', clip, value: { timing } },
+    { op: 'set', clip: groupId, value: { timing, groupSpeed: random.pick([0.5, 1, 2]) } },
+    { op: 'set', clip, value: { groupId: random.pick([groupId, null]) } },
+    { op: 'set', clip, value: { text: 'Other words' } },
     { op: 'set', clip, value: { placement: { x: random.integer(900) } } },
     { op: 'set', project: true, value: random.chance(0.5) ? size : { fps: random.pick([24, 25, 60]) } },
     { op: 'effects', clip, effects },

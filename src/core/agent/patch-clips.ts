@@ -61,6 +61,7 @@ export const set: Edit = (project, operation) => {
       ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });
+    if (value.timing !== undefined) markPreRoll(target);
     if (value.timing !== undefined && value.effects === undefined) bringEffects(project, target, before);
     if (isRecord(value.video) && target.video) wholeFades(target.video, value.video);
     carryEffects(project, target, trackId);
@@ -77,6 +78,13 @@ export const set: Edit = (project, operation) => {
   }
   return fail('set needs "clip", "track", "effect" or "project": true');
 };
+
+/** Only what a group holds may begin before the timeline. Its time says so. */
+function markPreRoll({ timing, groupId }: Layer): void {
+  if (!timing) return;
+  if (timing.start < 0 && groupId) timing.preRoll = true;
+  else delete timing.preRoll;
+}
 
 /** A fade that is written anew begins or ends in silence, also where a cut had gone through the old one. */
 function wholeFades(video: VideoSettings, written: Readonly<Record<string, unknown>>): void {

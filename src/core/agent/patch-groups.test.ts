@@ -87,6 +87,15 @@ test.each<[string, object[], Record<string, [number, number]>]>([
     { [group]: [8, 16], [picture]: [8, 16], [sound]: [8, 16] },
   ],
   [
+    'may begin before the timeline inside of its group, and after it again',
+    [
+      { clip: picture, value: { timing: { start: -1, end: 7 } } },
+      { clip: picture, value: { timing: { start: 0, end: 8 } } },
+      { clip: picture, value: { groupId: null } },
+    ],
+    { [group]: [0, 10], [picture]: [0, 8], [sound]: [2, 10] },
+  ],
+  [
     'that was cut shows a title that comes in behind the cut, and no more of itself',
     [
       { clip: group, value: { timing: { end: 5 } } },

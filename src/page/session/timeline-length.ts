@@ -2,6 +2,7 @@
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd } from '#core/clips/clips.ts';
+import { inFrames } from '#core/clips/time-span.ts';
 import { scenesEnd } from '#core/document/scene-model.ts';
 import type { Project } from '#core/records/project.ts';
 import { session } from './session.ts';
@@ -32,12 +33,6 @@ export function prepareTimeline(project: Project = session.state): void {
     }
   }
   const length = contentEnd + Math.max(ROOM.seconds, contentEnd * ROOM.share);
-  project.durationInFrames = Math.max(1, Math.ceil(roundedFrames(Math.min(MAX_SECONDS, length) * fps)));
+  project.durationInFrames = Math.max(1, Math.ceil(inFrames(Math.min(MAX_SECONDS, length), fps)));
   if (project === session.state) session.frame = Math.min(session.frame, project.durationInFrames - 1);
-}
-
-/** A whole number of frames stays one: 12.5 s must not become a frame more for a last binary digit. */
-function roundedFrames(frames: number): number {
-  const whole = Math.round(frames);
-  return Math.abs(frames - whole) < 1e-6 ? whole : frames;
 }

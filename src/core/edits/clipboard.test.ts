@@ -70,6 +70,14 @@ describe('placing an effect', () => {
     const { segment } = pasteEffect(edited, payload, byId(edited, 'b'), 20);
     expect([segment.start, segment.end]).toEqual([6, 8]);
   });
+
+  it('shows the same part of a motion on a clip that is shorter', () => {
+    const half = { ...range('r', 'a', 1, 5), motion: { before: 4, after: 0 } };
+    const edited = project(lane('x', half));
+    const payload = copyEffect(edited, edited.tracks![0]!.effectTracks![0]!.effects[0]!);
+    const { segment } = pasteEffect(edited, payload, byId(edited, 'b'), 6);
+    expect(segment).toMatchObject({ start: 6, end: 8, motion: { before: 2, after: 0 } });
+  });
 });
 
 describe('moving a clip to another track', () => {

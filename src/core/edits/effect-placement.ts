@@ -5,7 +5,7 @@ import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { indexed } from '../clips/project-index.ts';
-import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { projectSeconds, SAME_TIME, setSpan } from '../clips/time-span.ts';
 import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { createLaneRange } from '../effects/lane-room.ts';
 import { addLuts } from '../effects/looks/lut.ts';
@@ -90,14 +90,18 @@ export function placeEffect(
   const place = (lane: EffectTrack, range: ClosedRange): PlacedEffect => {
     // Ids are unique only within a lane, so a range that moves may meet its own.
     const isFree = id !== undefined && lane.effects.every((other) => other.id !== id);
+    // Where it has to be shorter, it shows the same part of its motion, faster.
+    const isWhole = Math.abs(range.end - range.start - span) < 1 / fps;
     const segment: EffectSegment = {
       id: isFree ? id : `effect-${crypto.randomUUID()}`,
       clipId: clip.id,
-      ...range,
+      start: range.start,
+      end: isWhole ? range.end : range.start + span,
       effect: clone(effect),
       enabled,
       ...(motion && { motion: { ...motion } }),
     };
+    setSpan(segment, range.start, range.end);
     lane.effects.push(segment);
     return { lane, segment };
   };
@@ -164,7 +168,7 @@ export function pasteEffect(
   const end = clipEnd(clip, projectSeconds(project));
   const placement = {
     at: Math.max(start, Math.min(at, end - 1 / project.fps)),
-    span: Math.min(span, end - start),
+    span,
     enabled,
     motion,
     laneId,

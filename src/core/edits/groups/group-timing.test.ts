@@ -2,7 +2,11 @@ import { describe, expect, test } from 'vitest';
 import { clone } from '../../base/clone.ts';
 import { GROUP_SOURCE } from '../../document/group-model.ts';
 import { savable, testClip, testProject } from '../../document/testing.ts';
+import { changedFrame } from '../../frame/testing-film.ts';
 import type { Layer, Project } from '../../records/project.ts';
+import { splitVideoClip } from '../clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { createGroup } from './group-edit.ts';
 import { retimeGroups, setGroupSpeed } from './group-timing.ts';
 
 const layer = (project: Project, id: string) => project.layers.find((clip) => clip.id === id)!;
@@ -122,6 +126,38 @@ test('a faster group squeezes all that lies in it', () => {
     timing: { start: 2 + 8 / 30, end: 3.5 },
     video: { speed: 2, fadeIn: 0.5, volumeKeys: [{ time: 0 }, { time: 1, curve: 'smooth' }] },
   });
+});
+
+test('the parts of a clip go on together in a faster group', () => {
+  const frames = (start: number, end: number) => ({ start: start / 30, end: end / 30 });
+  const range = (id: string, start: number, end: number, effect: object) => ({
+    ...{ id, clipId: 'a', effect },
+    ...frames(start, end),
+  });
+  const effects = [
+    range('turned', 3, 9, { preset: 'rotate', rotateTo: 77 }),
+    range('grows', 7, 73, { preset: 'zoom', zoomTo: 3 }),
+  ];
+  const clip = (id: string) =>
+    testClip(id, { trackId: id, timing: frames(0, 90), text: { content: id } } as never);
+  const effectTracks = effects.map((effect) => ({ id: effect.id, name: effect.id, effects: [effect] }));
+  const whole = testProject([clip('a'), clip('b')], {
+    tracks: [{ id: 'a', effectTracks }, { id: 'b' }] as never,
+  });
+  const cut = clone(whole);
+  const [left, right] = splitVideoClip(cut.layers[0]!, 1, 30, 'rest');
+  dealEffects(cut, cut.layers[0]!, partsInPlace(cut, left, right));
+  cut.layers.splice(0, 1, left, right);
+  const [before, after] = [whole, cut].map((project) => {
+    createGroup(
+      project,
+      project.layers.map(({ id }) => id),
+      { id: 'g' },
+    );
+    setGroupSpeed(project, 'g', 2);
+    return savable(project);
+  });
+  expect(changedFrame(before!, after!)).toBeUndefined();
 });
 
 describe('a rate that something inside cannot follow', () => {

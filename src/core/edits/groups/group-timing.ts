@@ -1,19 +1,21 @@
 /** What happens to the members of a group when the group moves, changes its rate or is trimmed. */
 
-import { isNumberIn } from '../../base/checks.ts';
+import { isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { MAX_FADE } from '../../clips/playback.ts';
 import {
   clipSpan,
   growProject,
+  nearestFrame,
   projectSeconds,
   SAME_TIME,
+  type Span,
   setSpan,
   timeRange,
 } from '../../clips/time-span.ts';
 import { groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
-import type { EffectSegment } from '../../records/effects.ts';
+import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { movedKey } from '../clip-cuts.ts';
 import { transact } from '../transaction.ts';
@@ -84,7 +86,7 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
       return null;
     }
   }
-  const map = (time: number) => Math.round((start + (time - oldStart) * factor) * fps) / fps + 0;
+  const map = (time: number) => nearestFrame(start + (time - oldStart) * factor, fps) / fps;
   return { factor, map, frame: 1 / fps };
 }
 
@@ -118,9 +120,7 @@ function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds:
     member.groupOrigin = map(record.groupOrigin ?? start);
     member.groupSpeed = changedRate(record.groupSpeed, factor);
   }
-  if (record.motion) {
-    member.motion = { before: record.motion.before * factor, after: record.motion.after * factor };
-  }
+  if (record.motion) member.motion = retimedMotion(record.motion, { start, end }, retiming);
   const { video } = member;
   if (!video || !record.video) return;
   const { speed, fadeIn, fadeOut, volumeKeys, pitchKeys } = record.video;
@@ -139,16 +139,38 @@ function retimeOwnRanges(clip: Layer, record: Layer, retiming: Retiming): void {
   }
 }
 
+/** Parts that were cut go on together: what lies outside of each gets to the frames on which the others begin and end. */
+function retimedMotion(motion: MotionWindow, { start, end }: Span, { map, frame }: Retiming): MotionWindow {
+  const { before, after, until } = motion;
+  const between = (from: number, to: number) => roundTo(map(to) - map(from), 1e9);
+  if (until === undefined) {
+    return { before: between(start - before, start), after: between(end, end + after) };
+  }
+  // A still stays the moment that it is.
+  if (until > 0) return motion;
+  const stop = start + until;
+  const passed = between(stop, start);
+  return {
+    before: passed + Math.max(frame, between(start - before, stop)),
+    after: between(stop, stop + after),
+    until: 0 - passed,
+  };
+}
+
 /** Even a range that is squeezed very much keeps one frame. */
 function retimeRange(
   range: EffectSegment,
   old: EffectSegment,
-  { map, frame }: Retiming,
+  retiming: Retiming,
   openEnd: number | null,
 ): void {
+  const { map, frame } = retiming;
   const start = map(old.start);
   const end = old.end ?? openEnd;
   setSpan(range, start, end === null ? null : Math.max(start + frame, map(end)));
+  if (old.motion && end !== null) {
+    range.motion = retimedMotion(old.motion, { start: old.start, end }, retiming);
+  }
 }
 
 function retimeRanges(project: Project, before: Project, clips: readonly Layer[], retiming: Retiming): void {

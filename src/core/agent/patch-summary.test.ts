@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { StoredProject } from '../files/package.ts';
 import { describeChanges } from './patch-summary.ts';
-import { frameZoomNotes, idleEffects, inactiveEffects } from './patch-warnings.ts';
+import { frameZoomNotes, idleEffects, inactiveEffects, overlappingClips } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
 type Fields = Record<string, unknown>;
@@ -206,6 +206,16 @@ test('effects that do nothing where they lie say what they lack', () => {
   expect(warnings({ ...music, effects: effects('exit') })).toEqual([expect.stringContaining('"fadeOut"')]);
   const spoken = document({ layers: [music], tracks: [{ id: 'film-audio', role: 'voice' }] });
   expect(idleEffects(document({}), spoken)).toEqual([]);
+});
+
+test('clips that come to lie over others of their track are named, those that did before are not', () => {
+  const on = (id: string, start: number, end: number) => ({ id, trackId: 't', timing: { start, end } });
+  const placed = (...layers: object[]) => document({ fps: 30, layers });
+  const before = placed(on('a', 0, 2), on('b', 2, 4), on('old', 3, 5));
+  expect(overlappingClips(before, placed(on('a', 0, 2.01), on('b', 2, 4), on('old', 3, 5)))).toEqual([]);
+  expect(overlappingClips(before, placed(on('a', 1, 3), on('b', 2, 4), on('old', 3, 5)))).toEqual([
+    'clip a overlaps clip b on track t: give it another time, or a track of its own',
+  ]);
 });
 
 describe('camera moves', () => {

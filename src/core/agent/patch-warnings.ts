@@ -1,6 +1,8 @@
 /** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
 import { roundTo } from '../base/checks.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipSpan, leastOverlap } from '../clips/time-span.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
@@ -64,6 +66,28 @@ export function inactiveEffects(before: StoredProject, after: StoredProject): st
     }
     return range.enabled === false ? `${name} is disabled (enabled:false): it will not render.` : [];
   });
+}
+
+/** Clips that the patch laid over others of their track: one hides the other, and both are heard. */
+export function overlappingClips(before: StoredProject, after: StoredProject): string[] {
+  const { layers = [], fps = DEFAULT_CANVAS.fps } = after;
+  const placeOf = (clip: Layer) => JSON.stringify([clipTrackId(clip), clip.timing]);
+  const earlier = new Map((before.layers ?? []).map((clip) => [clip.id, placeOf(clip)]));
+  const spanOf = (clip: Layer) => clipSpan(clip, Infinity);
+  const told = new Set<Layer>();
+  return layers
+    .filter((clip) => earlier.get(clip.id) !== placeOf(clip))
+    .flatMap((clip) => {
+      told.add(clip);
+      const [track, span] = [clipTrackId(clip), spanOf(clip)];
+      const other = layers.find((candidate) => {
+        if (told.has(candidate) || clipTrackId(candidate) !== track) return false;
+        const { start, end } = spanOf(candidate);
+        return Math.min(end, span.end) - Math.max(start, span.start) > leastOverlap({ fps });
+      });
+      if (!other) return [];
+      return `clip ${clip.id} overlaps clip ${other.id} on track ${track}: give it another time, or a track of its own`;
+    });
 }
 
 const WHOLE_PICTURE: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };

@@ -8,7 +8,13 @@ import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { withEffectIds } from '#core/agent/patch-records.ts';
 import { partedSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
-import { frameZoomNotes, idleEffects, inactiveEffects, textWarnings } from '#core/agent/patch-warnings.ts';
+import {
+  frameZoomNotes,
+  idleEffects,
+  inactiveEffects,
+  overlappingClips,
+  textWarnings,
+} from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import type { TextNote } from '#core/agent/types.ts';
 import { unknownFields } from '#core/agent/unknown-fields.ts';
@@ -101,6 +107,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     ...frameZoomNotes(before, after),
     ...idleEffects(before, after),
     ...partedSounds(before, after),
+    ...overlappingClips(before, after),
   ];
   const result = {
     ...{ projectId, workdir, baseRevision, changed, summary: lines },

@@ -32,14 +32,11 @@ const pictures = { red: solid(SIZE, RED), green: picture(SIZE, (x) => [0, x / 15
 test('one clip that cannot be drawn never blanks the others; its error names it', () => {
   const { compositor, draw } = frameTester(SIZE);
   const arrow = normalizeShape({ type: 'path', closed: false, endArrow: 'arrow', paths: [LINE] });
-  // A pin whose picture would run through the horizon.
-  const homography: SceneLayer['homography'] = {
-    h: [1, 0, 0, 0, 1, 0, -0.1, 0, 1],
-    inv: [1, 0, 0, 0, 1, 0, 0.1, 0, 1],
-  };
+  // No clip of the editor has both an arrow and pins.
+  const mesh = {} as SceneLayer['mesh'];
   const layers = [
     clip('red', SIZE),
-    clip('arrow', SIZE, { shape: arrow, shapeSize: SIZE, homography }),
+    clip('arrow', SIZE, { shape: arrow, shapeSize: SIZE, mesh }),
     clip('green', SIZE, { matrix: [1, 0, 0, 1, 8, 0] }),
   ];
   const solids = { red: solid(SIZE, RED), green: solid(SIZE, GREEN) };

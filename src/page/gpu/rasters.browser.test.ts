@@ -3,6 +3,7 @@ import { identity, type Matrix } from '#core/base/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import type { Matrix3 } from '#core/records/effects.ts';
 import { createRasters } from './rasters.ts';
 
 const box = { x: 10, y: 20, width: 200, height: 100 };
@@ -86,12 +87,16 @@ describe('an arrow', () => {
     expect(uv![2]).toBeCloseTo(50 / 144);
   });
 
-  it('does not cross the horizon of a corner pin, nor bend with pins', () => {
-    const draw = (looks: object) => () => createRasters(8192).shape({ ...arrow, ...looks }, zoom(1));
-    const h = [1, 0, 0, 0, 1, 0, -1 / 230, 0, 1];
-    expect(draw({ homography: { h, inv: h } })).toThrow(
-      'Arrow decorations cross the corner pin projection horizon',
-    );
-    expect(draw({ mesh: {} })).toThrow('Arrow decorations with mesh are not yet supported');
+  it('is cut off where its head reaches over the horizon of a corner pin', () => {
+    const pinned = (h: Matrix3) =>
+      createRasters(8192).shape({ ...arrow, homography: { h, inv: h } }, zoom(1)).node;
+    const whole = pinned([1, 0, 0, 0, 1, 0, 0, 0, 1]);
+    const { content, uv } = pinned([1, 0, 0, 0, 1, 0, -1 / 230, 0, 1]);
+    const right = content.x + content.width;
+    expect(right).toBeGreaterThan(box.x + box.width);
+    expect(right).toBeLessThan(230);
+    // The part that stays shows the same of the picture.
+    expect(whole.content.x + uv![0] * whole.content.width).toBeCloseTo(content.x);
+    expect(uv![2] * whole.content.width).toBeCloseTo(content.width);
   });
 });

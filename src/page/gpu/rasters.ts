@@ -1,10 +1,11 @@
 /** The pictures that the compositor draws itself, kept as long as nothing about them changes. */
 
-import { union } from '#core/base/geometry.ts';
+import { type UvWindow, union } from '#core/base/geometry.ts';
 import type { Matrix } from '#core/base/matrix.ts';
-import { isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
+import { leastDepth } from '#core/effects/warp/corner-pin.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import { hasArrow, isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
+import type { Matrix3 } from '#core/records/effects.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Rect, Size } from '#core/records/project.ts';
 import { drawCanvasBrushMask } from '../draw/brush-mask.ts';
@@ -157,20 +158,45 @@ function widened(node: SceneLayer, bounds: Rect, layout: Size): SceneLayer {
   }
   const scaleX = node.content.width / layout.width;
   const scaleY = node.content.height / layout.height;
-  const content: Rect = {
+  const whole: Rect = {
     x: node.content.x + bounds.x * scaleX,
     y: node.content.y + bounds.y * scaleY,
     width: bounds.width * scaleX,
     height: bounds.height * scaleY,
   };
+  const content = node.homography ? pinnablePart(whole, node.content, node.homography.h) : whole;
   const wide: SceneLayer = { ...node, content, region: content };
+  if (content !== whole) wide.uv = windowOf(content, whole);
   if (node.warps.length) {
     wide.region = union(node.region, grown(content, warpReach(node.warps)));
     // The warp's field stays where it was.
     wide.fieldRegion = node.region;
   }
-  if (node.homography && !isBeforeHorizon(node.homography.h, wide.region, 1e-6)) {
-    throw new Error('Arrow decorations cross the corner pin projection horizon');
-  }
   return wide;
+}
+
+/** How many times larger than the shape a corner pin may show what reaches out of it. */
+const MOST_PINNED = 100;
+
+/**
+ * As much of a line's picture as a corner pin can draw. Heads may reach over the pin's horizon, the line that goes to
+ * infinity; what lies close to that is far outside of the canvas.
+ */
+function pinnablePart(whole: Rect, box: Rect, h: Matrix3): Rect {
+  const [near, far] = [leastDepth(h, box), leastDepth(h, whole)];
+  const least = near / MOST_PINNED;
+  if (far >= least) return whole;
+  if (!(near > 0)) return box;
+  const share = (near - least) / (near - far);
+  const between = (key: keyof Rect) => box[key] + (whole[key] - box[key]) * share;
+  return { x: between('x'), y: between('y'), width: between('width'), height: between('height') };
+}
+
+function windowOf(part: Rect, whole: Rect): UvWindow {
+  return [
+    (part.x - whole.x) / whole.width,
+    (part.y - whole.y) / whole.height,
+    part.width / whole.width,
+    part.height / whole.height,
+  ];
 }

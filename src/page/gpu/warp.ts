@@ -2,7 +2,7 @@
 
 import type { UvWindow } from '#core/base/geometry.ts';
 import { translate } from '#core/base/matrix.ts';
-import { cornerPoints, isBeforeHorizon } from '#core/effects/warp/corner-pin.ts';
+import { isBeforeHorizon, leastDepth } from '#core/effects/warp/corner-pin.ts';
 import type { MeshGeometry } from '#core/effects/warp/pin-mesh.ts';
 import { warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
 import type { SceneLayer, SceneWarp } from '#core/frame/types.ts';
@@ -105,8 +105,7 @@ export function warpReach(warps: readonly SceneWarp[]): number {
 function pinnableArea({ region, content, homography, warps }: SceneLayer): Rect {
   if (!homography) return region;
   const { h } = homography;
-  const depths = cornerPoints(content).map(([x, y]) => h[6] * x + h[7] * y + h[8]);
-  const least = Math.min(...depths) / 4;
+  const least = leastDepth(h, content) / 4;
   const areas = [region, grown(content, warpReach(warps))];
   return areas.find((area) => isBeforeHorizon(h, area, least)) ?? content;
 }

@@ -137,15 +137,24 @@ export function project(m: Readonly<Matrix3>, x: number, y: number): [x: number,
   return [(m[0] * x + m[1] * y + m[2]) / w, (m[3] * x + m[4] * y + m[5]) / w];
 }
 
+/** What a projection divides by at each corner of a rectangle: 0 at its horizon, the line that goes to infinity. */
+function depths(m: Readonly<Matrix3>, area: Rect): number[] {
+  return cornerPoints(area).map(([x, y]) => m[6] * x + m[7] * y + m[8]);
+}
+
+/** How near a rectangle comes to a projection's horizon; negative when it reaches over that. */
+export function leastDepth(m: Readonly<Matrix3>, area: Rect): number {
+  return Math.min(...depths(m, area));
+}
+
 /**
- * Whether a projection leaves the whole rectangle on one side of its horizon, the line that goes to infinity, and
- * at least `least` away from it.
+ * Whether a projection leaves the whole rectangle on one side of its horizon, and at least `least` away from it.
  */
 export function isBeforeHorizon(m: Readonly<Matrix3>, area: Rect, least: number): boolean {
-  const depths = cornerPoints(area).map(([x, y]) => m[6] * x + m[7] * y + m[8]);
+  const found = depths(m, area);
   return (
-    depths.every((depth) => Number.isFinite(depth) && Math.abs(depth) >= least) &&
-    depths.every((depth) => depth > 0 === depths[0]! > 0)
+    found.every((depth) => Number.isFinite(depth) && Math.abs(depth) >= least) &&
+    found.every((depth) => depth > 0 === found[0]! > 0)
   );
 }
 

@@ -3,7 +3,7 @@ import { clone, setOwn } from '../base/clone.ts';
 import { normalizeProject } from './project.ts';
 import { validateProjectStructure } from './project-validation.ts';
 import { salvageProject } from './salvage.ts';
-import { MP4, PNG, savable, testClip, WAV } from './testing.ts';
+import { MP4, PNG, savable, testClip, testProject, WAV } from './testing.ts';
 
 const range = (id: string, clipId: string, effect: object) => ({ id, clipId, start: 1, end: 2, effect });
 
@@ -195,6 +195,22 @@ it('gives back all but the damaged part, wherever that stands', () => {
     }
   }
   expect(failures).toEqual([]);
+});
+
+it('gives back an output range behind all clips, and writes texts without their font in the usual one', () => {
+  const font = { id: 'userfont-1', name: 'Font', src: 'data:font/ttf;base64,AAAA' };
+  const text = { content: 'Text', fontFamily: font.id } as never;
+  const output = { start: 0, end: 8 };
+  const whole = testProject([testClip('a', { text, timing: { start: 0, end: 4 } })], {
+    output,
+    fonts: [font],
+  });
+  const { project, damaged } = salvageProject({ ...whole, fonts: [{ ...font, src: 'lost' }] });
+  expect([project.output, project.layers[0]!.text!.fontFamily, damaged]).toEqual([
+    output,
+    'sans-serif',
+    ['Font'],
+  ]);
 });
 
 it.each(['layers', 'tracks', 'assets', 'markers', 'fonts'])('believes no claim of a billion %s', (list) => {

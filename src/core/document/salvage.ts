@@ -9,6 +9,7 @@ import { growProject } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Project } from '../records/project.ts';
 import type { Fields } from './layer-record.ts';
+import { replaceLostFonts } from './library.ts';
 import { normalizeProject } from './project.ts';
 
 export interface Salvaged {
@@ -24,8 +25,10 @@ const ESSENTIAL: ReadonlySet<string> = new Set([
 ]);
 /** Whether these are right depends on other records. A member of a group may start before 0. */
 const LINKS: ReadonlySet<string> = new Set(['groupId', 'sceneId', 'sceneOverflow', 'timing']);
-/** Everything else can be checked without these, and tracks only beside their clips. */
-const LAST = ['layers', 'tracks'];
+/** Output, scenes and clips are right or wrong only on a canvas and timeline, and tracks only beside their clips. */
+const FIRST: readonly string[] = ['width', 'height', 'fps', 'durationInFrames'];
+const LAST: readonly string[] = ['layers', 'tracks'];
+const rank = (key: string) => LAST.indexOf(key) - (FIRST.includes(key) ? 1 : 0);
 
 /** Throws when none of the clips can be saved. */
 export function salvageProject(value: unknown): Salvaged {
@@ -34,12 +37,15 @@ export function salvageProject(value: unknown): Salvaged {
   if (whole) return { project: whole, damaged: [] };
   let sound = emptyDocument(input);
   const damaged: string[] = [];
-  for (const key of Object.keys(input).toSorted((a, b) => LAST.indexOf(a) - LAST.indexOf(b))) {
+  for (const key of Object.keys(input).toSorted((a, b) => rank(a) - rank(b))) {
     const part = input[key];
     const next = (kept: unknown) => ({ ...sound, [key]: kept });
     if (checked(next(part))) sound = next(part);
     else if (Array.isArray(part)) {
-      const alone = part.map((entry) => soundEntry(entry, (kept) => !!checked(next([unlinked(kept)]))));
+      // Without the other lists, which would be checked anew for each entry.
+      const ground = { ...picked(sound, (name) => FIRST.includes(name)), layers: [] };
+      const isSound = (entry: unknown) => !!checked({ ...ground, [key]: [unlinked(entry)] });
+      const alone = part.map((entry) => soundEntry(entry, isSound));
       const list = soundTogether(alone.filter(Boolean), (kept) => !!checked(next(kept)));
       damaged.push(...part.filter((entry) => !list.includes(entry)).map(nameOf));
       sound = next(list);
@@ -49,6 +55,7 @@ export function salvageProject(value: unknown): Salvaged {
   if (!project || (Array.isArray(input.layers) && input.layers.length && !project.layers.length)) {
     throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
   }
+  replaceLostFonts({ ...project });
   return { project, damaged };
 }
 

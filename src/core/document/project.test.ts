@@ -2,7 +2,8 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { setLocale } from '../language/i18n.ts';
 import { errorDiagnostic, type ProjectError } from '../records/diagnostics.ts';
-import { normalizeProject } from './project.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { assertChanges, normalizeProject } from './project.ts';
 import { MP4, PNG, savable, testClip, testProject, WAV } from './testing.ts';
 
 afterEach(() => setLocale('ko'));
@@ -176,6 +177,41 @@ it('leaves out folders that its assets name when there would be too many to read
   const project = savable({ ...short, assets, assetFolders } as never);
   expect(project.assetFolders).toHaveLength(100);
   expect(project.assets![1]!.folder).toBe('f1');
+});
+
+describe('an edit', () => {
+  const line = [
+    [0, 0],
+    [9, 9],
+  ];
+  const shape = { type: 'path', closed: false, width: 9, height: 9, paths: [line] };
+  const follower = { shape, dimensions: shape, followContour: { sourceId: 'a' } } as never;
+  const base = testProject([testClip('a'), testClip('b', follower)], {
+    tracks: [{ id: 'a' }, { id: 'b' }] as never,
+    assets: [{ id: 'x', src: PNG }] as never,
+  });
+  const lost = 'blob:lost';
+  const [a, b] = base.layers as [Layer, Layer];
+  const far = { ...a, placement: { ...a.placement, x: 1e6 } };
+
+  it.each<[string, Partial<Project>]>([
+    ['이미지 배치 범위 오류: x', { layers: [far, b] }],
+    ['트랙 믹서 설정 오류', { tracks: [{ id: 'a', pan: 2 }, { id: 'b' }] as never }],
+    ['PNG', { assets: [{ ...base.assets![0]!, src: lost }] }],
+    ['출력 구간 오류', { output: { start: 0, end: 99 } }],
+    ['Invalid contour source', { layers: [{ ...a, text: { content: 'A' } as never }, b] }],
+  ])('is refused with "%s", unless that was wrong before', (message, fault) => {
+    const after = { ...base, ...fault };
+    expect(() => assertChanges(base, after)).toThrow(message);
+    const next = {
+      ...after,
+      width: 1000,
+      layers: after.layers.map((clip) => ({ ...clip, visible: false })),
+      tracks: after.tracks!.map((track) => ({ ...track, visible: false })),
+      assets: after.assets!.map((asset) => ({ ...asset, folder: 'New' })),
+    };
+    assertChanges(after, next);
+  });
 });
 
 describe('scene assets', () => {

@@ -11,7 +11,7 @@ import { t } from '../language/i18n.ts';
 import { errorDiagnostic, projectError } from '../records/diagnostics.ts';
 import type { Layer, Master, Output, Project, Scene, Track, TrackRole } from '../records/project.ts';
 import { TRACK_GAIN_MAX, TRACK_GAIN_MIN, TRACK_ROLES } from '../sound/audio-dsp.ts';
-import { groupProblems, syncGroupTracks } from './group-model.ts';
+import { type Grouped, groupProblems, syncGroupTracks } from './group-model.ts';
 import { type Fields, type MediaFields, mediaFields, mediaSource, normalizeLayer } from './layer-record.ts';
 import { assetFolders, libraryAssets, listedFolders, normalizeFonts } from './library.ts';
 import { normalizeMarkers } from './markers.ts';
@@ -53,23 +53,56 @@ export function normalizeProject(value: unknown): Project | SingleMediaProject {
  * keep nobody from going on, and large projects must not slow down each edit.
  */
 export function assertChanges(before: Project, after: Project): void {
-  const canvas = canvasConfig(after);
-  const isSameCanvas = before.width === after.width && before.height === after.height;
+  const [was, is] = [before, after].map(canvasConfig) as [CanvasConfig, CanvasConfig];
+  const isSameCanvas = was.width === is.width && was.height === is.height;
   const clips = new Map(before.layers.map((clip) => [clip.id, clip]));
   for (const [position, clip] of after.layers.entries()) {
-    if (isSameCanvas && projectEqual(clips.get(clip.id), clip)) continue;
-    normalizeLayer(clip, position, canvas, new Set());
+    const old = clips.get(clip.id);
+    if (isSameCanvas && projectEqual(old, clip)) continue;
+    demandNoNewFault(
+      () => normalizeLayer(clip, position, is, new Set()),
+      () => old && normalizeLayer(old, position, was, new Set()),
+    );
   }
   const tracks = new Map(before.tracks?.map((track) => [track.id, track]));
   for (const track of after.tracks ?? []) {
-    if (!projectEqual(tracks.get(track.id), track)) normalizeTrack(track, new Set());
+    const old = tracks.get(track.id);
+    if (projectEqual(old, track)) continue;
+    demandNoNewFault(
+      () => normalizeTrack(track, new Set()),
+      () => old && normalizeTrack(old, new Set()),
+    );
   }
   const { layers: _layers, tracks: _tracks, scenes: _scenes, ...fields } = after;
-  const changed = Object.entries(fields).filter(
-    ([key, value]) => !projectEqual(Reflect.get(before, key), value),
-  );
-  const { durationInFrames } = after;
-  normalizeDocument({ ...canvas, ...Object.fromEntries(changed), durationInFrames }, [], canvas);
+  const check = (key: string, { durationInFrames, ...project }: Project, canvas: CanvasConfig) =>
+    normalizeDocument({ [key]: Reflect.get(project, key), durationInFrames }, [], canvas);
+  for (const [key, value] of Object.entries(fields)) {
+    if (projectEqual(Reflect.get(before, key), value)) continue;
+    demandNoNewFault(
+      () => check(key, after, is),
+      () => check(key, before, was),
+    );
+  }
+  const problems = linkProblems(after);
+  if (!problems.length) return;
+  const known = new Set(linkProblems(before));
+  const problem = problems.find((text) => !known.has(text));
+  if (problem) throw new Error(problem);
+}
+
+/** Runs a check, whose fault doesn't count when the state before had the same. */
+function demandNoNewFault(check: () => unknown, before: () => unknown): void {
+  const fault = faultOf(check);
+  if (fault && faultOf(before)?.message !== fault.message) throw fault;
+}
+
+function faultOf(check: () => unknown): Error | null {
+  try {
+    check();
+    return null;
+  } catch (error) {
+    return error as Error;
+  }
 }
 
 function normalizeDocument(input: Fields, entries: readonly unknown[], canvas: CanvasConfig): Project {
@@ -214,21 +247,25 @@ function sortByTrack(clips: readonly Layer[], tracks: readonly Track[]): Layer[]
 
 /** Tests the links between clips, and lets clips and tracks agree on the groups that they belong to. */
 function settleGroups(clips: readonly Layer[], tracks: Track[] | undefined): Layer[] {
-  const byId = new Map(clips.map((clip) => [clip.id, clip]));
-  for (const { followContour } of clips) {
-    const source = followContour && byId.get(followContour.sourceId);
-    if (source && (source.shape || source.text || source.group || source.lamp)) {
-      throw new Error('Invalid contour source');
-    }
-  }
   syncGroupTracks({ layers: clips as Layer[], tracks });
   tracks?.forEach((track, place) => {
     tracks[place] = withGroupInPlace(track, () => 1);
   });
   const layers = clips.map((clip) => withGroupInPlace(clip, (keys) => keys.indexOf('name')));
-  const [problem] = groupProblems({ layers, tracks });
+  const [problem] = linkProblems({ layers, tracks });
   if (problem) throw new Error(problem);
   return layers;
+}
+
+/** Every breach of the rules that clips keep with each other and with their tracks. */
+function linkProblems(document: Grouped): string[] {
+  const byId = new Map(document.layers.map((clip) => [clip.id, clip]));
+  const hasNoOutline = ({ followContour }: Layer) => {
+    const source = followContour && byId.get(followContour.sourceId);
+    return source && (source.shape || source.text || source.group || source.lamp);
+  };
+  const contours = document.layers.filter(hasNoOutline).map(() => 'Invalid contour source');
+  return [...contours, ...groupProblems(document)];
 }
 
 /**

@@ -47,7 +47,8 @@ export function prepareGraphics(state: Project): void {
   session.graphicsReady = ready.catch(showError).then(schedulePreview);
 }
 
-function selectFrom(project: Snapshot): void {
+/** Selects what was selected in a step, or the last clip. */
+export function selectFrom(project: Snapshot): void {
   const last = project.layers.at(-1)?.id ?? null;
   session.selectedId = project.selectedLayerId ?? (project.selectedTrackId ? null : last);
   session.selectedTrackId = project.selectedTrackId ?? null;

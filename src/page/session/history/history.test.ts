@@ -9,7 +9,7 @@ import { setOutput } from '../output-range.ts';
 import { panels } from '../panels.ts';
 import { select } from '../selection.ts';
 import { session } from '../session.ts';
-import { clip, layer, messages, openProject } from '../testing.ts';
+import { blindStage, clip, layer, messages, openProject } from '../testing.ts';
 import {
   commit,
   commitLater,
@@ -77,6 +77,21 @@ test('an edit that no document could hold is taken back; what was wrong before h
   layer('a').placement.x = 1e6;
   move(10, 'b');
   expect(x('b')).toBe(10);
+  layer('a').visible = false;
+  expect(commit()).toBe(true);
+});
+
+test('a typed value that is taken back goes from the stage too, with what it had made', async () => {
+  const shown: number[] = [];
+  panels.stage = { ...blindStage(), draw: () => shown.push(x()) };
+  select('a');
+  commit();
+  layer('a').placement.x = 1e6;
+  session.state.layers.push({ ...clone(layer('a')), id: 'c' });
+  select('c');
+  commitLater();
+  await flushTextCommit();
+  expect([shown.at(-1), session.selectedId]).toEqual([0, 'b']);
 });
 
 test('undo leaves a drag and the steps before it alone', async () => {

@@ -13,12 +13,12 @@ import { fitGroupRanges, retimeGroupEdit } from '../group-upkeep.ts';
 import { openLap } from '../open-laps.ts';
 import { panels } from '../panels.ts';
 import { prepareLayer } from '../prepare-clip.ts';
-import { syncControls, updateUndo } from '../refresh.ts';
-import { session } from '../session.ts';
+import { draw, rebuild, syncControls, updateUndo } from '../refresh.ts';
+import { active, session } from '../session.ts';
 import { showError, status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { drawPictures } from '../undrawn-pictures.ts';
-import { apply } from './apply.ts';
+import { apply, selectFrom } from './apply.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
 import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
@@ -92,9 +92,15 @@ function prepareNewClips(before: Snapshot | undefined): void {
 
 /** With an empty history there is nothing to go back to. */
 function rollBack(before: Snapshot | undefined): void {
-  if (before) session.state = cloneProject(before);
   // Ranges would otherwise move by what their clips did in the edit that is gone.
   session.effectClipTimes = new Map();
+  if (!before) return;
+  session.state = cloneProject(before);
+  if (session.selectedId && !active()) selectFrom(before);
+  // Typed values and some drags only show what they have changed themselves.
+  rebuild();
+  syncControls();
+  draw();
 }
 
 function timeOfDay(): string {

@@ -313,7 +313,8 @@ function sampleAt(frame: number, fps: number, video: VideoSettings): VideoSample
  * start, which may lie between two frames.
  *
  * It is the picture that is on in the middle of the frame, or the one nearest to the frame's start where several pass in
- * it. So no frame of a clip shows what was cut off it, and the parts of a cut clip show what the whole one did.
+ * it. So no frame of a clip shows what was cut off it, and the parts of a cut clip show what the whole one did. Played
+ * backwards a clip shows the same pictures, the last one first.
  */
 function pictureAt(frame: number, fps: number, video: VideoSettings): number {
   const rate = exactFrameRate(video.fps);
@@ -325,8 +326,10 @@ function pictureAt(frame: number, fps: number, video: VideoSettings): number {
   const step = (video.speed * rate) / fps;
   // A range that ends in the middle of a frame still shows there: the picture is that of the moment before.
   const middle = step > 1 ? 0.5 + SAME_FRAME : step / 2 - SAME_FRAME;
-  const at = (from: number, to: number, passed: number) =>
-    picture(video.reverse ? to * rate - middle - passed * step : from * rate + middle + passed * step);
+  const at = (from: number, to: number, passed: number) => {
+    if (!video.reverse) return picture(from * rate + middle + passed * step);
+    return picture(to * rate - (step > 1 ? step - middle : middle) - passed * step);
+  };
   if (video.loop) {
     // A loop starts over on a frame.
     const { startFrame, endFrame, clipFrames } = playedStretch(video, fps);

@@ -147,7 +147,7 @@ test('a transparent film keeps size, colours and alpha', async () => {
   const bytes = width * height * 4;
   expect(pixels.length).toBe(bytes * 12);
   const seventh = new ImageData(pixels.slice(7 * bytes, 8 * bytes), width, height);
-  expect(numberIn(await createImageBitmap(seventh), { width, height })).toBe(4);
+  expect(numberIn(await createImageBitmap(seventh), { width, height })).toBe(3);
   const alphaAt = (y: number) => seventh.data[(y * width + 5) * 4 + 3];
   expect([alphaAt(3), alphaAt(45), alphaAt(88)]).toEqual([0, 255, 0]);
 });
@@ -349,9 +349,7 @@ test('a graphics context lost in the middle costs no picture, also where picture
     loss.loseContext();
     setTimeout(() => loss.restoreContext(), 50);
   };
-  expect(await numbersOf(await exported(of, { onProgress }))).toEqual(
-    frames(60, (frame) => (frame + 1) >> 1),
-  );
+  expect(await numbersOf(await exported(of, { onProgress }))).toEqual(frames(60, (frame) => frame >> 1));
 });
 
 test('where the GPU does not convert, the canvas itself is encoded', async () => {

@@ -210,7 +210,7 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
     if (layer('a').video) {
       const data = mediaBlob(layer('a').src)!;
       const { log } = await runWithFiles({ files: [{ name: 'a.mp4', data }], args: ['-i', 'a.mp4'] });
-      expect(parseProbe(log)).toMatchObject({ hasAudio: true, fps: 10 });
+      expect(parseProbe(log)).toMatchObject({ audio: { codec: 'aac' }, fps: 10 });
     }
     stepHistory(-1);
     await vi.waitFor(() => expect(layer('a').dimensions).toEqual(whole), 20_000);

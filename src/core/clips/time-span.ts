@@ -82,9 +82,12 @@ export function setSpan(
 ): void {
   const { motion } = range;
   if (motion && motion.until === undefined && range.end !== null && end !== null) {
-    const factor = (end - start) / (range.end - range.start);
-    if (Math.abs(factor - 1) > ROUNDING)
+    const [length, old] = [end - start, range.end - range.start];
+    // Both ends may have been rounded to microseconds: that makes it no longer or shorter.
+    if (Math.abs(length - old) > 2 * SAME_TIME) {
+      const factor = length / old;
       range.motion = { before: motion.before * factor, after: motion.after * factor };
+    }
   }
   range.start = Math.abs(start) < ROUNDING ? 0 : start;
   range.end = end;

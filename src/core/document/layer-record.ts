@@ -117,7 +117,10 @@ export function normalizeLayer(
 
   const alphaSelection = normalizeAlpha(value.alphaSelection);
   const text = value.text === undefined ? undefined : normalizeText(value.text);
-  const motion = normalizeMotion(value.motion);
+  // A clip's way never stands still.
+  const motion = normalizeMotion(
+    isRecord(value.motion) ? { ...value.motion, until: undefined } : value.motion,
+  );
   const name = nameFields(value, { kind: 'clip', fallback: 'image', number: position + 1 });
   const timing = value.timing === undefined ? undefined : normalizeTimeRange(value.timing);
   const effects = value.effects === undefined ? undefined : normalizeEffectSegments(value.effects);
@@ -144,7 +147,7 @@ export function normalizeLayer(
     light,
     originalSrc,
     text,
-    motion: motion && { before: motion.before, after: motion.after },
+    motion,
     trackId,
     groupId,
     ...name,

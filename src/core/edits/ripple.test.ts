@@ -210,6 +210,16 @@ it('moves a clip that says only when it ends', () => {
   expect(savable(project).layers[0]!.timing).toEqual({ start: 3, end: 5 });
 });
 
+it('leaves a part of a motion as it is', () => {
+  const motion = { before: 3, after: 1 };
+  const part = { ...range('r', 'a', 1 / 3, 0.4), motion };
+  const project = testProject([clip('a', 't', 1 / 3, 2)], {
+    tracks: [{ id: 't', effectTracks: [{ id: 'x', name: 'x', effects: [part] }] }] as never,
+  });
+  shiftClip(project, project.layers[0]!, 7 / 30);
+  expect(project.tracks![0]!.effectTracks![0]!.effects[0]!.motion).toEqual(motion);
+});
+
 it('lets members of a group start before zero', () => {
   const project = testProject([
     clip('g', 't', 1, 6, { group: true }),

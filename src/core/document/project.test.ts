@@ -132,6 +132,7 @@ it('drops what has no effect', () => {
         groupId: 'lone',
         lamp: null as never,
         blend: 'normal' as never,
+        motion: { until: 1 } as never,
       }),
       testClip('b', { poster: poster(1048576), groupId: 'pair', video: undefined }),
       testClip('c', { poster: 'data:image/gif;base64,AA', groupId: 'pair' }),

@@ -7,28 +7,36 @@ import { isElement, listen } from './elements.ts';
 const CONTROLS =
   'button, input, select, textarea, summary, a[href], [contenteditable="true"], [tabindex="0"], video[controls]';
 
-/** Where the focus was: the controls of its window in their order, and what they were inside of. */
+/** Where the focus was: the controls of its window in their order, and what it was inside of. */
 interface Place {
   readonly before: readonly HTMLElement[];
   readonly after: readonly HTMLElement[];
-  readonly around: readonly Element[];
+  /** `index` counts the controls that came before it there. */
+  readonly around: readonly { readonly part: Element; readonly index: number }[];
 }
 
 let byKeys = false;
 
+/** Whether the person goes through the page by keys. Who only types into what they have pressed does not. */
+export function goesByKeys(): boolean {
+  return byKeys;
+}
+
 export function installKeepFocus(): void {
-  for (const type of ['keydown', 'pointerdown'] as const) {
-    const note = () => {
-      byKeys = type === 'keydown';
-    };
-    listen(document, type, note, true);
-  }
+  const turnTo = (keys: boolean) => {
+    byKeys = keys;
+  };
+  listen(document, 'pointerdown', () => turnTo(false), true);
+  listen(document, 'keydown', ({ key }) => key === 'Tab' && turnTo(true), true);
   listen(document, 'focusout', ({ target, relatedTarget }) => {
     if (!isElement(target)) return;
-    if (isHeld(target)) switchOff(target);
     const page = target.ownerDocument;
     // A window that goes to the back keeps its focus for later.
-    if (!byKeys || relatedTarget || page.activeElement === target) return;
+    if (page.activeElement === target) return;
+    // A dialog gives it back.
+    const isAsked = isElement(relatedTarget) && relatedTarget.closest('dialog') !== null;
+    if (isHeld(target) && !isAsked) switchOff(target);
+    if (!byKeys || relatedTarget) return;
     const place = placeOf(target);
     // Whoever took the control away may have a better one.
     setTimeout(() => {
@@ -72,28 +80,34 @@ function isUsable(control: HTMLElement): boolean {
   return control.isConnected && !control.matches(':disabled') && control.checkVisibility();
 }
 
+const controlsIn = (part: ParentNode) => Array.from(part.querySelectorAll<HTMLElement>(CONTROLS));
+
 function placeOf(element: HTMLElement): Place {
-  const controls = Array.from(element.ownerDocument.querySelectorAll<HTMLElement>(CONTROLS));
+  const controls = controlsIn(element.ownerDocument);
   const follows = (control: HTMLElement) =>
     (element.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
   const first = controls.findIndex(follows);
   const end = first < 0 ? controls.length : first;
-  const around: Element[] = [];
-  for (let at = element.parentElement; at; at = at.parentElement) around.push(at);
-  return {
-    before: controls.slice(0, end).filter((control) => control !== element),
-    after: controls.slice(end),
-    around,
-  };
+  const before = controls.slice(0, end).filter((control) => control !== element);
+  const around: Place['around'][number][] = [];
+  for (let part = element.parentElement; part; part = part.parentElement) {
+    const start = before.findIndex((control) => part!.contains(control));
+    around.push({ part, index: start < 0 ? 0 : before.length - start });
+  }
+  return { before, after: controls.slice(end), around };
 }
 
-/** The next control in the smallest part of the page that still has one, else the one before. */
+/**
+ * The next control in the smallest part of the page that still has one, else the one before. In a list that was made anew it
+ * is the one at the same place.
+ */
 function nearestControl({ before, after, around }: Place): HTMLElement | undefined {
-  for (const part of around) {
+  for (const { part, index } of around) {
     if (!part.isConnected) continue;
     const isInside = (control: HTMLElement) =>
       part.contains(control) && isUsable(control) && control.tabIndex >= 0;
-    const nearest = after.find(isInside) ?? before.findLast(isInside);
+    const controls = controlsIn(part).filter(isInside);
+    const nearest = after.find(isInside) ?? before.findLast(isInside) ?? controls[index] ?? controls.at(-1);
     if (nearest) return nearest;
   }
   return undefined;

@@ -11,7 +11,7 @@ import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer, Rect } from '#core/records/project.ts';
 import { canvasImageUrl } from '../../draw/canvas-images.ts';
 import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
-import { isNobody } from '../../kit/keep-focus.ts';
+import { goesByKeys, isNobody } from '../../kit/keep-focus.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
@@ -94,7 +94,9 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
     if (!isEnd || event.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
-    void endTyping().then(() => isNobody(element.ownerDocument) && panels.timeline?.focusSelected());
+    void endTyping().then(() => {
+      if (goesByKeys() && isNobody(element.ownerDocument)) panels.timeline?.focusSelected();
+    });
   });
   setInlineEditing(clip.id);
   syncControls();

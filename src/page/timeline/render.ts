@@ -202,11 +202,11 @@ function rememberFocus(): { restore(): void } {
     activeElement.closest<HTMLElement>('[data-range-id]');
   if (!bar) return { restore() {} };
   const { rangeId = '', layerId = '' } = bar.dataset;
-  const { top } = bar.getBoundingClientRect();
+  const { top, height } = bar.getBoundingClientRect();
   const byKeys = bar.matches(':focus-visible');
   const neighbour = byKeys ? (nearestBar(bar) ?? root.querySelector<HTMLElement>('.timeline-add')) : null;
-  // With nothing selected whoever sees the focus keeps the place.
-  const keeps = !isOther || (!selectedId && byKeys);
+  // Whoever types a name into the bar stays there, and with nothing selected whoever sees the focus keeps the place.
+  const keeps = !isOther || isTyping(activeElement) || (!selectedId && byKeys);
   return {
     restore() {
       const same = bar.isConnected ? bar : findBar(root, rangeId, layerId);
@@ -214,8 +214,10 @@ function rememberFocus(): { restore(): void } {
       if (next !== bar) next.focus({ preventScroll: true });
       if (next !== same) return;
       const scroller = next.closest('.dock') ?? root;
-      scroller.scrollTop += next.getBoundingClientRect().top - top;
-      revealRow(next, scroller);
+      const now = next.getBoundingClientRect();
+      scroller.scrollTop += now.top - top;
+      // Whoever has scrolled it out of the view wants to see something else.
+      if (now.height > height) revealRow(next, scroller);
     },
   };
 }
@@ -241,7 +243,9 @@ export function focusSelected(): void {
 
 export function turnToNew(): void {
   const focused = activeElement();
-  if (focused?.matches(':focus-visible') && !isTyping(focused)) focusSelected();
+  // A file may take long to come in, and the person has turned to something else.
+  const isBusy = isTyping(focused) || focused?.closest('[role="menu"]');
+  if (focused?.matches(':focus-visible') && !isBusy) focusSelected();
 }
 
 /** The bar of the selected range or clip, unless its row is closed. */

@@ -67,6 +67,21 @@ test('a new project opens from the start window, saves when it closes, and is re
   });
   expect(readJson(join(desk.folder, 'user/recent.json'))).toMatchObject([{ root: file, name: 'First film' }]);
 
+  // Its sheet follows a new folder for projects, and whoever chooses a size by keys goes on there.
+  const location = () => again.evaluate(`document.getElementById('location').value`);
+  await again.evaluate(`document.getElementById('new').click()`);
+  expect(await location()).toBe(join(desk.folder, 'VIMBREL'));
+  await request(again, `settings({ projectsFolder: ${JSON.stringify(desk.folder)} })`);
+  await eventually(async () => expect(await location()).toBe(desk.folder));
+  expect(
+    await again.evaluate(`{
+      const size = document.querySelector('#presets > [aria-pressed="false"]');
+      size.focus();
+      size.click();
+      document.activeElement.ariaPressed;
+    }`),
+  ).toBe('true');
+
   void started.application.quit();
   await expect(started.application.ended).resolves.toEqual({ relaunch: null });
   expect(existsSync(join(desk.folder, 'control.sock'))).toBe(false);

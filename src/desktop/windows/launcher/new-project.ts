@@ -84,7 +84,7 @@ export function installNewProject(around: SheetSurroundings): NewProjectSheet {
     );
     button.addEventListener('click', () => {
       choose();
-      draw();
+      for (const other of button.parentElement!.children) other.ariaPressed = String(other === button);
     });
     return button;
   }

@@ -24,9 +24,15 @@ export function showRecent(options: RecentListOptions): void {
   const { projects, search } = options;
   element('empty').hidden = projects.length > 0;
   element('recent').hidden = projects.length === 0;
-  element('recent').replaceChildren(
+  const list = element('recent');
+  const focused = Array.from(list.children).findIndex((line) => line.matches(':focus-within'));
+  list.replaceChildren(
     ...projects.filter((project) => matches(project, search)).map((project) => row(project, options)),
   );
+  if (focused < 0) return;
+  // Whoever removes a project by keys goes on at the next one.
+  const lines = list.querySelectorAll<HTMLElement>(':scope > li');
+  (lines[Math.min(focused, lines.length - 1)] ?? element('new')).focus();
 }
 
 function row(project: ListedProject, { texts, language, report }: RecentListOptions): HTMLElement {

@@ -108,5 +108,5 @@ export function deleteMediaTrack(id: string): void {
   state.tracks = state.tracks?.filter((track) => track.id !== id);
   state.layers = state.layers.filter((clip) => clipTrackId(clip) !== id);
   selectOnTrack(state.tracks?.at(-1)?.id ?? null);
-  finishEdit();
+  finishEdit(t('삭제했습니다.'));
 }

@@ -154,7 +154,7 @@ function selectLane(track: Track, lane: EffectTrack): void {
 function deleteLane(track: Track, lane: EffectTrack): void {
   track.effectTracks = track.effectTracks?.filter((other) => other !== lane);
   if (session.selectedEffectTrackId === lane.id) deselectLane();
-  recordEdit();
+  if (recordEdit()) status(t('삭제했습니다.'));
 }
 
 function toggleGroupSound(group: Layer): void {

@@ -4,7 +4,6 @@ import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/library/asset-browsing.ts';
 import { assetInfoText, assetKind, assetSize, formatBytes, isSceneAsset } from '#core/library/asset-facts.ts';
 import { isDerivedAudioAsset } from '#core/library/asset-names.ts';
-import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { mediaUrl } from '../media/media-url.ts';
@@ -13,6 +12,7 @@ import { panels } from '../session/panels.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { pauseAssetPreview, previewedAsset } from './asset-preview.ts';
+import { clipsUsing } from './asset-uses.ts';
 import { deleteSelection } from './delete-assets.ts';
 import { selectEntry } from './entry-selection.ts';
 import { folderLabel, shownName } from './entry-views.ts';
@@ -66,20 +66,12 @@ function showFacts(asset: Asset): void {
   note.textContent = t('이 오디오는 원본 영상의 소리입니다. 내보내면 M4A로 변환합니다.');
 }
 
-/** The clips that show the asset's file, or the scenes that were made from a saved one. */
+/** The clips that use the asset, or the scenes that were made from a saved one. */
 function usedByNames(asset: Asset): string[] {
-  const { layers, scenes } = session.state;
+  const { scenes } = session.state;
   if (isSceneAsset(asset))
     return scenes.filter(({ assetId }) => assetId === asset.id).map(({ name }) => name);
-  const files = new Set(
-    [asset.src, asset.originalSrc].filter((source) => source !== undefined).map(fileSource),
-  );
-  return layers
-    .filter(
-      ({ src, originalSrc }) =>
-        files.has(fileSource(src)) || (originalSrc !== undefined && files.has(fileSource(originalSrc))),
-    )
-    .map(({ name, id }) => name || id);
+  return clipsUsing([asset]).map(({ name, id }) => name || id);
 }
 
 function usedText(names: readonly string[]): string {

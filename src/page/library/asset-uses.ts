@@ -1,8 +1,9 @@
-/** How often the timeline uses each asset, as of the last look at the library. */
+/** How often the timeline uses each asset, as of the last look at the library, and which of its clips do. */
 
-import { assetUses } from '#core/library/asset-facts.ts';
+import { itemSources } from '#core/graphics/graphic-paint.ts';
+import { assetUses, isSceneAsset } from '#core/library/asset-facts.ts';
 import { assetUsageCounts } from '#core/library/asset-usage.ts';
-import type { Asset } from '#core/records/project.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
 import { session } from '../session/session.ts';
 
 let clips: ReadonlyMap<string, number> = new Map();
@@ -17,4 +18,11 @@ export function usesOf(asset: Asset): number {
 
 export function unusedAssets(): Asset[] {
   return (session.state.assets ?? []).filter((asset) => !usesOf(asset));
+}
+
+/** The clips that use one of these assets. Those that were made from a saved scene are their own. */
+export function clipsUsing(assets: readonly Asset[]): Layer[] {
+  const media = assets.filter((asset) => !isSceneAsset(asset));
+  const sources = new Set(media.flatMap(({ src, originalSrc }) => [src, originalSrc]));
+  return session.state.layers.filter((clip) => itemSources(clip).some((source) => sources.has(source)));
 }

@@ -2,7 +2,6 @@
 
 import { t } from '#core/language/i18n.ts';
 import { assetKey, folderKey, isInFolder } from '#core/library/asset-browsing.ts';
-import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { filesBeside } from '#core/library/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
@@ -11,6 +10,7 @@ import { control } from '../kit/elements.ts';
 import type { FileChanges } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { clipsUsing } from './asset-uses.ts';
 import { clearSelection, idOf } from './entry-selection.ts';
 import { finishLibraryEdit } from './library-edit.ts';
 import { assetFolderOf, assetPath, libraryFolders, projectFiles } from './library-folders.ts';
@@ -33,7 +33,7 @@ export async function deleteSelection(): Promise<void> {
     );
     return;
   }
-  const clips = clipsUsing(gone);
+  const clips = clipsUsing(gone).length;
   state.assets = left;
   if (state.assetFolders) state.assetFolders = state.assetFolders.filter((path) => !empty.includes(path));
   clearSelection();
@@ -59,21 +59,6 @@ function isEmpty(folder: string, left: readonly Asset[]): boolean {
     (path) => path !== folder && isInFolder(path, folder) && !library.selection.has(folderKey(path)),
   );
   return !hasInner && !left.some((asset) => isInFolder(assetFolderOf(asset), folder));
-}
-
-/** Saved scenes have no file: clips made from them are their own. */
-function clipsUsing(assets: readonly Asset[]): number {
-  const files = new Set(
-    assets
-      .filter((asset) => !isSceneAsset(asset))
-      .flatMap(({ src, originalSrc }) => [src, originalSrc])
-      .filter((source) => source !== undefined)
-      .map(fileSource),
-  );
-  return session.state.layers.filter(
-    ({ src, originalSrc }) =>
-      files.has(fileSource(src)) || (originalSrc && files.has(fileSource(originalSrc))),
-  ).length;
 }
 
 /** On the disk too, where folders are real ones. Tells how many could not go: the library doesn't see every file. */

@@ -102,6 +102,19 @@ describe('deleting', () => {
     await expect.poll(() => ids(session.state.assets)).toEqual(['used', 'sea']);
   });
 
+  test('of a sound that no clip plays tells of no clip, though one shows its film', async () => {
+    const film = registerMedia(new Blob([], { type: 'video/mp4' }));
+    const video = { duration: 2 } as Asset['video'];
+    const assets = [
+      asset('film', '', { src: film, video }),
+      asset('sound', '', { src: soundOf(film)!, video }),
+    ];
+    openProject([clip('one', 0, 2, { src: film, video: video! })], { assets });
+    library.selection = new Set(['asset:sound']);
+    await deleteSelection();
+    expect(messages.at(-1)).toBe('에셋 1개를 삭제했습니다. 실행 취소로 되돌릴 수 있습니다.');
+  });
+
   test('of a full folder says why not', async () => {
     library.selection = new Set(['folder:Trip']);
     await deleteSelection();

@@ -266,6 +266,19 @@ test('the browser finds nothing that keeps an editor from being installed', asyn
   }
 });
 
+test.each([320, 375])('on a phone of %i pixels the menu is one line in every language', async (width) => {
+  const page = await context.newPage();
+  await page.setViewportSize({ width, height: 640 });
+  for (const address of roots) {
+    await page.goto(server.address + address);
+    const lines = await page
+      .locator('.tabs > a')
+      .evaluateAll((entries) => new Set(entries.map((entry) => entry.getBoundingClientRect().top)).size);
+    const wide = await page.evaluate(() => document.documentElement.scrollWidth);
+    expect({ address, lines, wide }).toEqual({ address, lines: 1, wide: width });
+  }
+});
+
 test('pages are accessible in both themes, and each of their links answers', async () => {
   const links = new Set<string>();
   for (const path of [...pages, '/nothing-here']) {

@@ -132,6 +132,13 @@ test('a clip is cut by deleting one of its lines, and its picture with it', asyn
   await eventually(async () => expect(await texts('.script-line')).toEqual(['안녕하세요.', '끝.']));
   await inPage(`document.querySelector('.script-line').click()`);
   expect(await text('scriptSummary')).toBe('1 sentence to delete · about 1.5s');
+  // A cut that the document refuses leaves the line marked, and says why where it can be read.
+  await inPage(`{ crypto.randomUUID = () => 'x'.repeat(999); }`);
+  await press('scriptApplyPack');
+  expect(await text('scriptError')).not.toBe('');
+  expect(await text('scriptSummary')).toBe('1 sentence to delete · about 1.5s');
+  await inPage(`delete crypto.randomUUID`);
+
   await press('scriptApplyPack');
   // The line is gone from 0.6 to 2.1 seconds of the clip, and the rest has moved up.
   const sound = [

@@ -1,6 +1,6 @@
 /** What a person made in the browser is found again whole, whatever happened around the editor. */
 import { existsSync, renameSync } from 'node:fs';
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
@@ -215,4 +215,23 @@ test('a save into a file that refuses it says what became of it, and closing ask
   const asked = page.waitForEvent('dialog');
   void page.close({ runBeforeUnload: true });
   await (await asked).dismiss();
+});
+
+test('who begins before the sample pictures are there can save them', async () => {
+  const context = await editor.newContext();
+  const held: Route[] = [];
+  // The stage asks for them too, and the page's load waits for that.
+  await context.route('**/image-effects/assets/*.png', async (route) => {
+    if (route.request().resourceType() === 'fetch') held.push(route);
+    else await route.continue();
+  });
+  const started = (page: Page) => page.click('.timeline-bar[data-layer-id="demo-dog"]');
+  const page = await editor.open({ before, started }, context);
+  await page.keyboard.press('Delete');
+  await page.locator('.timeline-bar[data-layer-id="demo-dog"]').waitFor({ state: 'detached' });
+  await Promise.all(held.map((route) => route.continue()));
+  await context.unroute('**/image-effects/assets/*.png');
+  await says(page, '에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.');
+  const { layers } = (await contentOf(page)).content as StoredProject;
+  expect(layers!.map(({ id }) => id)).toEqual(['demo-cat']);
 });

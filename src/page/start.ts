@@ -7,6 +7,7 @@ import { showOpenPrompt } from './files/open-prompt.ts';
 import { desktop } from './kit/desktop.ts';
 import { configureDiagnostics, installRuntimeDiagnostics } from './kit/diagnostics/runtime-diagnostics.ts';
 import { commit, markSaved } from './session/history/history.ts';
+import { isLazy } from './session/history/history-list.ts';
 import { emptyProject, sampleProject } from './session/initial-document.ts';
 import { panels } from './session/panels.ts';
 import { prepareLayer } from './session/prepare-clip.ts';
@@ -82,19 +83,25 @@ export function openAddress(): void {
   if (startParams.has('open')) showOpenPrompt();
 }
 
-/** Puts the sample pictures into the document itself, unless something else was opened meanwhile. */
+/**
+ * Puts the sample pictures into the document itself, and into the steps of a person who was faster than they. Projects that
+ * were opened meanwhile hold none of their addresses.
+ */
 async function openSamples(): Promise<void> {
-  const { layers, assets } = sampleProject();
-  const pictures = await Promise.all(layers.map((clip) => loadPicture(clip.src)));
-  if (!session.demo) return;
-  for (const [index, { id }] of layers.entries()) {
-    const clip = session.state.layers.find((record) => record.id === id);
-    const asset = session.state.assets?.find((record) => record.id === assets![index]!.id);
-    for (const record of [clip, asset]) {
-      if (record)
-        Object.assign(record, { ...pictures[index]!, dimensions: { ...pictures[index]!.dimensions } });
+  const addresses = sampleProject().layers.map(({ src }) => src);
+  const loaded = await Promise.all(addresses.map(loadPicture));
+  const pictures = new Map(addresses.map((address, index) => [address, loaded[index]!]));
+  let isFilled = false;
+  const steps = session.history.flatMap((step) => (isLazy(step) ? [] : step));
+  for (const { layers, assets = [] } of [session.state, ...steps]) {
+    for (const record of [...layers, ...assets]) {
+      const picture = pictures.get(record.src);
+      if (!picture) continue;
+      Object.assign(record, { ...picture, dimensions: { ...picture.dimensions } });
+      isFilled = true;
     }
   }
+  if (!isFilled) return;
   recordFirstStep();
   rebuild();
   syncControls();

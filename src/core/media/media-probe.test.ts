@@ -62,6 +62,13 @@ test.each([
   Stream #0:2[0x3](kor): Audio: ac3 (ac-3 / 0x332D6361), 48000 Hz, 5.1(side), fltp, 341 kb/s (default)`,
     { audio: { codec: 'ac3', mono: false, track: 1, plays: false } },
   ],
+  [
+    'a phone film with a sound for headphones that nothing reads',
+    `Input #0, mov,mp4,m4a,3gp,3g2,mj2, from 'film.mov':
+  Stream #0:1[0x2](und): Audio: none (apac / 0x63617061), 48000 Hz, 4 channels, 384 kb/s (default)
+  Stream #0:2[0x3](und): Audio: aac (LC) (mp4a / 0x6134706D), 48000 Hz, stereo, fltp, 69 kb/s (default)`,
+    { audio: { codec: 'aac', track: 1, plays: true } },
+  ],
   ['no media at all', 'Invalid data found when processing input', { video: null, audio: null }],
 ])('reads the banner of %s', (_, log, facts) => {
   expect(parseMediaProbe(log)).toMatchObject(facts);

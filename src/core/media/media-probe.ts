@@ -31,16 +31,16 @@ const PLAYED_CODECS = /^(?:aac|mp3|opus|vorbis|flac|pcm_\w+)$/;
 /** Browsers mix these to two sides as FFmpeg does. Of other layouts they leave out channels, or lower some. */
 const PLAYED_LAYOUTS = /^(?:mono|stereo|5\.1(?:\(side\))?|[126] channels)$/;
 
+/** Sound that neither browsers nor FFmpeg can decode, as newer phones add for headphones. */
+const UNREADABLE = /Audio: (?:none|ac4|mpegh_3d_audio)\b/;
+
 /** Of several tracks browsers play the first, in MP4 the first that isn't switched off. */
 function audioFacts(log: string, lines: readonly string[]): LocalAudioFacts | null {
   const tracks = lines.filter((line) => /Stream #.*Audio: /.test(line));
   const isMp4 = /^Input #0, mov,mp4/m.test(log);
-  const track = isMp4
-    ? Math.max(
-        0,
-        tracks.findIndex((line) => line.includes('(default)')),
-      )
-    : 0;
+  const isReadable = (line: string) => !UNREADABLE.test(line);
+  const chosen = tracks.findIndex((line) => isReadable(line) && (!isMp4 || line.includes('(default)')));
+  const track = chosen < 0 ? tracks.findIndex(isReadable) : chosen;
   const line = tracks[track];
   if (!line) return null;
   const codec = /Audio: (\w+)/.exec(line)?.[1] ?? '';

@@ -4,12 +4,16 @@ import { DEFAULT_CANVAS } from '#core/clips/canvas.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { AUDIO_MIME } from '#core/sound/sound-files.ts';
+import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { FIRST_SOUND, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
 import { loadProresEngine, runWithFiles } from './engine.ts';
 
 const TRIAL_MS = 15_000;
+/** Of other layouts browsers leave out channels, or lower some. */
+const MIXED_ALIKE = [1, 2, 6];
+/** Bytes. */
+const TOLD_BY = 2 ** 16;
 
 export async function importSound(
   file: File,
@@ -18,7 +22,8 @@ export async function importSound(
 ): Promise<ImportedFile> {
   const bytes = typed(file, ending);
   const duration = await playedLength(bytes);
-  return Number.isFinite(duration) ? imported(bytes, duration, options) : convertSound(file, ending, options);
+  const isHeardWhole = Number.isFinite(duration) && (await isMixedAlike(bytes));
+  return isHeardWhole ? imported(bytes, duration, options) : convertSound(file, ending, options);
 }
 
 /** Takes the sound out of any file. */
@@ -51,6 +56,17 @@ function imported(bytes: Blob, duration: number, { fps = DEFAULT_CANVAS.fps }: I
 function typed(file: File, ending: string): Blob {
   const isPlain = file.type.startsWith('audio/') && !/x-|vnd/.test(file.type);
   return isPlain ? file : file.slice(0, file.size, AUDIO_MIME.get(ending) ?? 'audio/mpeg');
+}
+
+/** Whether the browser mixes the channels to two sides as exports do. A small part of the file tells how many there are. */
+async function isMixedAlike(bytes: Blob): Promise<boolean> {
+  const start = await bytes.slice(0, TOLD_BY).arrayBuffer();
+  const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE);
+  return decoder.decodeAudioData(start).then(
+    ({ numberOfChannels }) => MIXED_ALIKE.includes(numberOfChannels),
+    // Some kinds can't be decoded in part. Few of them hold more than two channels.
+    () => true,
+  );
 }
 
 /** The length in seconds that the browser finds, or NaN where it can't play the bytes. */

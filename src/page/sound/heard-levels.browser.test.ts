@@ -88,6 +88,7 @@ test.each<[string, () => Promise<File>]>([
   ['mono WAV', () => make('mono.wav', 'audio/wav', ...tones('mono'))],
   ['stereo MP3', () => make('stereo.mp3', 'audio/mpeg', ...tones('stereo'))],
   ['5.1 WAV', () => make('surround.wav', 'audio/wav', ...tones('5.1'))],
+  ['quadraphonic WAV', () => make('quad.wav', 'audio/wav', ...tones('quad'))],
   ['a film with 5.1', () => make('surround.mp4', 'video/mp4', ...pictures, ...tones('5.1'), ...film)],
   ['a film with 7.1', () => make('wide.mp4', 'video/mp4', ...pictures, ...tones('7.1'), ...film)],
   [

@@ -238,16 +238,15 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const { file, extension, name, probe, status } = source;
   const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
   report(0);
-  const isCopy = /^vp[89]$/.test(probe.video?.codec ?? '') && extension === 'webm' && probe.video?.steady;
+  const isCopy = source.showsPictures && extension === 'webm';
   let made = isCopy ? null : await convertInParts(source, report);
   if (!made) {
     const pictures = isCopy ? ['-c:v', 'copy'] : alphaEncode(probe);
-    const encoding = isCopy && isHeard(probe) ? ['-c', 'copy'] : [...pictures, ...VORBIS];
     const { code, outputs } = await runWithFiles({
       files: [{ name, data: file }],
       args: [
         ...['-hide_banner', ...decoderOf(probe), '-i', name],
-        ...[...playedTracks(probe), ...encoding, 'out.webm'],
+        ...[...playedTracks(probe), ...pictures, ...VORBIS, 'out.webm'],
       ],
       outputs: ['out.webm'],
       disk: true,

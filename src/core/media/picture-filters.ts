@@ -3,7 +3,7 @@
  * rate, in the colours of an ordinary screen. Copies, single frames and streams of frames all go through here.
  */
 
-import type { Size } from '../records/project.ts';
+import type { Rect, Size } from '../records/project.ts';
 import { decimal } from '../sound/sound-filters.ts';
 import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';
@@ -51,6 +51,8 @@ interface CopyOptions {
   /** Width and height; left out, those of the source, made even. */
   size?: readonly [number, number];
   format?: 'yuv420p' | 'yuva420p';
+  /** Keeps only this part of the pictures, in pixels of `size`. Width and height are even. */
+  part?: Rect;
   /** Keeps the times of the source's pictures. Else there is one at each step of its rate, and no time falls between two. */
   sameTimes?: boolean;
 }
@@ -58,16 +60,24 @@ interface CopyOptions {
 /** What a copy for the editor passes before it is encoded, and what its file then says of its colours. */
 export function copyFilters(
   source: Source,
-  { size, format = 'yuv420p', sameTimes = false }: CopyOptions = {},
+  { size, part, format = 'yuv420p', sameTimes = false }: CopyOptions = {},
 ): string[] {
   const steps = sameTimes || !(source.fps > 0) ? [] : [everyFrame(exactFrameRate(source.fps))];
   const scale = `scale=${size?.join(':') ?? 'trunc(iw*sar/2)*2:trunc(ih/2)*2'}${inputMatrix(source)}`;
-  const picture = `${scale}:out_color_matrix=bt709:out_range=tv`;
+  const picture = [
+    `${scale}:out_color_matrix=bt709:out_range=tv`,
+    'setsar=1',
+    ...(part ? [cropFilters(part)] : []),
+  ];
   return [
-    ...['-vf', [...steps, ...(source.isHdr ? [SDR] : []), picture, 'setsar=1', `format=${format}`].join()],
+    ...['-vf', [...steps, ...(source.isHdr ? [SDR] : []), ...picture, `format=${format}`].join()],
     ...['-fps_mode', sameTimes ? 'passthrough' : 'cfr', ...SCREEN_TAGS],
   ];
 }
+
+/** With one colour for four pixels the filter would move an odd corner by a pixel. */
+const cropFilters = ({ x, y, width, height }: Rect) =>
+  `${x % 2 || y % 2 ? 'format=yuv444p,' : ''}crop=${[width, height, x, y].join(':')}`;
 
 const SCRUB_HEIGHT = 360;
 export function scrubSize(video: LocalVideoFacts): [width: number, height: number] {

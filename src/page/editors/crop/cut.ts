@@ -1,8 +1,12 @@
 /** Cuts a region out of a picture or a film, as a file of its own. */
 
 import { t } from '#core/language/i18n.ts';
+import { displaySize } from '#core/media/display-size.ts';
+import { parseProbe } from '#core/media/engine-probe.ts';
 import { mediaType, sourceBlob } from '#core/media/media-store.ts';
+import { copyFilters } from '#core/media/picture-filters.ts';
 import type { Rect, Size } from '#core/records/project.ts';
+import { TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../../draw/canvas.ts';
 import { downloadStatus } from '../../media/browser-import.ts';
 import { startDedicatedEngine } from '../../media/engine.ts';
@@ -19,6 +23,8 @@ export interface CutOptions {
 }
 
 const QUALITY = 0.95;
+/** The sounds that an MP4 may hold as they are. */
+const COPIED: ReadonlySet<string> = new Set(['aac', 'mp3', 'opus', 'flac']);
 
 /** In the source's own format, where browsers write it. */
 export function cutPicture(source: string, picture: HTMLCanvasElement, region: Rect): CutOut {
@@ -52,17 +58,21 @@ export async function cutFilm(
   signal.addEventListener('abort', end);
   try {
     signal.throwIfAborted();
-    // With one colour for four pixels the filter would move an odd corner by a pixel.
-    const colours = x % 2 || y % 2 ? 'format=yuv444p,' : '';
+    const files = [{ name: 'in.mp4', data }];
+    const input = ['-hide_banner', '-i', 'in.mp4'];
+    const { video, audio } = parseProbe((await engine.call({ type: 'run', files, args: input })).log);
+    if (!video) throw new Error(t('영상을 자르지 못했습니다.'));
+    const part = { x, y, width, height };
     const { code, outputs, discard } = await engine.call(
       {
         type: 'run',
-        files: [{ name: 'in.mp4', data }],
+        files,
         args: [
-          ...['-hide_banner', '-i', 'in.mp4', '-map', '0:v:0', '-map', '0:a?'],
-          ...['-vf', `${colours}crop=${[width, height, x, y].join(':')}`],
-          ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-pix_fmt', 'yuv420p'],
-          ...['-c:a', 'copy', '-movflags', '+faststart', 'out.mp4'],
+          ...[...input, '-map', '0:V:0', ...(audio ? ['-map', `0:a:${audio.track}`] : [])],
+          ...copyFilters(video, { size: displaySize(video), part, sameTimes: true }),
+          ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],
+          ...(COPIED.has(audio?.codec ?? '') ? ['-c:a', 'copy'] : ['-af', TWO_SIDES, '-c:a', 'aac']),
+          ...['-movflags', '+faststart', 'out.mp4'],
         ],
         outputs: ['out.mp4'],
         disk: true,

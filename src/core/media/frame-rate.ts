@@ -6,6 +6,12 @@ export function exactFrameRate(fps: number): number {
 }
 
 /**
+ * Recorders count time by clocks of their own, and some files round it. So a picture that begins up to this part of a frame
+ * late is still that frame's: on the stage, in thumbnails and in the film alike.
+ */
+export const LATE = 0.25;
+
+/**
  * Where FFmpeg has to seek so that a frame comes first, in seconds. Times in files are rounded, some to just before the
  * frame's own, so it is early; but by less than half a frame, a gap that FFmpeg fills by giving the frame twice.
  */

@@ -89,6 +89,7 @@ export function sequentialFrames(
       const why: { reason?: string } = {};
       const sequence = await createVideoSequence(await readerOf(file), {
         track: tracks.get(file),
+        fps: layer.video?.fps,
         why,
       }).catch((error: Error) => {
         policy.pressure('decoder-initialization-failure');

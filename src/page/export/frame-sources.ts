@@ -74,8 +74,9 @@ function show(id: string, clip: VideoClip, element: FrameElement, { pictures }: 
     return;
   }
   if (before && before !== element && 'close' in before) before.close();
-  const { original, player, address } = clip;
-  pictures.set(id, { element, video: true, player, address, ...(original && { original }) });
+  const { original, player, address, layer } = clip;
+  const fps = layer.video?.fps;
+  pictures.set(id, { element, video: true, player, address, fps, ...(original && { original }) });
 }
 
 /** Whether another copy of the same decoded frame is shown already. */

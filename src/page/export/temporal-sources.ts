@@ -16,6 +16,8 @@ export interface TrailBase extends FrameSource {
   player?: HTMLVideoElement | null;
   /** Where its video can be played from, also while no element does it. */
   address?: string;
+  /** Pictures a second of its video. */
+  fps?: number | undefined;
 }
 export type TrailSources = Map<string, TrailBase>;
 
@@ -36,8 +38,6 @@ interface Player {
 }
 
 const WAIT_MS = 15_000;
-/** Pictures are asked for by the moment at which they begin, so any rate will do. */
-const MOST_FPS = 120;
 
 type TrailNode = SceneLayer & { videoTime: number };
 
@@ -97,11 +97,11 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     return player;
   }
 
-  function seekPlayer(player: Player, time: number): Promise<FrameElement> {
+  function seekPlayer(player: Player, time: number, fps: number | undefined): Promise<FrameElement> {
     return player.queue.run(async () => {
       const { video, ready } = player;
       await ready;
-      await seekVideo(video, time, { timeout: WAIT_MS, fps: MOST_FPS });
+      await seekVideo(video, time, { timeout: WAIT_MS, fps });
       const canvas = document.createElement('canvas');
       canvas.width = video.videoWidth;
       canvas.height = video.videoHeight;
@@ -115,7 +115,7 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     if (picture) return picture;
     const address = base.player?.src || addressOf(base);
     if (!address) throw new Error('Video history frame unavailable');
-    return seekPlayer(playerFor(baseIdOf(node), address), node.videoTime).catch((cause) => {
+    return seekPlayer(playerFor(baseIdOf(node), address), node.videoTime, base.fps).catch((cause) => {
       throw new Error('Video history decode failed', { cause });
     });
   }

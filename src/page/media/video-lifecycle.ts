@@ -1,6 +1,7 @@
 /** The one way to wait for a video element, to let it go, and to report what went wrong with it. */
 
 import { t } from '#core/language/i18n.ts';
+import { LATE } from '#core/media/frame-rate.ts';
 import { type ProjectError, projectError } from '#core/records/diagnostics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
@@ -13,6 +14,7 @@ interface MediaFrameError extends Error {
 }
 
 const HAVE_CURRENT_DATA = 2;
+const USUAL_FPS = 30;
 /** How many milliseconds a sought element may still show its old picture. */
 const STALE_MS = 1000;
 /** The same when it shows none, or one more than a second away: few films stand still for so long. */
@@ -107,11 +109,14 @@ export interface SeekVideoOptions extends Omit<WaitVideoOptions, 'action'> {
   fps?: number | undefined;
 }
 
+/** Some films count in thousandths of a second, so that a picture may begin half of one late. */
+const ROUNDING = 0.0006;
+
 /**
- * The time at which an element surely shows the picture that begins at a second of its media. Some films count in
- * thousandths, so that a picture may begin half of one late.
+ * The time at which an element surely shows the picture that begins at a second of its media. Where the rate is known, it is
+ * the one that exports take, also of a phone whose pictures are a little late.
  */
-export const elementTime = (seconds: number) => seconds + 0.0006;
+export const elementTime = (seconds: number, fps?: number) => seconds + (fps ? LATE / fps : ROUNDING);
 
 /**
  * Moves an element to a second of its media, and waits until it shows the picture of that time. False when it shows one that
@@ -120,11 +125,12 @@ export const elementTime = (seconds: number) => seconds + 0.0006;
 export async function seekVideo(
   video: HTMLVideoElement,
   seconds: number,
-  { fps = 30, ...options }: SeekVideoOptions = {},
+  { fps, ...options }: SeekVideoOptions = {},
 ): Promise<boolean> {
-  const time = elementTime(seconds);
+  const time = elementTime(seconds, fps);
+  const length = 1 / (fps ?? USUAL_FPS);
   const isShown = (shown: ReturnType<typeof shownTime>) =>
-    shown === 'unknown' || (shown !== 'none' && shown <= time && time - shown < 0.95 / fps);
+    shown === 'unknown' || (shown !== 'none' && shown <= time && seconds - shown < 0.9 * length);
   const isThere = Math.abs(video.currentTime - time) <= 0.0001 && !video.seeking;
   if (isThere && video.readyState >= HAVE_CURRENT_DATA) return isShown(shownTime(video));
   const before = shownTime(video);

@@ -4,6 +4,7 @@
  */
 
 import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
+import { LATE } from '#core/media/frame-rate.ts';
 import { guessedMatrix } from '#core/media/media-probe.ts';
 import type { PlanarFrame } from '../gpu/frame-source.ts';
 
@@ -59,6 +60,8 @@ async function askSize(url: string): Promise<number | null> {
 export interface VideoSequenceOptions {
   /** Read from this file before. */
   track?: VideoTrack | undefined;
+  /** Pictures a second; left out, as the shortest one tells. */
+  fps?: number | undefined;
   /** The answered picture and those before it that stay decoded. */
   keep?: number;
   /** Samples a feed, and the decoder's queue above which feeding waits. */
@@ -82,7 +85,7 @@ export interface VideoSequence {
 
 export async function createVideoSequence(
   source: ByteSource | null,
-  { track: known, keep = 3, batch = 8, ahead = 4, stall = 5000, why = {} }: VideoSequenceOptions = {},
+  { track: known, fps, keep = 3, batch = 8, ahead = 4, stall = 5000, why = {} }: VideoSequenceOptions = {},
 ): Promise<VideoSequence | null> {
   function refuse(reason: string): null {
     why.reason = reason;
@@ -107,7 +110,7 @@ export async function createVideoSequence(
   const times = samples.map(({ pts }) => microseconds(pts));
   const keys = samples.flatMap(({ key }, index) => (key ? [index] : []));
   const first = times.reduce((earliest, time) => Math.min(earliest, time), Number.POSITIVE_INFINITY);
-  const tolerance = toleranceOf(track);
+  const tolerance = fps ? microseconds(LATE / fps) : toleranceOf(track);
   if (!keys.length) return refuse('sample table mismatch');
 
   const read = readingAhead(source);
@@ -297,11 +300,11 @@ function turned(bitmap: ImageBitmap, turns: number): ImageBitmap {
 
 const microseconds = (seconds: number) => Math.round(seconds * 1e6);
 
-/** A quarter of the shortest picture: rounded clip times must not show the picture before. */
+/** Rounded clip times must not show the picture before. */
 function toleranceOf({ samples }: VideoTrack): number {
   let shortest = Number.POSITIVE_INFINITY;
   for (const { duration } of samples) if (duration > 0) shortest = Math.min(shortest, duration);
-  return Number.isFinite(shortest) ? Math.round(microseconds(shortest) / 4) || 1000 : 1000;
+  return Number.isFinite(shortest) ? Math.round(microseconds(shortest) * LATE) || 1000 : 1000;
 }
 
 /** Reads more than was asked for, and answers from that for as long as it can. */

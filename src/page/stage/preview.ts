@@ -187,6 +187,7 @@ export function stageSources(): TrailSources {
       element: element as FrameElement,
       video: Boolean(clip.video),
       address: view.mediaSrc,
+      fps: clip.video?.fps,
     });
   }
   return sources;

@@ -99,6 +99,16 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
   ],
   ['HEVC that leaves pictures out', { name: 'gaps.mov', ...small, args: [...gaps, ...x265], expected: held }],
   [
+    'a phone whose pictures come a little late',
+    {
+      ...{ name: 'uneven.mp4', ...small },
+      args: [
+        ...['-vf', "settb=1/90000,setpts='(N/30+0.003*mod(N,3))/TB'", '-fps_mode', 'passthrough'],
+        ...['-enc_time_base', '1:90000', '-video_track_timescale', '90000', ...x264],
+      ],
+    },
+  ],
+  [
     'a screen that stands still, WebM',
     {
       ...{ name: 'still.webm', ...small, expected: longHeld },

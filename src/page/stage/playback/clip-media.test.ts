@@ -188,7 +188,7 @@ test('a stopped film follows the playhead with one seek, once that rests', () =>
   expect(draw).toHaveBeenCalledTimes(1);
   redraw(60);
   redraw(60);
-  expect(media().seeks).toEqual([2]);
+  expect(media().seeks).toEqual([2.01]);
 });
 
 test('a step of one frame shows that frame; a film that can stand only near it is moved once', () => {
@@ -200,7 +200,7 @@ test('a step of one frame shows that frame; a film that can stand only near it i
   }
   media().reach(2.02);
   redraw(61);
-  expect(media().seeks).toEqual([2, 2.03]);
+  expect(media().seeks).toEqual([2.01, 2.04]);
 });
 
 test('only films near the playhead hold their file, and the next ones wait on their first frame', () => {
@@ -455,7 +455,7 @@ test('a film played backwards is stepped in silence', () => {
   play(0);
   media().endSeek();
   redraw(30);
-  expect(media().seeks).toEqual([9.97, 8.97]);
+  expect(media().seeks).toEqual([9.98, 8.98]);
   expect(media()).toMatchObject({ paused: true, muted: true });
 });
 

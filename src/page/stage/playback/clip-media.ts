@@ -126,6 +126,8 @@ function momentOf(
   const stepped = video.reverse === true || video.freeze !== undefined;
   const runs = session.playing && clip.visible !== false && !ended && !stepped;
   const now = performance.now();
+  // What is about to sound begins where it should. A film at rest shows the picture that an export takes.
+  const rests = live && !isAudioSource(clip.src) && (stepped || !session.playing);
   const inPass = video.loop ? frame % clipFrames : passed;
   const passLeft = clipFrames - inPass;
   const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
@@ -141,7 +143,7 @@ function momentOf(
     live,
     ended,
     stepped,
-    target: elementTime(videoPreviewTime(passed, fps, video)),
+    target: elementTime(videoPreviewTime(passed, fps, video), rests ? video.fps : undefined),
     position:
       (video.loop ? startFrame / fps : video.start) +
       (inPass / fps + (now - session.last) / 1000) * video.speed,

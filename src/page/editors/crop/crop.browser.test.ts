@@ -43,17 +43,18 @@ function colours({ width, height }: Size): HTMLCanvasElement {
   return canvas;
 }
 
+/** As cameras write it, with sound that an MP4 can't hold. */
 async function filmOf(canvas: HTMLCanvasElement): Promise<string> {
   const still = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
   const { outputs } = await runWithFiles({
     files: [{ name: 'still.png', data: still! }],
     args: [
       ...['-loop', '1', '-i', 'still.png', '-f', 'lavfi', '-i', 'sine', '-t', '1', '-r', '10'],
-      ...['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-c:a', 'aac', 'film.mp4'],
+      ...['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-c:a', 'pcm_s16le', 'film.mov'],
     ],
-    outputs: ['film.mp4'],
+    outputs: ['film.mov'],
   });
-  return registerMedia(new Blob([outputs['film.mp4']!], { type: 'video/mp4' }));
+  return registerMedia(new Blob([outputs['film.mov']!], { type: 'video/mp4' }));
 }
 
 beforeAll(async () => {

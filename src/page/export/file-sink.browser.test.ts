@@ -39,10 +39,15 @@ test('what closed pages left goes as soon as the browser must have copied it', a
   }
   // A page was closed in the middle of this one.
   await folder.getFileHandle('half', { create: true });
+  // Converted films lie in folders, one for each run.
+  const run = await folder.getDirectoryHandle('converted', { create: true });
+  const film = await (await run.getFileHandle('out.mp4', { create: true })).createWritable();
+  await film.write('x');
+  await film.close();
   // Other tests open files at the same time.
   const left = async () => (await entriesOf('vimbrel-opened')).filter((name) => /^[a-z]+$/.test(name)).sort();
   await removeAbandonedEntries();
-  expect(await left()).toEqual(['fresh', 'old']);
+  expect(await left()).toEqual(['converted', 'fresh', 'old']);
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60_000);
   await removeAbandonedEntries();
   vi.restoreAllMocks();

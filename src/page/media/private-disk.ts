@@ -4,16 +4,13 @@
  */
 import { whenReleased } from '#core/media/media-store.ts';
 
-/** What the folders are for, and whether the browser may still be copying an entry when its page has closed. */
-const FOLDERS = new Map([
-  ['vimbrel-convert', false],
-  // Into the folder of downloads.
-  ['vimbrel-download', true],
-  // Into the backup.
-  ['vimbrel-opened', true],
-]);
+/**
+ * The browser may still be copying from them when their page has closed: downloads into the person's folder, converted films
+ * and opened packages into the backup.
+ */
+const FOLDERS = ['vimbrel-convert', 'vimbrel-download', 'vimbrel-opened'] as const;
 
-export type PrivateFolder = 'vimbrel-convert' | 'vimbrel-download' | 'vimbrel-opened';
+export type PrivateFolder = (typeof FOLDERS)[number];
 
 const MINUTE = 60_000;
 /** Bytes a millisecond of a slow disk. */
@@ -78,13 +75,13 @@ export function removeWithMedia(file: Blob, sources: Iterable<string>): void {
 /** Removes what closed pages left. */
 export async function removeAbandonedEntries(): Promise<void> {
   if (!navigator.locks) return;
-  for (const [name, isCopied] of FOLDERS) {
-    const folder = await privateFolder(name as PrivateFolder);
+  for (const name of FOLDERS) {
+    const folder = await privateFolder(name);
     if (!folder) return;
     for await (const entry of folder.values()) {
       const options = { ifAvailable: true };
       await navigator.locks.request(lockName(name, entry.name), options, async (lock) => {
-        if (!lock || (isCopied && (await mayBeCopied(entry as FileSystemFileHandle)))) return;
+        if (!lock || (await mayBeCopied(entry))) return;
         // One that can't go yet goes another time.
         await folder.removeEntry(entry.name, { recursive: true }).catch(() => {});
       });
@@ -93,7 +90,12 @@ export async function removeAbandonedEntries(): Promise<void> {
 }
 
 /** A file is empty until it was written to its end: what was left half done is of no use to anybody. */
-async function mayBeCopied(entry: FileSystemFileHandle): Promise<boolean> {
-  const { size, lastModified } = await entry.getFile();
+async function mayBeCopied(entry: FileSystemHandle): Promise<boolean> {
+  if (entry.kind === 'directory') {
+    const folder = entry as FileSystemDirectoryHandle;
+    for await (const inner of folder.values()) if (await mayBeCopied(inner)) return true;
+    return false;
+  }
+  const { size, lastModified } = await (entry as FileSystemFileHandle).getFile();
   return size > 0 && Date.now() - lastModified < copyTime(size);
 }

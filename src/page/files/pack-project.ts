@@ -180,6 +180,16 @@ function moveIntoScenes(
   }
 }
 
+/**
+ * Fails when one of the files was changed while it was written: the browser passes its pieces on unread, so that some could be
+ * older than others.
+ */
+export async function assertUnchanged(media: readonly PackedMedium[]): Promise<void> {
+  await mapMedia(media, async ({ bytes }) => {
+    if (bytes instanceof Blob) await bytes.slice(0, 1).arrayBuffer();
+  });
+}
+
 export type WritePart = (part: Uint8Array<ArrayBuffer> | Blob) => unknown;
 
 /** Streams a portable package. Nothing is written before everything could be packed. */
@@ -202,6 +212,7 @@ export async function writeVimbrel(
     await zip.add(name, data);
   }
   for (const { name, bytes, crc } of media) await zip.add(name, bytes, crc);
+  await assertUnchanged(media);
   await zip.finish();
 }
 

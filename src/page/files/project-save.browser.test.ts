@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
+import { writeVbrv } from './pack-project.ts';
 import { projectFileKind, selectedProjectDocument } from './project-open.ts';
 import { projectFileName, saveLinkedProject, saveProjectDocument } from './project-save.ts';
 import { readVimbrelFile } from './read-package.ts';
@@ -104,6 +105,20 @@ describe('saving', () => {
     expect((await readVimbrelFile(bytes)).layers).toHaveLength(3);
   });
 
+  test('a file that changes meanwhile fails, as it might hold half of each', async () => {
+    const picked = await file('photo.png');
+    const stream = await picked.createWritable();
+    await stream.write(pngBytes);
+    await stream.close();
+    const src = registerMedia((await picked.getFile()).slice(0, 3, 'image/png'));
+    const write = async (part: Blob | Uint8Array<ArrayBuffer>) => {
+      if (part instanceof Blob) await disk.removeEntry('photo.png');
+    };
+    await expect(writeVbrv(testProject([testClip('a', { src })]), write)).rejects.toMatchObject({
+      name: expect.stringMatching(/^Not(Readable|Found)Error$/),
+    });
+  });
+
   test('that breaks off leaves the file as it was', async () => {
     const handle = await file('Film.vbrv');
     await saveProjectDocument({ handle, name: 'a', getContent: content, pickFile: vi.fn() });
@@ -149,6 +164,14 @@ describe('a linked folder', () => {
     const other = new File(['{}'], 'project.vimbrel');
     await expect(selectedProjectDocument(disk, other)).rejects.toThrow('PROJECT_FOLDER_MISMATCH');
     await expect(readVimbrelFile(document)).rejects.toThrow('이 파일은 폴더 프로젝트입니다.');
+  });
+
+  test('gets back what somebody has taken out of it', async () => {
+    const { mapping: linkedPaths } = await saveLinkedProject(disk, { project: project() });
+    await disk.removeEntry('media', { recursive: true });
+    const saved = await saveLinkedProject(disk, { project: project(), linkedPaths });
+    const [picture, video] = saved.project.layers!;
+    expect([(await read(picture!.src)).size, (await read(video!.src)).size]).toEqual([3, 2_000_000]);
   });
 
   test('on a full disk says so', async () => {

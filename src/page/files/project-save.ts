@@ -16,10 +16,12 @@ import {
 } from '#core/files/package.ts';
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
+import { fileSource } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { downloadSink, fileSink, type Sink, whenDiskFull, writeBlocked } from '../export/file-sink.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
-import { packProject, sizeOf, writeVbrv } from './pack-project.ts';
+import { mapMedia } from '../media/media-tasks.ts';
+import { assertUnchanged, packProject, sizeOf, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
 
 const UNSAFE = /[\\/:*?"<>|\u0000-\u001f]+/g;
@@ -120,7 +122,7 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
 export interface LinkedSaveOptions {
   project: Project;
   history?: SavedHistory | null;
-  /** Media that already lie in the folder, by source. */
+  /** Media that already lie in the folder, by source. Those that somebody has taken out of it since are written again. */
   linkedPaths?: ReadonlyMap<string, string>;
   fileName?: string;
   overwrite?: boolean;
@@ -151,7 +153,8 @@ export async function saveLinkedProject(
   }: LinkedSaveOptions,
 ): Promise<LinkedSave> {
   if (dir?.kind !== 'directory') throw new Error(t('폴더를 선택하지 못했습니다.'));
-  const link = (source: string) => linkedPaths.get(source) ?? source;
+  const links = await presentLinks(dir, linkedPaths);
+  const link = (source: string) => links.get(source) ?? source;
   const packed = await packProject(mapSources(project, link), {
     history: history && { ...history, entries: history.entries.map((state) => mapSources(state, link)) },
   });
@@ -170,6 +173,7 @@ export async function saveLinkedProject(
     const size = sizeOf(bytes);
     written.set(name, { size, type: (bytes as Blob).type || mediaTypeOf(name) });
   }
+  await assertUnchanged(packed.media);
   const { json, mapping } = packed;
   await writeInto(dir, fileName, JSON.stringify(json));
   const index = await buildMediaIndexAsync(json, {
@@ -182,6 +186,16 @@ export async function saveLinkedProject(
   // An older one would be taken for this document's.
   else await dir.removeEntry(HISTORY_FILE).catch(ignoreMissing);
   return { dir, fileName, mediaCount: packed.media.length, mapping, project: json };
+}
+
+async function presentLinks(
+  dir: FileSystemDirectoryHandle,
+  links: ReadonlyMap<string, string>,
+): Promise<Map<string, string>> {
+  const present = await mapMedia(links, async ([source, path]) =>
+    (await storedFile(dir, fileSource(path))) ? [[source, path] as const] : [],
+  );
+  return new Map(present.flat());
 }
 
 function ignoreMissing(error: unknown): null {

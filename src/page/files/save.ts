@@ -60,7 +60,10 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   setSaving(true);
   running = saveToPlace(mode, usedOnly)
     .catch((error: Error) => {
-      if (error.name !== 'AbortError') status(t('저장하지 못했습니다: ') + error.message);
+      if (error.name === 'AbortError') return;
+      const isChanged = error.name === 'NotReadableError';
+      const reason = isChanged ? t('저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.') : error.message;
+      status(t('저장하지 못했습니다: ') + reason);
     })
     .finally(() => setSaving(false));
   await running;
@@ -122,6 +125,7 @@ export async function saveLinkedFolder(
   if (session.projectNameIsDefault) session.projectName = dir.name;
   session.projectNameIsDefault = false;
   markSaved(content.entry);
+  forgetLostFiles();
   return { ...saved, note };
 }
 
@@ -182,6 +186,7 @@ function moveTo({ handle, name, entry }: SavedFile<HistoryEntry | null>): void {
   session.projectName = name;
   session.projectNameIsDefault = false;
   markSaved(entry);
+  forgetLostFiles();
   session.savedByDownload = !handle;
 }
 
@@ -195,7 +200,6 @@ async function takeContent({ usedOnly = false } = {}): Promise<{
   const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
   const entry = session.history[session.historyIndex] ?? null;
   const lost = await findLostFiles();
-  forgetLostFiles();
   const live = normalizeProject(snapshot());
   const content = { project: usedOnly ? usedProject(live) : live, history, entry };
   return { content, note: note + lostNote(lost) };

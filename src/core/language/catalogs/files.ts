@@ -135,6 +135,10 @@ export const files: Texts = {
     '{0}はその間に別の場所で変更されました。今の内容で上書きしますか？そちらの変更は失われます。',
   ],
   덮어쓰기: ['Replace', '上書き'],
+  '저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.': [
+    'A file changed while it was being saved. Save again.',
+    '保存中に変更されたファイルがあります。もう一度保存してください。',
+  ],
   '저장하지 못했습니다: ': ['Could not save: ', '保存できませんでした: '],
   'AI용 프로젝트 JSON을 복사했습니다. 채팅에 붙여 넣고 바꿀 내용을 적으세요.': [
     'Copied the project as JSON for AI. Paste it into a chat and write what to change.',

@@ -6,7 +6,7 @@ import { emptyProject } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
 import { type BackupRecord, writeBackup } from './backup.ts';
 import { backupRecord, fromBackup } from './backup-record.ts';
-import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
+import { playbackStopped, projectReplaced, scheduleBackup } from './backup-schedule.ts';
 
 vi.mock('./backup.ts', () => ({ writeBackup: vi.fn(async () => true) }));
 
@@ -76,6 +76,19 @@ test('changes in a row make one backup, without the history while the project pl
   expect(written).toHaveBeenCalledTimes(3);
   expect(written.mock.lastCall![0]).toHaveProperty('history');
   expect(written).toHaveBeenLastCalledWith(expect.anything(), { quick: false });
+
+  // Whoever opens another project and plays it at once must not find the steps of the one before under it.
+  projectReplaced();
+  session.playing = true;
+  for (const quick of [false, true]) {
+    markSaved(quick ? undefined : null);
+    scheduleBackup();
+    await wait();
+    expect(written).toHaveBeenLastCalledWith(expect.not.objectContaining({ history: expect.anything() }), {
+      quick,
+    });
+  }
+  session.playing = false;
   vi.useRealTimers();
 });
 

@@ -18,6 +18,8 @@ let timer = 0;
 let due = 0;
 /** The history has changed since it was last written. */
 let historyWaits = false;
+/** The history that was written last is that of the project before. */
+let isOtherHistory = false;
 let isOnHold = false;
 /** What the last backup holds. */
 let written: readonly unknown[] | null = null;
@@ -48,21 +50,34 @@ export function playbackStopped(): void {
   if (historyWaits) scheduleBackup();
 }
 
+/** Another project is live. */
+export function projectReplaced(): void {
+  isOtherHistory = true;
+}
+
 async function backUp(): Promise<void> {
-  const unreadable = session.playing ? [] : await expandHistory();
+  const wasPlaying = session.playing;
+  const unreadable = wasPlaying ? [] : await expandHistory();
   const lost = await replaceLostFiles([session.state], { trustCopies: true }).catch(() => []);
   if (session.playing) await idle();
   // Copying a long history takes a moment, in which a drag would stand still.
   await gestureIdle();
   if (isOnHold) return;
-  const quick = session.playing;
+  const { playing } = session;
+  // There may be undo steps to load first.
+  if (wasPlaying && !playing) return backUp();
   const state = backupState();
-  if (written && isSame(written, state) && !(historyWaits && !quick)) return;
-  historyWaits = quick;
-  const record = quick ? quickRecord() : backupRecord(keepHistory(), unreadable);
-  if (await writeBackup(record, { quick })) written = state;
-  else
+  if (written && isSame(written, state) && !(historyWaits && !playing)) return;
+  historyWaits = playing;
+  const record = playing ? quickRecord() : backupRecord(keepHistory(), unreadable);
+  const wasOther = isOtherHistory;
+  isOtherHistory = false;
+  if (await writeBackup(record, { quick: playing && !wasOther })) {
+    written = state;
+  } else {
+    isOtherHistory ||= wasOther;
     status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));
+  }
   if (lost.length) status(lostNote(lost).trim());
 }
 

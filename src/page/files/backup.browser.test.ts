@@ -119,6 +119,44 @@ test('files are stored once, go when nothing uses them, and come back if somebod
   expect((await findAfterClosing())!.missing).toEqual(new Map());
 });
 
+test('what comes back while it is let go stays, and what nobody needs gives its room to others', async () => {
+  const { writeBackup } = await openPage();
+  const [one, two, three] = [file('1'), file('2'), file('3')];
+  await writeBackup(record({ one, two }));
+  // The person undoes an import, and then pastes it.
+  await Promise.all([writeBackup(record({ one })), writeBackup(record({ one, two }))]);
+  expect((await stored()).media).toEqual(['one', 'two']);
+
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (value instanceof Blob) throw new DOMException('', 'QuotaExceededError');
+    return put.call(this, value, key);
+  });
+  expect(await writeBackup(record({ three }))).toBe(false);
+  vi.restoreAllMocks();
+  expect((await stored()).media).toEqual([]);
+});
+
+test('copies that no record names go with the next start', async () => {
+  const { writeBackup } = await openPage();
+  await writeBackup(record({ one: file('1') }));
+  const database = await openDatabase();
+  const transaction = database.transaction('media', 'readwrite');
+  transaction.objectStore('media').put(file('2'), 'two');
+  await finished(transaction);
+  database.close();
+  const start = async () => {
+    const page = await openPage();
+    await page.readBackup();
+    await page.dropForgotten();
+  };
+  await start();
+  expect((await stored()).media, 'another page may be about to name it').toEqual(['one', 'two']);
+  await closePages();
+  await start();
+  expect((await stored()).media).toEqual(['one']);
+});
+
 test('pages that are open together keep what each has, for those that follow', async () => {
   const open = [await openPage(), await openPage(), await openPage()];
   for (const [index, { writeBackup }] of open.entries()) {

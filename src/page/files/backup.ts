@@ -6,7 +6,7 @@
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { change, DATABASE, read } from '../media/editor-database.ts';
-import { dropFiles, keepFiles, keptFiles } from '../media/kept-files.ts';
+import { dropFiles, keepFiles, keptFiles, keptNames } from '../media/kept-files.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 import type { ProjectPlace } from './project-place.ts';
 
@@ -79,6 +79,8 @@ let own: Place | null = null;
 let found: Place | null = null;
 /** The files that the page's own record names, with their types. */
 let named: ReadonlyMap<string, string> = new Map();
+/** The files of the newest backup, from the moment it begins. */
+let latest: ReadonlyMap<string, Blob> = new Map();
 
 /** Until this is called nothing is written. */
 export function allowBackupWrites(): void {
@@ -96,11 +98,14 @@ export async function writeBackup(
 ): Promise<boolean> {
   if (!armed) return false;
   try {
+    latest = record.blobs;
     // Side by side: the copy of a long film would hold up the record.
     const writing = queue.run(() => writeRecord(record, quick));
-    const [unused] = await Promise.all([writing, keepFiles(record.blobs, { isLeaving })]);
-    await dropFiles(unused);
-    return true;
+    const [written, copied] = await Promise.allSettled([writing, keepFiles(record.blobs, { isLeaving })]);
+    if (written.status === 'rejected') return false;
+    // Those that have found no room need it most. What is pasted again meanwhile stays.
+    await dropFiles(written.value, (name) => named.has(name) || latest.has(name));
+    return copied.status === 'fulfilled';
   } catch {
     return false;
   }
@@ -137,10 +142,10 @@ export function readBackup(wanted: Wanted = () => true): Promise<FoundBackup | n
 export function takeFound(): Promise<void> {
   return queue.run(async () => {
     if (!found) return;
-    if (own) await leave(own);
-    const place = found;
-    found = null;
+    const [place, before] = [found, own];
     use(place, await readRecord(place.key));
+    found = null;
+    if (before) await leave(before);
   });
 }
 
@@ -228,10 +233,29 @@ async function leave({ key, giveBack }: Place): Promise<void> {
       store.delete(key);
       store.delete(historyKey(key));
     });
-    await dropFiles(record.blobKeys ?? []);
+    await dropFiles(record.blobKeys ?? [], (name) => named.has(name));
   }
   giveBack();
 }
+
+/** Removes the copies that no record names: a page was ended before it came to that. */
+export async function dropForgotten(): Promise<void> {
+  const copies = await keptNames();
+  if (!copies.length || (await hasOtherPages())) return;
+  const records = await Promise.all((await usedKeys()).map((key) => readRecord(String(key))));
+  const needed = new Set(records.flatMap((record) => record?.blobKeys ?? []));
+  await dropFiles(copies, (name) => needed.has(name));
+}
+
+/** They copy files whose record follows a moment later. */
+async function hasOtherPages(): Promise<boolean> {
+  if (!navigator.locks) return true;
+  const mine = [own, found].map((place) => place && lockName(place.key));
+  const { held = [] } = await navigator.locks.query();
+  return held.some(({ name = '' }) => name.startsWith(lockName('')) && !mine.includes(name));
+}
+
+const lockName = (key: string) => `${DATABASE}/${key}`;
 
 /** Null when another page has the place, and keeps it for so many tries. */
 async function takePlace(key: string, tries: number): Promise<Place | null> {
@@ -242,7 +266,7 @@ async function takePlace(key: string, tries: number): Promise<Place | null> {
         if (!lock) return resolve(null);
         return new Promise<void>((giveBack) => resolve({ key, giveBack }));
       };
-      navigator.locks.request(`${DATABASE}/${key}`, { ifAvailable: true }, hold).catch(reject);
+      navigator.locks.request(lockName(key), { ifAvailable: true }, hold).catch(reject);
     });
     if (place) return place;
     if (left > 1) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));

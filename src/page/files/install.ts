@@ -4,7 +4,8 @@ import { letterKey } from '#core/base/letter-key.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control, listen } from '../kit/elements.ts';
 import { finishTyping } from '../kit/typing.ts';
-import { cancelTextCommit, commit, isAtRisk } from '../session/history/history.ts';
+import { cancelTextCommit, commit, isAtRisk, keepHistory } from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
 import { followMovedFiles } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -86,7 +87,9 @@ function keepWork(event: BeforeUnloadEvent): void {
   }
   if (switchingLanguage()) return;
   const isUnsaved = isAtRisk();
-  if (isUnsaved) void writeBackup(backupRecord(), { isLeaving: true });
+  // A project that has just opened may still be loading its undo steps: the others are kept.
+  const unloaded = session.history.filter(isLazy);
+  if (isUnsaved) void writeBackup(backupRecord(keepHistory(), unloaded), { isLeaving: true });
   if (!isUnsaved && !session.exporting) return;
   event.preventDefault();
   event.returnValue = '';

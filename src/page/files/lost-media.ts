@@ -11,7 +11,7 @@ import { fileSource, mediaBlob } from '#core/media/media-store.ts';
 import { standInRecipe } from '#core/media/stand-in.ts';
 import type { Size } from '#core/records/project.ts';
 import { runWithFiles } from '../media/engine.ts';
-import { giveFile, hasCopy, isReadable } from '../media/kept-files.ts';
+import { findAgain, giveFile, hasCopy, isReadable, leaveMovedFiles } from '../media/kept-files.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
@@ -85,8 +85,12 @@ const lost = new Set<string>();
 
 export const lostFiles = (): string[] => [...lost];
 
-/** The person has heard of them. */
+/** The project's own file lacks them now too, or another project is open. */
 export const forgetLostFiles = (): void => lost.clear();
+
+export function rememberLostFiles(names: readonly string[]): void {
+  for (const name of names) lost.add(name);
+}
 
 /**
  * Gives each file of these documents that can't be read a stand-in. Resolves with what people call them. Copies can be taken
@@ -97,14 +101,28 @@ export async function replaceLostFiles(
   { trustCopies = false } = {},
 ): Promise<string[]> {
   const files = [...backupMedia(projects)].filter(([source]) => !(trustCopies && hasCopy(source)));
-  const found = await mapMedia(files, async ([source, file]) =>
-    (await isReadable(file)) ? [] : [[source, file.type] as const],
-  );
-  const { files: standIns, names } = await makeStandIns(new Map(found.flat()), projects);
-  for (const [source, file] of standIns) giveFile(source, file);
-  for (const name of names) lost.add(name);
-  if (standIns.size) rebuild();
-  return names;
+  let hasChanged = false;
+  const missing = await mapMedia(files, async ([source, file]) => {
+    if (await isReadable(file)) return [];
+    if (!(await findAgain(source))) return [[source, file] as const];
+    hasChanged = true;
+    return [];
+  });
+  const names: string[] = [];
+  for (const [source, file] of missing.flat()) {
+    const standIn = await makeStandIns(new Map([[source, file.type]]), projects);
+    // Meanwhile its copy may have been finished, or the person may have brought it back.
+    if (mediaBlob(source) !== file) continue;
+    giveFile(source, standIn.files.get(source)!);
+    hasChanged = true;
+    names.push(...standIn.names);
+    rememberLostFiles(standIn.names);
+  }
+  if (hasChanged) {
+    await leaveMovedFiles();
+    rebuild();
+  }
+  return [...new Set(names)];
 }
 
 /** What is told after a save, a backup or a restore. */

@@ -18,11 +18,15 @@ const firstFiles = new Map<string, Blob>();
 const addresses = new Map<string, string>();
 /** The names of the copies that were there when somebody last looked. */
 let present = new Set<string>();
+/** What came out of the database. */
+const copies = new WeakSet<Blob>();
 const queue = createSerialQueue();
 const MOST_IN_MEMORY = 64 * 2 ** 20;
 
 onMediaRelease((source) => {
-  sources.delete(keptName(source));
+  const name = keptName(source);
+  // A backup that was opened twice has given it to a later source.
+  if (sources.get(name) === source) sources.delete(name);
   names.delete(source);
   firstFiles.delete(source);
   const address = addresses.get(source);
@@ -80,11 +84,13 @@ export async function keepFiles(files: ReadonlyMap<string, Blob>, { isLeaving = 
   }
   if (!files.size) return;
   await queue.run(async () => {
-    present = new Set((await read('media', (store) => store.getAllKeys())).map(String));
+    present = new Set(await keptNames());
     const failures: unknown[] = [];
     for (const [name, file] of files) {
       // Where a long film finds no room, a photo may.
       if (!present.has(name)) await keep(name, file).catch((error) => failures.push(error));
+      // It was copied as the person was about to leave, and then stayed.
+      else if (!copies.has(file)) await useCopy(name, file);
     }
     if (failures.length) throw failures[0];
   });
@@ -100,35 +106,68 @@ async function keep(name: string, file: Blob): Promise<void> {
     return;
   }
   present.add(name);
-  const copy = await read<Blob | undefined>('media', (store) => store.get(name));
+  await useCopy(name, file);
+}
+
+/** Lets the source of a file stand for its copy, if there is one. */
+async function useCopy(name: string, file: Blob): Promise<boolean> {
+  const copy = (await keptFiles([name])).get(name);
+  if (!copy || !(await isReadable(copy))) return false;
+  const isUnchanged = await isReadable(file);
   const source = keptSource(name);
   // Meanwhile the project may have let go of it, or got another file.
-  if (!copy || mediaBlob(source) !== file) return;
+  if (mediaBlob(source) !== file) return false;
+  // One that was changed while it was copied may have other bytes there than those that were looked at.
+  if (isUnchanged) passFingerprint(file, copy);
   if (!firstFiles.has(source)) firstFiles.set(source, file);
-  passFingerprint(file, copy);
   replaceMedia(source, copy);
+  return true;
+}
+
+/**
+ * Finds the bytes of a source whose file can't be read: in a copy that nobody has asked for yet, or, once the browser's data
+ * were cleared, where they first came from. Tells whether there are any.
+ */
+export async function findAgain(source: string): Promise<boolean> {
+  const file = mediaBlob(source);
+  if (!file) return false;
+  if (!copies.has(file) && (await useCopy(keptName(source), file))) return true;
+  const first = firstFiles.get(source);
+  if (!first || first === file || !(await isReadable(first))) return false;
+  replaceMedia(source, first);
+  return true;
 }
 
 /** In a private window the database keeps no bytes of a file, but only its place on the disk: it is given the bytes. */
 const loose = async (file: Blob): Promise<Blob> =>
   file.size > MOST_IN_MEMORY ? file : new Blob([await file.arrayBuffer()], { type: file.type });
 
+export const keptNames = async (): Promise<string[]> =>
+  (await read('media', (store) => store.getAllKeys())).map(String);
+
 /** The copies with these names, where they are. */
 export async function keptFiles(wanted: readonly string[]): Promise<Map<string, Blob>> {
   const found = await Promise.all(
     wanted.map((name) => read<Blob | undefined>('media', (store) => store.get(name))),
   );
+  for (const copy of found) if (copy) copies.add(copy);
   return new Map(wanted.flatMap((name, index) => (found[index] ? [[name, found[index]] as const] : [])));
 }
 
-/** Removes copies. */
-export async function dropFiles(unused: readonly string[]): Promise<void> {
-  if (!unused.length) return;
-  const remove = (store: IDBObjectStore) => {
-    for (const name of unused) store.delete(name);
-  };
-  for (const name of unused) present.delete(name);
-  await queue.run(() => change('media', remove));
+/** Removes copies, but for those that are needed by the time their turn comes. */
+export async function dropFiles(
+  names: readonly string[],
+  isNeeded: (name: string) => boolean,
+): Promise<void> {
+  if (!names.length) return;
+  await queue.run(async () => {
+    const unused = names.filter((name) => !isNeeded(name));
+    if (!unused.length) return;
+    for (const name of unused) present.delete(name);
+    await change('media', (store) => {
+      for (const name of unused) store.delete(name);
+    });
+  });
 }
 
 /** Where elements find what their first files can't give them any more. Each goes with its source. */

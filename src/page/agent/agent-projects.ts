@@ -2,6 +2,7 @@
 import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
+import { holdingMedia } from '#core/media/media-holds.ts';
 import { openInstead } from '../files/replace-project.ts';
 import { type OnProgress, runWork } from '../kit/work-panel.ts';
 import { fetchAgentMedia } from '../link/fetch-media.ts';
@@ -87,5 +88,8 @@ function nameProject(name: string): void {
 }
 
 export function installAgentProjects(): void {
-  panels.agentProjects = { open: openAgentProject, takeFiles: takeAgentFiles };
+  panels.agentProjects = {
+    open: (spec, options) => holdingMedia(() => openAgentProject(spec, options)),
+    takeFiles: takeAgentFiles,
+  };
 }

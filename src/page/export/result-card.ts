@@ -3,6 +3,7 @@
  * is off, and the card's own button cancels it.
  */
 import { t } from '#core/language/i18n.ts';
+import { holdMedia } from '#core/media/media-holds.ts';
 import { activeElement, control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { session } from '../session/session.ts';
@@ -10,6 +11,8 @@ import { exportCanceled } from './export-job.ts';
 import { releaseDownload } from './file-sink.ts';
 
 let running: AbortController | null = null;
+/** Another project may open while the film of this one is made. */
+let releaseMedia = () => {};
 
 const HIDDEN_AT_FIRST = [
   ...['downloads', 'resultVideo', 'resultImage', 'savedFile', 'exportReceipt', 'png', 'mov', 'mp4'],
@@ -73,6 +76,7 @@ export function playResult(address: string): void {
 /** Its signal cancels the export. The caller has seen that `session.exporting` is false. */
 export function beginExport(title: string): AbortController {
   session.exporting = true;
+  releaseMedia = holdMedia();
   running = new AbortController();
   enable(control('render'), false);
   resetResult(title);
@@ -87,6 +91,7 @@ export function turnToResult(): void {
 
 export function endExport(): void {
   session.exporting = false;
+  releaseMedia();
   running = null;
   // Whoever closed it meanwhile finds the file, or learns why there is none.
   control('result').hidden = false;

@@ -11,6 +11,7 @@ import {
 } from '#core/files/package.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
+import { holdingMedia } from '#core/media/media-holds.ts';
 import { registerPacked } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
@@ -46,7 +47,7 @@ export async function openProjectFolder(file: File, handle: FileSystemFileHandle
     throw error;
   }
   try {
-    await openFrom(folder, file);
+    await holdingMedia(() => openFrom(folder, file));
   } catch (error) {
     const { name, message } = error as Error;
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;

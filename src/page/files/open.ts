@@ -4,6 +4,7 @@ import { normalizeProject, type SingleMediaProject } from '#core/document/projec
 import { isVimbrelFile, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
+import { holdingMedia } from '#core/media/media-holds.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
 import { runWork } from '../kit/work-panel.ts';
@@ -73,9 +74,9 @@ export async function openProjectFile(
     if ((await projectFileKind(file)) === 'document' && /\.vimbrel$/i.test(file.name)) {
       showFolderGuide(file, handle);
     } else if (isVimbrelFile(file)) {
-      await openPackage(file, handle);
+      await holdingMedia(() => openPackage(file, handle));
     } else {
-      await openDocument(file, files);
+      await holdingMedia(() => openDocument(file, files));
     }
   } catch (error) {
     const isUnknown = (error as Error).message === 'INVALID_PROJECT_FILE';

@@ -4,10 +4,12 @@ import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import { holdMedia } from '#core/media/media-holds.ts';
 import { isKnownMedia, mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { copySelection } from '../session/commands/clipboard.ts';
+import { whenShown } from '../session/first-show.ts';
 import { commit, markSaved, stepHistory } from '../session/history/history.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
@@ -92,7 +94,11 @@ test('of closed projects nothing stays but what was copied from them', async () 
   select('one');
   copySelection();
   const three = await open('three');
+  const release = holdMedia();
   const fifth = await open('fifth');
+  await whenShown();
+  expect(isKnownMedia(three.opened), 'it is still being exported').toBe(true);
+  release();
   await vi.waitFor(() => expect(isKnownMedia(three.opened)).toBe(false));
   expect([one, fifth].map(({ opened }) => isKnownMedia(opened))).toEqual([true, true]);
   // Its copy of the package is gone from the disk too.

@@ -2,6 +2,7 @@
 import { normalizeProject } from '#core/document/project.ts';
 import { type SavedHistory, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { whenMediaRest } from '#core/media/media-holds.ts';
 import { forgetMedia, knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
@@ -27,6 +28,8 @@ import { prepareLayer } from '../session/prepare-clip.ts';
 import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
+import { projectReplaced } from './backup-schedule.ts';
+import { forgetLostFiles } from './lost-media.ts';
 import { saveFinished } from './save.ts';
 
 /** Nobody has looked yet what the list holds. */
@@ -74,7 +77,7 @@ export async function openInstead(
     void firstPictureDrawn().then(() => {
       release();
       // A desktop window reads its media from the project's folder, and remembers where.
-      if (!desktop) forgetMedia(usedMedia(), before);
+      if (!desktop) whenMediaRest(() => forgetMedia(usedMedia(), before));
     });
   }
 }
@@ -96,6 +99,8 @@ function liveForm(document: UncheckedDocument): Project {
 
 function replaceProject(project: Project, history: OpenedHistory | null): void {
   resetHistory();
+  forgetLostFiles();
+  projectReplaced();
   session.frame = 0;
   apply(project);
   if (!history) {

@@ -5,6 +5,7 @@
 import { automaticName } from '#core/clips/names.ts';
 import { damageNote, salvageProject } from '#core/document/salvage.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
+import { holdingMedia } from '#core/media/media-holds.ts';
 import { control } from '../kit/elements.ts';
 import { markSaved } from '../session/history/history.ts';
 import { isDemo } from '../session/initial-document.ts';
@@ -13,6 +14,7 @@ import { status } from '../session/status.ts';
 import {
   allowBackupWrites,
   type BackupFields,
+  dropForgotten,
   dropFound,
   type FoundBackup,
   readBackup,
@@ -20,7 +22,7 @@ import {
 } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { lostNote, makeStandIns } from './lost-media.ts';
+import { lostNote, makeStandIns, rememberLostFiles } from './lost-media.ts';
 import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
@@ -44,6 +46,8 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
     return;
   }
   armBackups();
+  // What can't go yet goes another time.
+  void dropForgotten().catch(() => {});
   if (record && isTransfer(record)) {
     try {
       await continueInLanguage(record);
@@ -78,7 +82,7 @@ function armBackups(): void {
 }
 
 async function continueInLanguage(record: FoundBackup): Promise<void> {
-  const note = await openBackup(record, automaticName('project').name);
+  const note = await holdingMedia(() => openBackup(record, automaticName('project').name));
   const { handle, savedIndex } = record.transfer!;
   takeProjectPlace(handle ?? null, record.place);
   session.savedEntry = session.history[savedIndex] ?? null;
@@ -96,6 +100,8 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<string
   const salvaged = salvageProject(project);
   const isDamaged = salvaged.damaged.length > 0;
   await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);
+  // A save asks before it replaces the file that may still hold them.
+  rememberLostFiles(names);
   // From here on the live project is what was found.
   await takeFound();
   session.projectNameIsDefault = record.projectNameIsDefault === true;
@@ -126,7 +132,7 @@ function ask(record: FoundBackup): void {
     no.disabled = true;
     try {
       if (!(await mayReplaceProject())) return;
-      const note = await openBackup(record, t('복구한 프로젝트'));
+      const note = await holdingMedia(() => openBackup(record, t('복구한 프로젝트')));
       session.savedEntry = null;
       control('restoreBanner').hidden = true;
       updateTitle();

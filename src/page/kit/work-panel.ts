@@ -3,6 +3,7 @@
  * there.
  */
 import { t } from '#core/language/i18n.ts';
+import { holdMedia } from '#core/media/media-holds.ts';
 import { framePainted } from './next-frame.ts';
 import { countQuietly } from './quiet-counts.ts';
 
@@ -61,12 +62,13 @@ function corner(): Element {
  */
 export type OnProgress = (done?: number) => Promise<void>;
 
-/** Rejects with an `AbortError` when the person gives it up. */
+/** Rejects with an `AbortError` when the person gives it up. What it reads stays, also when another project opens. */
 export async function runWork<T>(text: string, run: (onProgress: OnProgress) => Promise<T>): Promise<T> {
   let isGivenUp = false;
   let part: number | undefined;
   let panel: WorkPanel | undefined;
   let answered = performance.now();
+  const release = holdMedia();
   const timer = setTimeout(() => {
     panel = openWorkPanel(() => {
       isGivenUp = true;
@@ -85,6 +87,7 @@ export async function runWork<T>(text: string, run: (onProgress: OnProgress) => 
       if (isGivenUp) throw new DOMException(t('처리를 취소했습니다.'), 'AbortError');
     });
   } finally {
+    release();
     clearTimeout(timer);
     panel?.element.remove();
   }

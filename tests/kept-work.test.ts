@@ -154,7 +154,6 @@ test('a file that goes before it could be copied is named, everything else is ke
   await page.keyboard.press('Control+s');
   await page.getByText('그 자리를 비운 채로 저장할까요?').waitFor();
   await answer(page, '취소');
-  await backedUp(page);
   await crash(page);
 
   const again = await editor.open({ before }, context);

@@ -118,6 +118,8 @@ test('a shape from the gallery is edited in its panel, and keeps its form throug
   await height.fill('500');
   await height.press('Enter');
   expect(await page.inputValue('#shapeWidth')).toBe('500');
+  // After Enter the keys are the editor's until the person goes back into the field.
+  await height.click();
   await height.fill('');
   await height.press('Enter');
   expect(await page.textContent('#shapeError')).toBe('도형 설정 오류');

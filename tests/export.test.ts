@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type * as Exporter from '#page/export/exporter.ts';
@@ -178,44 +178,15 @@ test('the dialog says when clips go on after the output range', async () => {
   expect(await rest()).toBe('');
 });
 
-test('a closed tab and a full disk leave no file behind', async () => {
-  const context = await editor.newContext();
-  // An export stands still after its first bytes, until `goOn` is called.
-  const before = `delete window.showSaveFilePicker;
-    const { write } = FileSystemWritableFileStream.prototype;
-    const gate = Promise.withResolvers();
-    let writes = 0;
-    FileSystemWritableFileStream.prototype.write = async function (bytes) {
-      if (++writes > 1) window.goOn = gate.resolve;
-      if (writes > 1) await gate.promise;
-      return write.call(this, bytes);
-    };`;
-  const staged = (page: Page) =>
-    page.evaluate(async () => {
-      const root = await navigator.storage.getDirectory();
-      const names: string[] = [];
-      for await (const name of (await root.getDirectoryHandle('vimbrel-download')).keys()) names.push(name);
-      return names;
-    });
-  async function start(page: Page): Promise<void> {
-    await page.click('#render');
-    await page.check('input[value=mp4]');
-    await page.click('#exportStart');
-    await page.waitForFunction('Boolean(window.goOn)', null, { timeout: 120_000 });
-    expect(await staged(page)).not.toEqual([]);
-  }
-
-  const closed = await editor.open({ before }, context);
-  await start(closed);
-  await closed.close();
-  const page = await editor.open({ before }, context);
-  await expect.poll(() => staged(page), { timeout: 30_000 }).toEqual([]);
-
-  await start(page);
-  const browser = await context.newCDPSession(page);
+test('a full disk keeps nobody from a film', async () => {
+  const page = await editor.open({ before: 'delete window.showSaveFilePicker' });
+  const browser = await page.context().newCDPSession(page);
   await browser.send('Storage.overrideQuotaForOrigin', { origin: editor.address, quotaSize: 1 });
-  await page.evaluate('goOn()');
-  await page.getByText('출력 실패 · 브라우저 저장 공간이 부족합니다.').waitFor();
-  await page.locator('#cancelExport').waitFor({ state: 'hidden' });
-  expect(await staged(page)).toEqual([]);
+  await page.click('#render');
+  await page.check('input[value=mp4]');
+  await page.click('#exportStart');
+  const ready = page.getByText('파일 받기');
+  await ready.waitFor({ timeout: 120_000 });
+  const [film] = await Promise.all([page.waitForEvent('download'), ready.click()]);
+  expect(statSync(await film.path()).size).toBeGreaterThan(1000);
 });

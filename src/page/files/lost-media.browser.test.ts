@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { forgetMedia, mediaBlob, registerMedia, replaceMedia } from '#core/media/media-store.ts';
+import { damagedMedia } from '../media/decode.ts';
 import { change } from '../media/editor-database.ts';
 import { keepFiles } from '../media/kept-files.ts';
 import { openProject } from '../session/testing.ts';
-import { replaceLostFiles } from './lost-media.ts';
+import { replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
 
 beforeEach(() => void openProject([]));
 
@@ -53,6 +54,12 @@ test('a photo whose copy is gone is read where it came from', async () => {
   expect(await replaceLostFiles([documentOf(src)])).toEqual([]);
   expect(await textOf(src)).toBe('sea');
   await move();
+});
+
+test('a photo that is there but damaged keeps nobody from their project: a stand-in shows in its place', async () => {
+  const project = documentOf(registerMedia(new Blob(['no picture'], { type: 'image/png' })));
+  expect(await replaceDamagedFiles(project)).toEqual([project.layers[0]!.name]);
+  expect(await damagedMedia(project)).toEqual([]);
 });
 
 test('no stand-in takes the place of what came back while it was made', async () => {

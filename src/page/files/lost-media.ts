@@ -7,9 +7,10 @@ import { wavHeader } from '#core/formats/wav.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
-import { fileSource, mediaBlob } from '#core/media/media-store.ts';
+import { fileSource, mediaBlob, mediaType } from '#core/media/media-store.ts';
 import { standInRecipe } from '#core/media/stand-in.ts';
-import type { Size } from '#core/records/project.ts';
+import type { Project, Size } from '#core/records/project.ts';
+import { damagedMedia } from '../media/decode.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { findAgain, giveFile, hasCopy, isReadable, leaveMovedFiles } from '../media/kept-files.ts';
 import { mapMedia } from '../media/media-tasks.ts';
@@ -78,6 +79,15 @@ export async function makeStandIns(
     if (owner?.name) names.add(owner.name);
   }
   return { files, names: [...names] };
+}
+
+/** Gives the clips' files that are there but can't be read a stand-in each. Resolves with what people call them. */
+export async function replaceDamagedFiles(project: Project): Promise<string[]> {
+  const damaged = (await damagedMedia(project)).filter((source) => mediaBlob(source));
+  const types = new Map(damaged.map((source) => [source, mediaType(source)]));
+  const { files, names } = await makeStandIns(types, [project]);
+  for (const [source, file] of files) giveFile(source, file);
+  return names;
 }
 
 /** What people call the files that were lost since the project was last saved. */

@@ -22,7 +22,7 @@ import {
 } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { lostNote, makeStandIns, rememberLostFiles } from './lost-media.ts';
+import { lostNote, makeStandIns, rememberLostFiles, replaceDamagedFiles } from './lost-media.ts';
 import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
@@ -98,6 +98,7 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<string
   const { files, names } = await makeStandIns(missing, [record.project, ...(record.history?.entries ?? [])]);
   const { project, history } = fromBackup({ ...record, blobs: new Map([...blobs, ...files]) });
   const salvaged = salvageProject(project);
+  names.push(...(await replaceDamagedFiles(salvaged.project)));
   const isDamaged = salvaged.damaged.length > 0;
   await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);
   // A save asks before it replaces the file that may still hold them.

@@ -107,14 +107,30 @@ export function tryFilm(file: Blob): Promise<boolean> {
  * Fails unless the medium of every clip can be read. A document is only opened after that, so this reads no more than it
  * must: of a picture its size, of a film its first frame.
  */
-export async function checkMedia({ layers }: Pick<Project, 'layers'>): Promise<void> {
-  const sources = [...new Set(layers.map((clip) => clip.src))].filter((source) => {
+export async function checkMedia(project: Pick<Project, 'layers'>): Promise<void> {
+  await Promise.all(untried(project).map(tryMedium));
+}
+
+/** The media of the clips that can't be read, though their files are there. */
+export async function damagedMedia(project: Pick<Project, 'layers'>): Promise<string[]> {
+  const tried = untried(project).map((source) =>
+    tryMedium(source).then(
+      () => [],
+      () => [source],
+    ),
+  );
+  return (await Promise.all(tried)).flat();
+}
+
+function untried({ layers }: Pick<Project, 'layers'>): string[] {
+  return [...new Set(layers.map((clip) => clip.src))].filter((source) => {
     const file = mediaBlob(source);
     return !isAudioSource(source) && !(file && readable.has(file));
   });
-  await Promise.all(
-    sources.map((source) => (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source))),
-  );
+}
+
+async function tryMedium(source: string): Promise<void> {
+  await (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source));
 }
 
 function checkPicture(source: string): Promise<unknown> {

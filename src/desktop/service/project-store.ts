@@ -170,7 +170,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     remember: revisions.remember,
     remembered: revisions.get,
     credit: revisions.credit,
-    isByAgent: revisions.isByAgent,
+    agentsValues: revisions.agentsValues,
     persist,
 
     /** The revision that the document has on disk now, whoever wrote it. */

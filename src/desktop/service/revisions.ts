@@ -25,18 +25,24 @@ export function createRevisions() {
     /** An agent wrote this revision. */
     credit: (revision: string) => byAgents.add(revision),
 
-    /** Whether the value that stands at a path now is an agent's. */
-    isByAgent(path: readonly string[]): boolean {
-      const valueIn = (revision: string) => valueAt(JSON.parse(`${kept.get(revision)}`), path);
+    /** Tells whether the value that stands at a path now is an agent's. Reads each document once, however many paths are asked. */
+    agentsValues(): (path: readonly string[]) => boolean {
+      const documents = new Map<string, unknown>();
+      const valueIn = (revision: string, path: readonly string[]) => {
+        if (!documents.has(revision)) documents.set(revision, JSON.parse(`${kept.get(revision)}`));
+        return valueAt(documents.get(revision), path);
+      };
       const [newest, ...earlier] = [...kept.keys()].reverse();
-      if (newest === undefined) return false;
-      const value = valueIn(newest);
-      let writer = newest;
-      for (const revision of earlier) {
-        if (!projectEqual(valueIn(revision), value)) break;
-        writer = revision;
-      }
-      return byAgents.has(writer);
+      return (path) => {
+        if (newest === undefined) return false;
+        const value = valueIn(newest, path);
+        let writer = newest;
+        for (const revision of earlier) {
+          if (!projectEqual(valueIn(revision, path), value)) break;
+          writer = revision;
+        }
+        return byAgents.has(writer);
+      };
     },
   };
 }

@@ -155,9 +155,10 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   }
 
   const announce = isApply || conflicts !== null;
+  const isByAgent = store.agentsValues();
   const found = (conflicts ?? []).map((conflict) => ({
     ...conflict,
-    ...(isApply && store.isByAgent(conflict.path) && { mineByAgent: true as const }),
+    ...(isApply && isByAgent(conflict.path) && { mineByAgent: true as const }),
   }));
   const { history } = proposal;
   const revision = await commitDocument(service, { project, bytes, previous, history, announce: false });

@@ -43,6 +43,15 @@ test('a field whose value was given leaves undo, Space and letters to the editor
   expect([left, field('name').value]).toEqual([[], 'to the sea']);
 });
 
+test('a field that a button filled in keeps the keys of who enters it afterwards', async () => {
+  field('end').value = '9';
+  field('end').dispatchEvent(new Event('change', { bubbles: true }));
+  field('end').focus();
+  field('end').select();
+  await userEvent.keyboard('{Delete}');
+  expect([left, field('end').value]).toEqual([[], '']);
+});
+
 test("undo takes back what was typed in a field, and then is the editor's: other fields keep their values", async () => {
   await type('start', '2{Enter}');
   await type('name', 'sea{Enter}');

@@ -34,8 +34,8 @@ const touched = new WeakSet<EventTarget>();
 export function watchTyping(): void {
   const goOn = (field: Field) => void settled.delete(field);
   const settle = (field: Field) => {
-    settled.add(field);
     untouched.delete(field);
+    if (hasFocus(field)) settled.add(field);
   };
   const watch = <Type extends keyof DocumentEventMap>(
     type: Type,
@@ -77,6 +77,8 @@ function goesOn({ localName, type }: Field, event: KeyboardEvent): boolean {
   return type === 'number' ? /^[\d.,+-]$/.test(key) : key.length === 1 && key !== ' ';
 }
 
+const hasFocus = (field: Element) => field.ownerDocument.activeElement === field;
+
 function holdsTyped(field: Field): boolean {
   const before = untouched.get(field);
   return before !== undefined && (before !== field.value || field.validity.badInput);
@@ -87,7 +89,7 @@ function holdsTyped(field: Field): boolean {
  * another program writes meanwhile would else be taken back by its old value.
  */
 export function isBeingTyped(field: Element): boolean {
-  if (field.ownerDocument.activeElement !== field || settled.has(field)) return false;
+  if (!hasFocus(field) || settled.has(field)) return false;
   return touched.has(field) || !TEXT_INPUTS.has((field as HTMLInputElement).type);
 }
 

@@ -17,6 +17,8 @@ export interface PreviewMixer {
    * element: the one before is heard until that plays.
    */
   attach(clipId: string, element: HTMLMediaElement, trackId: string | undefined): boolean;
+  /** Each of two clips goes on in the other's element, with the level and the effects that are at work there. */
+  exchange(clipId: string, otherId: string): void;
   /** A clip is silent until its first gain. */
   setGain(clipId: string, gain: number, change?: MixerChange): void;
   setPan(clipId: string, pan: number): void;
@@ -25,7 +27,7 @@ export interface PreviewMixer {
   /** The pitch on a clip's curve; null for a clip without one. */
   setPitch(clipId: string, semitones: number | null, change?: MixerChange): void;
   setFx(clipId: string, bars: readonly FxBar[] | null): void;
-  /** Where the clip is now, so that its effects begin and end on time. */
+  /** The present time of what the bars' times count from, so that its effects begin and end on time. */
   setFxClock(clipId: string, clipTime: number): void;
   /** By how many seconds the clip's sound comes out late; its element has to run so far ahead. */
   delay(clipId: string): number;

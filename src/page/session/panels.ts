@@ -81,8 +81,8 @@ export interface MediaHandle {
   sync(clip: Layer, view: StageView, localFrame: number, live: boolean): void;
   /** Ends a frame: those that play are kept together, and those held back start once nothing blocks them. */
   flushStarts(): void;
-  /** Forgets who waits to start; every drawn frame asks anew. */
-  clearWaits(): void;
+  /** Begins a frame: who waits to start is asked anew, and the parts of cut clips follow each other. */
+  beginFrame(): void;
   /** Playback started, stopped, or goes on from another place. */
   playbackChanged(): void;
   /** A clip that must start now can't yet: the playback clock holds. */

@@ -152,6 +152,53 @@ test('a clip that goes on in another element keeps its level; the first is heard
   expect(difference(level(second), right, late)).toBeLessThan(1e-6);
 });
 
+/** Gives what settles when the audio thread has read all that was said to it. */
+async function askListener(context: BaseAudioContext): Promise<() => Promise<unknown>> {
+  const echo = `registerProcessor('echo', class extends AudioWorkletProcessor {
+    constructor() { super(); this.port.onmessage = () => this.port.postMessage(0); }
+    process() { return false; }
+  })`;
+  await context.audioWorklet.addModule(URL.createObjectURL(new Blob([echo], { type: 'text/javascript' })));
+  const { port } = new AudioWorkletNode(context, 'echo');
+  return () =>
+    new Promise((resolve) => {
+      port.onmessage = resolve;
+      port.postMessage(0);
+    });
+}
+
+test('the next part of a cut sound goes on in its reverb and filters', async () => {
+  const sound = noise(LENGTH, 0.1);
+  const bars = [
+    { type: 'reverb' as const, start: 0, end: Infinity, reverbMix: 0.6 },
+    { type: 'eq' as const, start: 0, end: Infinity, eqLow: 12, eqHigh: -12 },
+  ];
+  const half = LENGTH / 2 / RATE;
+  const heardThrough = async (isCut: boolean) => {
+    const { mixer, element, heard } = silentMixer();
+    mixer.attach('first', element(sound), 'track');
+    await vi.waitUntil(() => mixer.metering, PATIENT);
+    const context = mixer.context as unknown as OfflineAudioContext;
+    const hasListened = await askListener(context);
+    const play = (id: string, time: number) => {
+      mixer.setGain(id, 1);
+      mixer.setFx(id, bars);
+      mixer.setFxClock(id, time);
+      return hasListened();
+    };
+    await play('first', 0);
+    void context.suspend(half).then(async () => {
+      if (isCut) mixer.exchange('first', 'next');
+      await play(isCut ? 'next' : 'first', half);
+      await context.resume();
+    });
+    return heard();
+  };
+  const [whole, cut] = [await heardThrough(false), await heardThrough(true)];
+  expect(difference(whole.left, cut.left)).toBeLessThan(1e-6);
+  expect(difference(whole.left, sound)).toBeGreaterThan(0.05);
+});
+
 test('a refused element is left to play on its own', () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const refuse = (): AudioContext => {

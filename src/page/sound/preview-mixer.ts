@@ -238,6 +238,14 @@ export function createPreviewMixer({
     }
   }
 
+  function exchange(clipId: string, otherId: string): void {
+    const [chain, other] = [chains.get(clipId), chains.get(otherId)];
+    chains.delete(clipId);
+    chains.delete(otherId);
+    if (chain) chains.set(otherId, chain);
+    if (other) chains.set(clipId, other);
+  }
+
   function detach(clipId: string): void {
     const chain = chains.get(clipId);
     if (!chain) return;
@@ -270,6 +278,7 @@ export function createPreviewMixer({
     },
     has: (clipId) => chains.has(clipId),
     attach,
+    exchange,
     detach,
     detachAll,
     setGain(clipId, gain, how) {
@@ -302,8 +311,10 @@ export function createPreviewMixer({
         change(chain.pitch.parameters.get('semitones')!, semitones, now(), how);
       }
     },
-    setFx(clipId, bars) {
+    setFx(clipId, wanted) {
       const chain = chains.get(clipId);
+      // Taking the processor out would click, and cut off its reverb.
+      const bars = wanted ?? (chain?.fx ? [] : null);
       const key = bars ? JSON.stringify(bars) : '';
       if (!chain || chain.barsKey === key) return;
       chain.barsKey = key;

@@ -1,9 +1,10 @@
-/** The clips of the export mix in runs: sounds that go on from clip to clip, as the parts of a cut one do. */
+/** The clips in runs: sounds that go on from clip to clip, as the parts of a cut one do. */
 
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupWindow } from '#core/document/group-model.ts';
 import { type ClipPlacement, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Layer, Project } from '#core/records/project.ts';
+import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 
 /** A clip as it is heard, between two samples of the output. */
 export interface HeardClip {
@@ -43,6 +44,14 @@ function goesOn(before: HeardClip, next: HeardClip, rate: number): boolean {
     hasPitchCurve(before) === hasPitchCurve(next) &&
     Math.abs(sourceAt(before, next.first, rate) - sourceAt(next, next.first, rate)) < 0.5 / rate
   );
+}
+
+/** Whether a clip plays the same file on where another one stops. */
+export function playsOn(project: Project, before: Layer, next: Layer): boolean {
+  const isSameFile = before !== next && before.src === next.src && before.video && next.video;
+  if (!isSameFile) return false;
+  const [a, b] = [before, next].map((clip) => heardClip(project, clip, SAMPLE_RATE));
+  return goesOn(a!, b!, SAMPLE_RATE);
 }
 
 /**

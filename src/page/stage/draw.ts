@@ -83,7 +83,7 @@ function drawFrame(): void {
 /** Sound and films go on, while the stage shows the picture that it has. */
 export function playOn(): void {
   const frame = playedFrame();
-  panels.media?.clearWaits();
+  panels.media?.beginFrame();
   withProjectIndex(() => {
     for (const clip of session.state.layers) {
       const view = session.views.get(clip.id);
@@ -119,7 +119,7 @@ function syncMedia(clip: Layer, view: StageView, frame: number, sample = sampleA
 
 /** Places every clip's box. Returns the frame's scene where members of groups needed it. */
 function drawClips(frame: number): FrameScene | null {
-  panels.media?.clearWaits();
+  panels.media?.beginFrame();
   keepScene(frame, null);
   const played = playedFrame();
   let scene: FrameScene | null = null;

@@ -114,7 +114,7 @@ function open(clips: Layer[], more: object = {}): void {
 function redraw(frame: number): void {
   const handle = panels.media!;
   session.frame = frame;
-  handle.clearWaits();
+  handle.beginFrame();
   for (const clip of session.state.layers) {
     const { start, end } = clip.timing!;
     const live = frame >= start * FPS && frame < end! * FPS;
@@ -351,6 +351,40 @@ test('no sound begins while the clock waits for a picture', async () => {
   await playFor(1);
   expect(session.frame).toBeGreaterThan(25);
   expect([framesOff('music') < 1, media('music').seeks]).toEqual([true, []]);
+});
+
+test.each<[string, (clips: Layer[]) => Layer[]]>([
+  ['a film', (clips) => clips],
+  ['a sound', (clips) => clips.map((clip) => ({ ...clip, src: WAV }))],
+  ['parts in reverse order', (clips) => clips.reverse()],
+])('the parts of a cut clip play on in one element: %s', async (_, order) => {
+  const cuts = [0, 1, 2, 2 + 1 / FPS, 4];
+  const part = (id: string, index: number) => {
+    const [start, end] = [cuts[index]!, cuts[index + 1]!];
+    return film(start, end, { ...long, start: 30 + start, end: 30 + end }, id);
+  };
+  open(order(['first', 'next', 'short', 'last'].map(part)));
+  for (const view of views.values()) view.mediaSrc = 'film';
+  const element = media('first');
+  redraw(0);
+  play(0);
+  await playFor(0.95);
+  element.seeks = [];
+  await playFor(0.5);
+  expect(media('next')).toBe(element);
+  expect(media('first').play).not.toHaveBeenCalled();
+  // On a slow page a part may be over before any frame of it was drawn.
+  await playFor(1, 100);
+  expect(media('last')).toBe(element);
+  expect([element.seeks, element.paused, framesOff('last') < 1]).toEqual([[], false, true]);
+});
+
+test('the later part of a cut film waits on the frame that its group shows first', () => {
+  const member = { ...film(0, 8, { ...long, start: 20 }), groupId: 'group' };
+  open([member, testClip('group', { group: true, timing: { start: 0, end: 8 } })]);
+  layer('group').timing = { start: 2, end: 8 };
+  panels.media!.sync(layer('clip'), views.get('clip')!, 0, false);
+  expect(media()).toMatchObject({ src: 'clip', seeks: [22] });
 });
 
 test('a clip that was about to begin stays still when playback stops', async () => {

@@ -2,11 +2,12 @@
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource, videoPreviewTime, videoSample } from '#core/clips/playback.ts';
 import { framesInto, middleOfFrame, nearestFrame } from '#core/clips/time-span.ts';
-import { groupActive } from '#core/document/group-model.ts';
+import { groupActive, groupWindow } from '#core/document/group-model.ts';
 import { sampleLayer } from '#core/effects/sampling.ts';
 import { clipFxBars, heardSeconds, trackAudible } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
+import type { FxBar } from '#core/sound/audio-fx.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
 import type { PreviewMixer } from '../../session/mixer-handle.ts';
@@ -36,12 +37,15 @@ import {
   isStartHeld,
   startOrHold,
 } from './media-starts.ts';
+import { followsPart, passToNextParts } from './next-part.ts';
 import { beginPass, dropNextPass, prepareNextPass } from './next-pass.ts';
 
 /** Clips that begin within so many seconds are loaded, and wait on their first frame. */
 const PREROLL = 5;
 /** Those that begin within so many seconds are wired to the mixer, and have their start set. */
 const CUE = 0.5;
+/** An effect that ends so near to its clip's end, in seconds, ends with it: the clip's is a whole sample. */
+const SAME_END = 0.001;
 
 /** What is known of a clip's playing, while it doesn't. */
 const RESTING = {
@@ -56,7 +60,10 @@ export function installClipMedia(): void {
       keepPace();
       flushStarts();
     },
-    clearWaits,
+    beginFrame() {
+      clearWaits();
+      passToNextParts();
+    },
     playbackChanged: clearStarts,
     get waiting() {
       return isStartHeld();
@@ -68,7 +75,9 @@ export function installClipMedia(): void {
 export function syncVideo(clip: Layer, view: StageView, localFrame: number, live: boolean): void {
   if (!clip.video) return;
   clearTimeout(view.cue);
-  const soon = localFrame < 0 && localFrame >= -PREROLL * session.state.fps;
+  const first = live ? 0 : firstShown(clip);
+  const away = first - localFrame;
+  const soon = !live && away > 0 && away <= PREROLL * session.state.fps;
   const isSound = isAudioSource(clip.src);
   if (!live && !soon) {
     dropNextPass(clip, view);
@@ -76,7 +85,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     else release(view);
     return;
   }
-  const moment = { ...momentOf(clip, view, localFrame, live), soon, isSound };
+  const moment = { ...momentOf(clip, view, live ? localFrame : first, live, away), soon, isSound };
   const { plays, cued, stepped } = moment;
   // A clip that repeats starts anew with each pass.
   const isNextPass = plays && view.wasPlaying && moment.target < (view.target ?? 0);
@@ -100,7 +109,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     return;
   }
   if (cued) {
-    const begins = session.last - (localFrame / session.state.fps + view.ahead / clip.video.speed) * 1000;
+    const begins = session.last - (view.ahead / clip.video.speed - away / session.state.fps) * 1000;
     cueStart(view, media, begins - moment.now);
   }
   if (live && !moment.ended && clip.visible !== false) {
@@ -110,18 +119,27 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   moveProxy(moment);
 }
 
+/** The groups around the later part of a cut film hide how its clips begin. */
+function firstShown(clip: Layer): number {
+  if (!clip.groupId) return 0;
+  const { state } = session;
+  const hidden = groupWindow(state, clip).start - clipStart(clip);
+  return Math.max(0, nearestFrame(hidden, state.fps));
+}
+
+/** A clip that is away stays on the first frame that it shows. */
 function momentOf(
   clip: Layer,
   view: StageView,
   localFrame: number,
   live: boolean,
+  away: number,
 ): Omit<MediaMoment, 'soon' | 'isSound'> {
   const video = clip.video!;
   const { fps } = session.state;
-  // A clip that is away stays on its first frame.
-  const frame = live ? Math.max(0, localFrame) : 0;
+  const frame = Math.max(0, localFrame);
   // The clip may begin between two frames.
-  const passed = live ? framesInto(clip, nearestFrame(clipStart(clip), fps) + localFrame, fps) : 0;
+  const passed = live ? framesInto(clip, nearestFrame(clipStart(clip), fps) + localFrame, fps) : frame;
   const { ended, startFrame, clipFrames } = videoSample(frame, fps, video);
   const stepped = video.reverse === true || video.freeze !== undefined;
   const runs = session.playing && clip.visible !== false && !ended && !stepped;
@@ -150,16 +168,16 @@ function momentOf(
     framesLeft: Math.min(clipLeft, passLeft),
     plays,
     repeatsAt: repeats ? session.last + (passLeft / fps) * 1000 : Infinity,
-    cued: runs && !live && beginsNext(clip, localFrame),
+    cued: runs && !live && beginsNext(clip, away) && !followsPart(clip, view),
   };
 }
 
 /** Whether playback is about to reach a clip's first frame, and will show it there. */
-function beginsNext(clip: Layer, localFrame: number): boolean {
+function beginsNext(clip: Layer, away: number): boolean {
   const { state } = session;
-  const first = session.frame - localFrame;
+  const first = session.frame + away;
   return (
-    localFrame >= -CUE * state.fps &&
+    away <= CUE * state.fps &&
     first < outputFrames().end &&
     sampleLayer(first, state.durationInFrames, state.fps, clip, state.tracks).active &&
     groupActive(state, clip, middleOfFrame(first, state.fps), { audio: isAudioSource(clip.src) })
@@ -259,9 +277,23 @@ function playSound(moment: MediaMoment): void {
 function setProcessors({ clip, video, clipTime, plays, isSound }: MediaMoment, mixer: PreviewMixer): void {
   const semitones = isSound && video.pitchKeys?.length ? clipPitch(video, clipTime) : null;
   mixer.setPitch(clip.id, semitones, { smooth: plays });
-  const bars = clipFxBars(session.state, clip);
+  const bars = soundFxBars(clip);
   mixer.setFx(clip.id, bars.length ? bars : null);
-  if (plays && bars.length) mixer.setFxClock(clip.id, clipTime);
+  if (plays && bars.length) mixer.setFxClock(clip.id, clipStart(clip) + clipTime);
+}
+
+/**
+ * In seconds of the timeline, so that the next part of a cut clip goes on by the same clock. An effect at a clip's end stays
+ * on until that part, which comes a drawn frame later, says what is on there.
+ */
+function soundFxBars(clip: Layer): FxBar[] {
+  const start = clipStart(clip);
+  const length = heardSeconds(clip, session.state);
+  return clipFxBars(session.state, clip).map((bar) => ({
+    ...bar,
+    start: start + bar.start,
+    end: bar.end < length - SAME_END ? start + bar.end : Infinity,
+  }));
 }
 
 /** A clip whose first seek or first data is still to come holds the playback clock. One that is early waits. */

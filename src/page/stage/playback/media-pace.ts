@@ -40,6 +40,11 @@ let leader: StageView | undefined;
 
 export const leads = (view: StageView) => view === leader;
 
+/** Another clip goes on in the element of one that may lead. */
+export function passLead(view: StageView, next: StageView): void {
+  if (leads(view)) leader = next;
+}
+
 /** Takes the time of an element that is to play. One that stands still says nothing about where the others belong. */
 export function notePace(moment: MediaMoment): void {
   const { view, media } = moment;

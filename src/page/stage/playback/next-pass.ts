@@ -10,6 +10,7 @@ import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
+import { exchangeElements } from './exchange-elements.ts';
 import { HAVE_FUTURE_DATA, HAVE_METADATA, type MediaMoment } from './media-position.ts';
 import { cueStart } from './media-starts.ts';
 
@@ -21,7 +22,6 @@ const CUE = 500;
 /** A browser has only so many players, and each clip needs one first. */
 const MOST = 16;
 
-const LISTENERS = ['onloadeddata', 'onplaying', 'onwaiting', 'onstalled', 'onseeked'] as const;
 const SETTINGS = ['muted', 'preservesPitch', 'playbackRate', 'volume'] as const;
 
 /** In each drawn frame of a clip that plays, once its own element is set. */
@@ -74,13 +74,7 @@ export function beginPass(clip: Layer, view: StageView): HTMLMediaElement {
     return before;
   }
   soundFrom(clip, next);
-  for (const name of LISTENERS) {
-    next[name] = before[name];
-    before[name] = null;
-  }
-  next.style.cssText = before.style.cssText;
-  next.ariaLabel = before.ariaLabel;
-  before.replaceWith(next);
+  exchangeElements(before, next);
   before.pause();
   view.image = next as HTMLVideoElement;
   view.nextPass = { media: before, parkedAt: null };

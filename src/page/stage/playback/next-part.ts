@@ -1,0 +1,80 @@
+/**
+ * The parts of a cut clip play on in one element, as if it had never been cut: each part takes it over from the one
+ * before, with all that the mixer does to its sound. A second element would set in a moment early or late, which clicks,
+ * and its reverb and filters would begin anew.
+ */
+import { clipTrackId } from '#core/clips/clips.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
+import { playedSpan } from '#core/document/group-model.ts';
+import type { Layer } from '#core/records/project.ts';
+import { panels } from '../../session/panels.ts';
+import { clipById } from '../../session/selection-sets.ts';
+import { sceneSeconds, session } from '../../session/session.ts';
+import type { StageView } from '../../session/stage-view.ts';
+import { playsOn } from '../../sound/sound-runs.ts';
+import { exchangeElements } from './exchange-elements.ts';
+import { passLead } from './media-pace.ts';
+
+/** Before a drawn frame of playback looks at its clips. */
+export function passToNextParts(): void {
+  if (!session.playing) return;
+  for (const [id, view] of session.views) {
+    const clip = view.wasPlaying && clipById(id);
+    const part = clip && partAtPlayhead(clip);
+    const next = part && part !== clip && session.views.get(part.id);
+    if (next && canPass(view, next)) exchange([clip, view], [part, next]);
+  }
+}
+
+/** A part may be over before any frame of it was drawn. */
+function partAtPlayhead(clip: Layer): Layer | undefined {
+  let part: Layer | undefined = clip;
+  while (part && isOver(part)) part = nextPart(part);
+  return part;
+}
+
+function isOver(clip: Layer): boolean {
+  const span = playedSpan(session.state, clip, sceneSeconds());
+  return span !== null && nearestFrame(span.end, session.state.fps) <= session.frame;
+}
+
+const nextPart = (clip: Layer) => session.state.layers.find((other) => playsOn(session.state, clip, other));
+
+/** Whether a clip is about to take over an element that plays. */
+export function followsPart(clip: Layer, view: StageView): boolean {
+  for (const [id, other] of session.views) {
+    const before = other.wasPlaying && canPass(other, view) && clipById(id);
+    if (before && playsOn(session.state, before, clip)) return true;
+  }
+  return false;
+}
+
+function canPass(view: StageView, next: StageView): boolean {
+  const { paused, ended } = view.image as HTMLMediaElement;
+  return view.mediaSrc === next.mediaSrc && !paused && !ended && !view.playPending && !next.wasPlaying;
+}
+
+/** What a view knows of its element, not of its clip. */
+const OF_ELEMENT = [
+  ...(['image', 'parkedAt', 'target', 'moved', 'startedAt', 'playAt', 'waitingAt', 'lastSeek'] as const),
+  ...(['seekCost', 'startSeeked', 'wasPlaying', 'lastTime', 'pace', 'ahead'] as const),
+] satisfies (keyof StageView)[];
+const ofElement = (view: StageView) => Object.fromEntries(OF_ELEMENT.map((name) => [name, view[name]]));
+
+type Part = readonly [clip: Layer, view: StageView];
+
+function exchange(before: Part, next: Part): void {
+  const [[clip, view], [nextClip, nextView]] = [before, next];
+  exchangeElements(view.image as HTMLMediaElement, nextView.image as HTMLMediaElement);
+  const playing = ofElement(view);
+  Object.assign(view, ofElement(nextView));
+  Object.assign(nextView, playing);
+  passLead(view, nextView);
+
+  const mixer = panels.sound?.mixer;
+  mixer?.exchange(clip.id, nextClip.id);
+  // They may lie on two tracks.
+  for (const [part, { image }] of [before, next]) {
+    if (mixer?.has(part.id)) mixer.attach(part.id, image as HTMLMediaElement, clipTrackId(part));
+  }
+}

@@ -12,6 +12,12 @@ const PIECE = 30;
 const BUCKETS = 2000;
 
 const measured = new Map<string, Promise<Peaks | null>>();
+const listeners = new Set<() => void>();
+
+/** Calls back each time that a source has been measured, whoever asked for it. */
+export function onWaveform(listener: () => void): void {
+  listeners.add(listener);
+}
 
 /** Whether a source has been asked about and answered, or soon will be, so that its waveform costs nothing more. */
 export function hasWaveform(url: string): boolean {
@@ -31,6 +37,9 @@ export function waveformPeaks(url: string, buckets = BUCKETS, duration?: number)
       return null;
     });
     measured.set(url, peaks);
+    void peaks.then(() => {
+      for (const listener of listeners) listener();
+    });
   }
   return peaks;
 }

@@ -1,6 +1,7 @@
 /** Puts the timeline into the page. */
 import { control, windowOf } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
+import { onWaveform } from '../sound/waveform.ts';
 import { installBarKeys } from './bars/bar-keys.ts';
 import { installClipNameField } from './clip-name-field.ts';
 import { installTimelineDensity, syncTimelineDensity } from './density.ts';
@@ -34,6 +35,8 @@ export function installTimeline(): void {
     root.addEventListener(type, markUserScroll, seen);
   root.addEventListener('pointerdown', () => stopTimelineZoom(), true);
   root.addEventListener('scroll', scheduleTimelineGeometry, { passive: true });
+  // Bars of streamed sounds show theirs only now.
+  onWaveform(scheduleTimelineGeometry);
   installRowActions();
   installDock();
   installTimelineZoom();

@@ -1,6 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { wavHeader } from '#core/formats/wav.ts';
 import { setLocale } from '#core/language/i18n.ts';
+import { registerRemote } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, popups, qs, qsa } from '../kit/elements.ts';
 import { detach, dock } from '../kit/windows/panel-windows.ts';
@@ -11,6 +13,7 @@ import { renderTimeline } from '../session/refresh.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject, track } from '../session/testing.ts';
+import { waveformPeaks } from '../sound/waveform.ts';
 import { runningGestures } from './drags/running-gestures.ts';
 import { setTrackOpen } from './rows/open-lanes.ts';
 import {
@@ -92,6 +95,20 @@ test('a zoom keeps the time under the pointer, also once the pane has its new le
   expect([space.zoom, root().scrollLeft]).toEqual([1, 0]);
   const { left, width, viewRight } = measureTimeline()!;
   expect(left + (width * 90) / timelineSeconds()).toBeLessThan(viewRight);
+});
+
+test('a streamed sound shows its waveform as soon as something has measured it', async () => {
+  const samples = new Int16Array(48_000).fill(16_384);
+  const file = new Blob([wavHeader(24_000), samples], { type: 'audio/wav' });
+  const src = registerRemote(URL.createObjectURL(file), { type: file.type, size: file.size });
+  const video = { duration: 0.5, muted: false, hasAudio: true };
+  open({ ...clip('sound', 0, 1), src, video } as Layer);
+  const canvas = qs<HTMLCanvasElement>('.clip-waveform')!;
+  const isDrawn = () => canvas.getContext('2d')!.getImageData(0, 0, 9, canvas.height).data.some(Boolean);
+  await frames();
+  expect(isDrawn()).toBe(false);
+  await waveformPeaks(src, undefined, 0.5);
+  await expect.poll(isDrawn, { timeout: 10_000 }).toBe(true);
 });
 
 test('a clip that lasts for years has no more marks above it than one of seconds', () => {

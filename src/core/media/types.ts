@@ -33,6 +33,8 @@ export interface SoundRequest {
   pitch?: number;
   /** Seconds decoded before `start` so that filters have settled there. */
   lead?: number;
+  /** Lowers the samples, so that 16 bits hold what is louder than full scale. */
+  gain?: number;
 }
 
 export interface WaveformPeaks {

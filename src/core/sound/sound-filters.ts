@@ -52,13 +52,15 @@ export interface PlayedStretch {
   pitch: number;
   /** Seconds of the source that are decoded before the stretch, so that the filters have settled at its start. */
   lead: number;
+  /** Lowers the sound, so that 16 bits hold what is louder than full scale. */
+  gain?: number;
 }
 
 /**
  * Plays a stretch of a source and cuts off what was decoded before it. At its own speed the sound passes no tempo
  * filter: also one that changes nothing moves beats by up to 12 ms.
  */
-export function stretchFilters({ speed, rate, pitch, lead }: PlayedStretch): string {
+export function stretchFilters({ speed, rate, pitch, lead, gain = 1 }: PlayedStretch): string {
   return [
     FROM_START,
     ...(pitch ? [pitchFilters(pitch, rate)] : []),
@@ -67,5 +69,6 @@ export function stretchFilters({ speed, rate, pitch, lead }: PlayedStretch): str
     `atrim=start=${decimal(lead / speed)}`,
     'asetpts=PTS-STARTPTS',
     TWO_SIDES,
+    ...(gain === 1 ? [] : [`volume=${decimal(gain)}`]),
   ].join();
 }

@@ -49,8 +49,8 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
   }
 
   async function audio(relative: string, request: Partial<SoundRequest> = {}): Promise<string> {
-    const { start = 0, length = 30, speed = 1, rate = 48_000, pitch = 0, lead = 0 } = request;
-    const range = { start, length, speed, rate, pitch, lead };
+    const { start = 0, length = 30, speed = 1, rate = 48_000, pitch = 0, lead = 0, gain = 1 } = request;
+    const range = { start, length, speed, rate, pitch, lead, gain };
     const valid =
       Object.values(range).every(Number.isFinite) &&
       start >= 0 &&
@@ -62,7 +62,9 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       rate <= 96_000 &&
       Math.abs(pitch) <= MAX_PITCH &&
       lead >= 0 &&
-      lead <= 0.15;
+      lead <= 0.15 &&
+      gain > 0 &&
+      gain <= 1;
     if (!valid) throw new Error('Invalid audio range');
     const info = await probe(relative);
     const { id } = await jobs.identity(relative);

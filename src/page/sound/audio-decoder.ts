@@ -21,6 +21,8 @@ export interface DecodeRequest {
   rate: number;
   /** Semitones; the clip's own fixed pitch when left out. */
   pitch?: number;
+  /** Lowers the samples, so that 16 bits hold what is louder than full scale. */
+  gain?: number;
 }
 
 export type SoundClip = Pick<Layer, 'id' | 'src'> & Partial<Pick<Layer, 'name' | 'originalSrc' | 'video'>>;
@@ -32,7 +34,7 @@ export type AudioDecoder = (clip: SoundClip, request: DecodeRequest) => Promise<
 const LEAD = 0.15;
 
 export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeRequest): Promise<Int16Array> {
-  const { start, length, speed, rate } = request;
+  const { start, length, speed, rate, gain } = request;
   const { src, originalSrc, video } = clip;
   const pitch = isAudioSource(src) ? (request.pitch ?? video?.pitch ?? 0) : 0;
   const lead = Math.min(LEAD, Math.max(0, start - (video?.start ?? 0)));
@@ -40,7 +42,7 @@ export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeReques
   const local = localMediaFor(originalSrc) ?? localMediaFor(src);
   if (local) {
     // The service has checked that an empty answer means the end of the sound.
-    return checkedPcm(await local.audio({ start, length, speed, rate, pitch, lead }), true);
+    return checkedPcm(await local.audio({ start, length, speed, rate, pitch, lead, gain }), true);
   }
   const data = await sourceBlob(src);
   const input = `clip.${engineEnding(data.type)}`;
@@ -58,7 +60,7 @@ export async function decodeAudioRangeRaw(clip: SoundClip, request: DecodeReques
     if (code !== 0 || !answer) throw new Error(t('{0}: 음성을 처리하지 못했습니다.', clip.name));
     return { answer, log };
   };
-  const { answer, log } = await decode(seek, length, stretchFilters({ speed, rate, pitch, lead }));
+  const { answer, log } = await decode(seek, length, stretchFilters({ speed, rate, pitch, lead, gain }));
   // A film's sound may be shorter than its pictures: where its beginning can be read, nothing more means silence.
   const isOver = async () => !isEmpty((await decode(0, LEAD, FROM_START)).answer);
   const mayBeEmpty = atSourceEnd(start, video?.duration) || (isEmpty(answer) && seek > 0 && (await isOver()));

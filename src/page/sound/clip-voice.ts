@@ -7,7 +7,7 @@ import { chainPan, clipGain, clipPitch, dbToGain, gainsWithin, panMatrix } from 
 import { type ActiveFx, fxActiveAt } from '#core/sound/audio-fx.ts';
 import { createPitchShifter, type PitchShifter } from '#core/sound/audio-pitch.ts';
 import { createSoundFx, type SoundFx } from '#core/sound/fx-chain.ts';
-import type { AudioDecoder } from './audio-decoder.ts';
+import type { AudioDecoder, DecodeRequest } from './audio-decoder.ts';
 import { type HeardClip, hasPitchCurve } from './sound-runs.ts';
 import { createStretchJoint, type Stretch } from './stretch-joint.ts';
 
@@ -32,6 +32,11 @@ export interface ClipVoice {
 }
 
 const FULL_SCALE = 32_768;
+/**
+ * How much lower a stretch is decoded that reaches full scale. The preview plays louder peaks whole, and only its limiter
+ * lowers them: surround sound, mixed to two sides, can be 2.4 times as loud as full scale.
+ */
+const ROOM = 1 / 4;
 const FX_PIECE = 128;
 /** Short, so that fades and ducking are reckoned only about where they are. */
 const GAIN_PIECE = 4096;
@@ -71,8 +76,8 @@ export function createClipVoice(
     const left = new Float32Array(count);
     const right = new Float32Array(count);
     for (let i = 0; i < count; i++) {
-      left[i] = samples[(skip + i) * 2]! / FULL_SCALE;
-      right[i] = samples[(skip + i) * 2 + 1]! / FULL_SCALE;
+      left[i] = samples[(skip + i) * 2]!;
+      right[i] = samples[(skip + i) * 2 + 1]!;
     }
     if (hasFx) applyFx(left, right, at);
     for (const part of parts) {
@@ -165,6 +170,19 @@ function createPart(
   };
 }
 
+/** Decodes a stretch with all its peaks, as interleaved stereo; full scale is 1. */
+async function decodeWhole(
+  decode: AudioDecoder,
+  clip: HeardClip['clip'],
+  request: DecodeRequest,
+): Promise<Float32Array> {
+  const samples = await decode(clip, request);
+  const isCutOff = samples.some((sample) => sample >= FULL_SCALE - 1 || sample <= -FULL_SCALE);
+  if (!isCutOff) return Float32Array.from(samples, (sample) => sample / FULL_SCALE);
+  const lowered = await decode(clip, { ...request, gain: ROOM });
+  return Float32Array.from(lowered, (sample) => sample / (FULL_SCALE * ROOM));
+}
+
 /** Gives the clip's sound from output sample `cursor` on, which is its own sample `local`. */
 type Source = (cursor: number, local: number, frames: number) => Promise<Stretch>;
 
@@ -173,7 +191,7 @@ function plainSource(
   { rate, decode, alignChunks }: VoiceOptions,
 ): Source {
   const request = (from: number, samples: number) =>
-    decode(clip, { start: from, length: samples / rate, speed, rate });
+    decodeWhole(decode, clip, { start: from, length: samples / rate, speed, rate });
   const sourceTime = (local: number) => source.start + (local / rate) * speed;
   if (!alignChunks) {
     return async (_, local, frames) => ({ samples: await request(sourceTime(local), frames), skip: 0 });
@@ -230,18 +248,19 @@ function curvedSource(run: readonly HeardClip[], { rate, decode }: VoiceOptions)
     const take = Math.max(0, Math.min(count, length - raw));
     if (take > 0) {
       const from = source.start + (raw / rate) * speed;
-      const samples = await decode(clip, { start: from, length: take / rate, speed, rate, pitch: 0 });
+      const request = { start: from, length: take / rate, speed, rate, pitch: 0 };
+      const samples = await decodeWhole(decode, clip, request);
       for (let i = 0; i < Math.min(take, samples.length / 2); i++) {
-        left[i] = samples[i * 2]! / FULL_SCALE;
-        right[i] = samples[i * 2 + 1]! / FULL_SCALE;
+        left[i] = samples[i * 2]!;
+        right[i] = samples[i * 2 + 1]!;
       }
     }
     const semitones = Float32Array.from(left, (_, k) => pitchAt(base + fed + k - shifter.latency));
     shifter.process(left, right, left, right, count, semitones);
-    const samples = new Int16Array(frames * 2);
+    const samples = new Float32Array(frames * 2);
     for (let i = 0; i < frames; i++) {
-      samples[i * 2] = toSample(left[drop + i]!);
-      samples[i * 2 + 1] = toSample(right[drop + i]!);
+      samples[i * 2] = left[drop + i]!;
+      samples[i * 2 + 1] = right[drop + i]!;
     }
     Object.assign(going, {
       next: cursor + frames,
@@ -252,8 +271,4 @@ function curvedSource(run: readonly HeardClip[], { rate, decode }: VoiceOptions)
     });
     return { samples, skip: 0 };
   };
-}
-
-function toSample(value: number): number {
-  return Math.max(-FULL_SCALE, Math.min(FULL_SCALE - 1, Math.round(value * FULL_SCALE)));
 }

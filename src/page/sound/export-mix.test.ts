@@ -44,6 +44,14 @@ test('a plain clip leaves sample for sample, in chunks of five seconds', async (
   ]);
 });
 
+test('surround sound that is louder than full scale keeps its peaks until the limiter', async () => {
+  const loud = (index: number) => recorded(index) * 4;
+  const { decode } = madeDecoder(loud);
+  const project = soundProject([soundClip('a', { volume: 0.25 }, { timing: { start: 0, end: 3 } })]);
+  const { samples } = await mixed(project, { decode, end: 3 });
+  expect(error(samples, (at) => written(recorded(at) / 32_768))).toBe(0);
+});
+
 test('a limiter shifts nothing and changes no length, however short the range', async () => {
   const { decode } = madeDecoder((index) => recorded(index) >> 1);
   const clips = [soundClip('a', {}, { timing: { start: 0, end: 20 } })];

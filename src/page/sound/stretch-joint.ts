@@ -4,9 +4,9 @@
  * that part goes on from the last one, and takes over within a few milliseconds.
  */
 
-/** Decoded samples, of which the first `skip` are not wanted. */
+/** Decoded samples, of which the first `skip` are not wanted. Full scale is 1, and peaks may be louder. */
 export interface Stretch {
-  samples: Int16Array;
+  samples: Float32Array;
   skip: number;
 }
 
@@ -17,9 +17,9 @@ export interface StretchJoint {
   readonly before: number;
   readonly after: number;
   /** A stretch with nothing before it. */
-  begin(samples: Int16Array, frames: number): Stretch;
+  begin(samples: Float32Array, frames: number): Stretch;
   /** A stretch that goes on from the last one; its first sample is expected at `lead`. */
-  goOn(samples: Int16Array, lead: number, frames: number): Stretch;
+  goOn(samples: Float32Array, lead: number, frames: number): Stretch;
 }
 
 // Seconds of output.
@@ -39,8 +39,7 @@ const COMPARED = 6;
 const COARSE = 6;
 const FINE = 2;
 
-const middle = (samples: Int16Array, frame: number) =>
-  (samples[frame * 2]! + samples[frame * 2 + 1]!) / 65_536;
+const middle = (samples: Float32Array, frame: number) => (samples[frame * 2]! + samples[frame * 2 + 1]!) / 2;
 
 export function createStretchJoint(rate: number): StretchJoint {
   const before = Math.round(BEFORE * rate);
@@ -50,10 +49,10 @@ export function createStretchJoint(rate: number): StretchJoint {
   const cost = DISTANCE_COST / rate;
   /** The last samples that were used, and those that follow them. */
   const tail = new Float32Array(match);
-  let following = new Int16Array(0);
+  let following = new Float32Array(0);
 
   /** By how many samples a stretch comes late; 0 when it matches nowhere. */
-  function findOffset(samples: Int16Array, lead: number): number {
+  function findOffset(samples: Float32Array, lead: number): number {
     if (match < Math.round(LEAST_MATCH * rate) || samples.length / 2 < lead + match) return 0;
     let tailEnergy = 0;
     for (let k = 0; k < match; k += COMPARED) tailEnergy += tail[k]! ** 2;
@@ -90,7 +89,7 @@ export function createStretchJoint(rate: number): StretchJoint {
     return bestScore >= LEAST_SCORE ? best : 0;
   }
 
-  function remember(samples: Int16Array, skip: number, frames: number): void {
+  function remember(samples: Float32Array, skip: number, frames: number): void {
     const used = Math.min(frames, Math.max(0, samples.length / 2 - skip));
     const fresh = Math.min(used, match);
     tail.copyWithin(0, fresh);
@@ -113,7 +112,7 @@ export function createStretchJoint(rate: number): StretchJoint {
       for (let i = 0; i < blended; i++) {
         const share = ((i >> 1) + 1) / (overlap + 1);
         const at = skip * 2 + i;
-        samples[at] = Math.round(following[i]! + (samples[at]! - following[i]!) * share);
+        samples[at] = following[i]! + (samples[at]! - following[i]!) * share;
       }
       remember(samples, skip, frames);
       return { samples, skip };

@@ -14,12 +14,12 @@ export function soundProject(layers: Layer[], more: Partial<Project> = {}): Proj
   return testProject(layers, { durationInFrames: 1800, master: { gain: 0, limiter: false }, ...more });
 }
 
-/** Plays 16-bit samples at 48 kHz, the same on both sides, and notes what it was asked for. */
+/** Plays samples at 48 kHz, the same on both sides, in 16 bits, and notes what it was asked for. */
 export function madeDecoder(sample: (index: number, clip: string) => number, seconds = 60) {
   const requests: (DecodeRequest & { clip: string })[] = [];
   const decode: AudioDecoder = async ({ id }, request) => {
     requests.push({ clip: id, ...request });
-    const { start, length, speed, rate } = request;
+    const { start, length, speed, rate, gain = 1 } = request;
     const first = start * rate;
     const count = Math.min(
       Math.round(length * rate),
@@ -27,7 +27,8 @@ export function madeDecoder(sample: (index: number, clip: string) => number, sec
     );
     const samples = new Int16Array(count * 2);
     for (let i = 0; i < count; i++) {
-      samples.fill(sample(Math.round(first + i * speed), id), i * 2, i * 2 + 2);
+      const value = sample(Math.round(first + i * speed), id) * gain;
+      samples.fill(Math.max(-32_768, Math.min(32_767, value)), i * 2, i * 2 + 2);
     }
     return samples;
   };

@@ -7,7 +7,6 @@ import { errorMessage } from '../system/request-error.ts';
 import { isTaken, moveFile } from '../system/stored-file.ts';
 import {
   agentWorkspaceInfo,
-  followRename,
   prepareAgentWorkspace,
   refreshWorkspace,
   undoWorkspaceMove,
@@ -197,7 +196,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
           return openMoved(editor, after, () => moveFile(after, before));
         });
         await installedTool(tool)
-          .then((cliPath) => followRename(before, after, { cliPath }))
+          .then((cliPath) => refreshWorkspace(after, { cliPath }))
           .catch((error) => log(`workspace: ${errorMessage(error)}`));
         giveWay(editor, successor);
         return { name };

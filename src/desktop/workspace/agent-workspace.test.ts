@@ -1,12 +1,11 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop } from '../service/testing/served-project.ts';
 import {
   agentWorkspaceInfo,
-  followRename,
   prepareAgentWorkspace,
   refreshWorkspace,
   undoWorkspaceMove,
@@ -97,15 +96,19 @@ test('a move that fails or is taken back loses nothing', async () => {
   expect([read(file), readdirSync(workspace.folder)]).toEqual(['film', ['notes.txt']]);
 });
 
-test('a workspace follows the name of its own project only', async () => {
-  const films = folderWith({ 'a.vbrv': '', 'b&c.vbrv': '' });
+test('a workspace follows its project to a new name, also one that was given outside of the application', async () => {
+  const films = folderWith({ 'a.vbrv': '', 'copy.vbrv': '' });
   const [a, b] = [join(films, 'a.vbrv'), join(films, 'b&c.vbrv')];
-  await prepareAgentWorkspace(a, { layout: 'current' });
-  await followRename(join(films, 'copy.vbrv'), b, {});
+  await prepareAgentWorkspace(a, { layout: 'current', cliPath: '/bin/vimbrel' });
+  await refreshWorkspace(join(films, 'copy.vbrv'));
   expect(read(films, 'VIMBREL_AGENT.md')).toContain(a);
-  await followRename(a, b, { platform: 'win32' });
-  expect(read(films, 'VIMBREL_AGENT.md')).toContain(`set "VIMBREL_PROJECT=${b}", or`);
-  expect(await prepareAgentWorkspace(b)).toMatchObject({ guide: 'VIMBREL_AGENT.md' });
+  renameSync(a, b);
+  expect(await agentWorkspaceInfo(b)).toMatchObject({ enabled: true, guide: 'VIMBREL_AGENT.md' });
+  await refreshWorkspace(b, { platform: 'win32' });
+  expect(read(films, 'VIMBREL_AGENT.md')).toMatch(
+    /set "VIMBREL_PROJECT=.*b&c\.vbrv", or.*\n.*: \/bin\/vimbrel\n/,
+  );
+  expect(await agentWorkspaceInfo(join(films, 'copy.vbrv'))).toMatchObject({ enabled: false });
 });
 
 test('of two projects in a folder each has a workspace of its own', async () => {
@@ -139,7 +142,12 @@ test.each<[name: string, others: Record<string, string | object>, layout: string
   ['a.vbrv', {}, 'elsewhere', 'Choose folder or current workspace layout'],
   ['a.zip', {}, 'folder', 'Convert the project to VBRV'],
   ['a.vbrv', { '.vimbrel-agent.json/x': '' }, 'folder', 'marker is not a regular file'],
-  ['a.vbrv', { '.vimbrel-agent.json': { project: 'b.vbrv' } }, 'current', 'belongs to another agent project'],
+  [
+    'a.vbrv',
+    { 'b.vbrv': '', '.vimbrel-agent.json': { project: 'b.vbrv' } },
+    'current',
+    'belongs to another agent project',
+  ],
   ['a.vbrv', { '.vimbrel-support.json/x': '' }, 'current', 'Support manifest is not a regular file'],
 ])('%s beside %j in layout %s is refused, and nothing changes', async (name, others, layout, message) => {
   const films = folderWith({ [name]: '', ...others });

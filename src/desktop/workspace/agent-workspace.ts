@@ -1,5 +1,5 @@
 /** The folder in which a coding agent finds a single-file project, and beside it the instructions for working on it. */
-import { lstat, mkdir, readFile, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '#core/base/checks.ts';
 import type { AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
@@ -18,6 +18,8 @@ const CLI_LINE = 'CLI executable (if vimbrel is absent from PATH): ';
 interface Marker {
   project?: unknown;
   guide?: unknown;
+  /** A project that is still in the folder has the workspace. One that is gone was renamed or taken away. */
+  isOfAnother: boolean;
 }
 
 export interface WorkspaceOptions {
@@ -27,18 +29,15 @@ export interface WorkspaceOptions {
   platform?: NodeJS.Platform;
 }
 
-const isOfAnother = (marker: Marker | null, projectFile: string) =>
-  typeof marker?.project === 'string' && marker.project !== basename(projectFile);
-
 const lines = (...texts: string[]) => `${texts.join('\n')}\n`;
 const isFile = async (path: string) => (await ifThere(stat(path)))?.isFile() ?? false;
 
 export async function agentWorkspaceInfo(file: string): Promise<AgentWorkspace> {
   const projectFile = await realpath(file);
   const folder = dirname(projectFile);
-  const marker = await readMarker(folder).catch(() => null);
+  const marker = await readMarker(projectFile).catch(() => null);
   // Instructions for the project beside it would send an agent to that one.
-  if (isOfAnother(marker, projectFile) || !(await isFile(join(folder, AGENTS_FILE)))) {
+  if (marker?.isOfAnother || !(await isFile(join(folder, AGENTS_FILE)))) {
     return { enabled: false, folder, projectFile, guide: null, prompt: null };
   }
   const named = marker?.guide;
@@ -65,15 +64,15 @@ export async function prepareAgentWorkspace(
   if (!ENDING.test(projectFile)) {
     throw new Error('Convert the project to VBRV before preparing an agent workspace');
   }
-  const marker = await readMarker(before.folder);
-  const isOwn = marker?.project === basename(projectFile);
+  const marker = await readMarker(projectFile);
+  const isOwn = marker?.isOfAnother === false;
   if (enabled && isOwn) {
     await refreshWorkspace(projectFile, options);
-    return before;
+    return agentWorkspaceInfo(projectFile);
   }
   // What was set up earlier is mended where it is.
   if (layout === 'current' || enabled || isOwn) {
-    if (marker && !isOwn) {
+    if (marker?.isOfAnother) {
       throw new Error('This folder already belongs to another agent project. Use a separate project folder.');
     }
     const preserved = await writeWorkspace(projectFile, marker, options);
@@ -101,17 +100,14 @@ export async function undoWorkspaceMove(
   await removeWorkspace(folder);
 }
 
-/** A project that has a workspace keeps it under a new name, which its instructions then tell. */
-export async function followRename(before: string, after: string, options: WorkspaceOptions): Promise<void> {
-  const marker = await readMarker(dirname(after));
-  if (marker?.project === basename(before)) await writeWorkspace(after, marker, options);
-}
-
-/** Instructions that are still our own text say what this version can do. What a person changed stays. */
+/**
+ * Instructions that are still our own text say what this version can do, and what the project is called now. What a
+ * person changed stays.
+ */
 export async function refreshWorkspace(file: string, options: WorkspaceOptions = {}): Promise<void> {
   const { enabled, folder, projectFile } = await agentWorkspaceInfo(file);
-  const marker = enabled ? await readMarker(folder) : null;
-  if (marker?.project !== basename(projectFile)) return;
+  const marker = enabled ? await readMarker(projectFile) : null;
+  if (!marker) return;
   const written = await readFile(join(folder, `${marker.guide}`), 'utf8').catch(() => '');
   const cliPath = options.cliPath ?? written.split('\n').find((line) => line.startsWith(CLI_LINE));
   await writeWorkspace(projectFile, marker, {
@@ -191,11 +187,14 @@ function instructions(path: string, { cliPath, platform = process.platform }: Wo
   return head + vbrvGuide();
 }
 
-async function readMarker(folder: string): Promise<Marker | null> {
+async function readMarker(projectFile: string): Promise<Marker | null> {
+  const folder = dirname(projectFile);
   const file = join(folder, MARKER);
   const info = await ifThere(lstat(file));
   if (!info) return null;
   if (!info.isFile()) throw new Error('Agent workspace marker is not a regular file');
-  const marker: unknown = JSON.parse(await readFile(file, 'utf8'));
-  return isRecord(marker) ? marker : {};
+  const read: unknown = JSON.parse(await readFile(file, 'utf8'));
+  const { project, guide } = isRecord(read) ? read : {};
+  const others = (await readdir(folder)).filter((name) => name !== basename(projectFile));
+  return { project, guide, isOfAnother: others.some((name) => name === project) };
 }

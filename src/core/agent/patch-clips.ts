@@ -55,6 +55,8 @@ export const set: Edit = (project, operation) => {
     const before = clipSpan(target, projectSeconds(project));
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
+    // Lists are replaced, and the editor has put the clip's effects onto lanes.
+    if (value.effects !== undefined) dropRanges(project, new Set([target.id]));
     merge(target, {
       ...(isRecord(value.text) && nameOfWords(target, value.text)),
       ...takeRect(project, target, written),

@@ -11,6 +11,7 @@ import { expandAgentProject } from './agent-project.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
 import { partedSounds } from './patch-sounds.ts';
+import { describeChanges } from './patch-summary.ts';
 
 const at = (start: number, end: number | null) => ({ timing: { start, end } });
 const range = (id: string, clipId: string, start: number, end: number) => ({
@@ -393,6 +394,23 @@ describe('effect ranges', () => {
       layer.effects!.map(({ id }) => id),
     );
     expect(ids).toEqual([['a-fx-1', 'a-fx-3', 'a-a-fx-3'], ['layer-2-fx-1']]);
+  });
+
+  test('that are set with their clip take the place of its old ones, and are known by id at once', () => {
+    const effects = [{ at: 0, duration: 1, effect: { preset: 'zoom' } }];
+    const before = project();
+    const { project: after } = patched(
+      [
+        { op: 'set', clip: 'a', value: { effects } },
+        { op: 'set', effect: 'a-fx-1', value: { duration: 0.5 } },
+      ],
+      before,
+    );
+    const { lines, visual } = describeChanges(before, after);
+    expect([lines.filter((line) => /^[+-]/.test(line)), visual]).toEqual([
+      ['+ effect a-fx-1 (zoom) on a 0–0.5s', '- effect fa (fade) on a', '- effect fh (fade) on a'],
+      true,
+    ]);
   });
 });
 

@@ -62,6 +62,8 @@ export function applyPatch(
       const followWithGroups = groupsInStep(project);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);
+      // Effects may come with their clip. What follows, and whoever compares the documents, knows them by id.
+      withEffectIds(project);
       return [...lines, ...followWithSounds(), ...takeFiles(), ...followWithGroups()];
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);

@@ -55,11 +55,11 @@ export const set: Edit = (project, operation) => {
     const before = clipSpan(target, projectSeconds(project));
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
-    // Lists are replaced, and the editor has put the clip's effects onto lanes.
-    if (value.effects !== undefined) dropRanges(project, new Set([target.id]));
     merge(target, {
       ...(isRecord(value.text) && nameOfWords(target, value.text)),
       ...takeRect(project, target, written),
+      // Lists are replaced, and the editor has put the old effects onto lanes.
+      ...(value.effects !== undefined && { effects: newRanges(project, target, value.effects ?? []) }),
       ...(isRecord(value.text) && { text: wholeText(target.text, value.text) }),
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });
@@ -134,16 +134,22 @@ function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>)
 
 export const replaceEffects: Edit = (project, { clip: id, effects }) => {
   const clip = findClip(project, id);
-  if (!Array.isArray(effects)) fail('effects needs "effects": [...]');
+  return `effects of clip ${clip.id} (${newRanges(project, clip, effects).length})`;
+};
+
+/** Puts effects as they are written in the place of all that a clip has. */
+function newRanges(project: Project, clip: Layer, written: unknown): EffectSegment[] {
+  if (!Array.isArray(written)) fail('effects needs "effects": [...]');
   dropRanges(project, new Set([clip.id]));
-  clip.effects = [];
-  for (const entry of effects as unknown[]) {
+  const ranges: EffectSegment[] = [];
+  clip.effects = ranges;
+  for (const entry of written as unknown[]) {
     if (!isRecord(entry)) fail('each effect range is an object');
     // Each new id must differ from those made before it.
-    clip.effects.push(writtenRange(project, clip, entry));
+    ranges.push(writtenRange(project, clip, entry));
   }
-  return `effects of clip ${clip.id} (${effects.length})`;
-};
+  return ranges;
+}
 
 function writtenRange(project: Project, clip: Layer, entry: Record<string, unknown>): EffectSegment {
   const range: WrittenRange = clone(entry);

@@ -20,10 +20,10 @@ export interface ChangeSummary {
 /** Fields that no frame shows. */
 const QUIET = {
   clip: quietPaths(
-    ['assetId', 'sceneId', 'sceneOverflow', 'name', 'nameCustom', 'note', 'notes'],
+    ['assetId', 'sceneId', 'sceneOverflow', 'name', 'nameCustom', 'note', 'notes', 'audioMuted'],
     [...SOUND_SETTINGS, 'muted', 'hasAudio'].map((field) => `video.${field}`),
   ),
-  track: quietPaths(['name', 'nameCustom', 'gain', 'pan', 'solo']),
+  track: quietPaths(['name', 'nameCustom', 'gain', 'pan', 'solo', 'role']),
   project: quietPaths(['scenes', 'markers', 'name', 'assets', 'assetFolders', 'savedAt'], ['master']),
 };
 

@@ -402,13 +402,14 @@ describe('effect ranges', () => {
     const { project: after } = patched(
       [
         { op: 'set', clip: 'a', value: { effects } },
-        { op: 'set', effect: 'a-fx-1', value: { duration: 0.5 } },
+        { op: 'add', clip: { ...testClip('new', at(0, 2)), effects } },
+        { op: 'set', effect: 'new-fx-1', value: { duration: 0.5 } },
       ],
       before,
     );
     const { lines, visual } = describeChanges(before, after);
-    expect([lines.filter((line) => /^[+-]/.test(line)), visual]).toEqual([
-      ['+ effect a-fx-1 (zoom) on a 0–0.5s', '- effect fa (fade) on a', '- effect fh (fade) on a'],
+    expect([lines.filter((line) => /^[+-] effect/.test(line)), visual]).toEqual([
+      ['+ effect a-fx (zoom) on a 0–1s', '- effect fa (fade) on a', '- effect fh (fade) on a'],
       true,
     ]);
   });

@@ -74,9 +74,11 @@ export type Sources = ReturnType<typeof createSources>;
 /** FFmpeg tells lengths in hundredths of a second, so a file's exact end may lie this far behind the known one. */
 const LENGTH_ERROR = 0.01;
 
-/** An agent's video plays once, with its sound, unless the clip says otherwise. */
+/** An agent's video plays once, with its sound, unless the clip says otherwise. A held picture has none. */
 export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
-  return withinFile({ ...facts, loop: false, muted: !facts.hasAudio, ...written, duration: facts.duration });
+  const { freeze } = { ...facts, ...written };
+  const muted = !facts.hasAudio || freeze !== undefined;
+  return withinFile({ ...facts, loop: false, muted, ...written, duration: facts.duration });
 }
 
 /** Ends a video with its file where it was written to the file's exact end. */

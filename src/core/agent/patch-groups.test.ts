@@ -131,16 +131,34 @@ test('what plays is set on the clips that play', () => {
   expect(() => applyPatch(placedFilm(), volume)).toThrow('set "video" on layer1 (video) or layer2 (sound)');
 });
 
+/** The operation that an answer names in place of one that it refuses. */
+function namedInstead(operations: object[]): object {
+  try {
+    applyPatch(placedFilm(), operations);
+  } catch (error) {
+    const next = String((error as AgentFailure).details.next);
+    return JSON.parse(next.slice(next.indexOf('{')));
+  }
+  throw new Error('Nothing was refused');
+}
+
 test('a placed film comes in by an effect, which the refused transition names', () => {
   const image = { op: 'add', clip: { ...title, timing: { start: 9, end: 12 } } };
-  const transition = { op: 'transition', from: title.id, to: group };
-  let next = '';
-  try {
-    applyPatch(placedFilm(), [image, transition]);
-  } catch (error) {
-    next = String((error as AgentFailure).details.next);
-  }
-  const { project } = applyPatch(placedFilm(), JSON.parse(next.slice(next.indexOf('{'))));
+  const { project } = applyPatch(
+    placedFilm(),
+    namedInstead([image, { op: 'transition', from: title.id, to: group }]),
+  );
   const preset = savable(project).layers.find(({ id }) => id === group)!.effects?.[0]?.effect.preset;
   expect(preset).toBe('enter');
 });
+
+test.each([group, picture])(
+  'a picture of %s is held by a clip of its own, which the refused hold names',
+  (clip) => {
+    const { project } = applyPatch(placedFilm(), namedInstead([{ op: 'freeze', clip, at: 5, duration: 1 }]));
+    expect(savable(project).layers.at(-1)).toMatchObject({
+      ...{ src: 'media/film.mp4', timing: { start: 5, end: 6 } },
+      video: { freeze: 3 },
+    });
+  },
+);

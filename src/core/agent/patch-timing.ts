@@ -1,14 +1,16 @@
 /** Transitions, frame holds and gaps. */
-import { isFiniteNumber } from '../base/checks.ts';
-import { isGroup } from '../document/group-model.ts';
+import { isFiniteNumber, roundTo } from '../base/checks.ts';
+import { clipStart } from '../clips/clips.ts';
+import { pictureTime } from '../clips/playback.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
 import { clearTransition, type NewTransition, setTransition } from '../edits/transition-edit.ts';
-import type { Layer } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
 import { giveRoom, isSoundOf } from './patch-sounds.ts';
-import { onWholeProject } from './stored-documents.ts';
+import { onWholeProject, soundOnly } from './stored-documents.ts';
 
 export const transition: Edit = (project, { from, to, type = 'dissolve', duration, clear }) => {
   if (clear === true) {
@@ -39,7 +41,14 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
     restId: (sound: Layer) =>
       freshId(project, sound.id === soundId(clip.id) ? soundId(rightId) : `${sound.id}-after`),
   };
-  const made = onWholeProject(project, () => insertHold(project, clip.id, at, duration, ids, sounds));
+  const made = onWholeProject(project, () => {
+    try {
+      return insertHold(project, clip.id, at, duration, ids, sounds);
+    } catch (error) {
+      const next = pictureOfGroup(project, clip, at, duration);
+      return fail((error as Error).message, next && { next });
+    }
+  });
   const { hold, right, paused, moved } = made;
   for (const sound of [...paused.map(({ rest }) => rest), ...moved])
     giveRoom(project, findClip(project, sound));
@@ -49,6 +58,20 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
     ...moved.map((sound) => `moved clip ${sound} by ${shown(duration)}s with its video`),
   ];
 };
+
+/** Films in groups can't be cut by a hold, but a clip of its own can show the same picture. */
+function pictureOfGroup(project: Project, clip: Layer, at: number, duration: number): string | undefined {
+  const film = [clip, ...groupDescendants(project, clip.id)].find((one) => one.video && !soundOnly(one));
+  if (!film || (film === clip && !clip.groupId)) return undefined;
+  const { fps } = project;
+  const second = pictureTime(Math.round((at - clipStart(film)) * fps), fps, film.video);
+  const held = {
+    src: film.src,
+    video: { freeze: roundTo(second, 1000) },
+    timing: { start: at, end: at + duration },
+  };
+  return `what lies in a group is not cut: hold its picture in a clip of its own, at a time where there is room for it: ${JSON.stringify({ op: 'add', clip: held })}`;
+}
 
 export const closeGap: Edit = (project, { track: id, at }) => {
   const track = findTrack(project, id);

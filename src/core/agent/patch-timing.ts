@@ -46,7 +46,7 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
       return insertHold(project, clip.id, at, duration, ids, sounds);
     } catch (error) {
       const next = pictureOfGroup(project, clip, at, duration);
-      return fail((error as Error).message, next && { next });
+      return fail((error as Error).message, next ? { next } : {});
     }
   });
   const { hold, right, paused, moved } = made;

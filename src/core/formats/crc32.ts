@@ -25,6 +25,21 @@ function checksumTables(): Int32Array[] {
 
 /** The CRC-32 of ZIP and zlib. The result of earlier bytes, passed as `crc`, is continued. */
 export function crc32(bytes: Uint8Array, crc = 0): number {
+  const start = Math.min(-bytes.byteOffset & 3, bytes.length);
+  const words = new Int32Array(bytes.buffer, bytes.byteOffset + start, ((bytes.length - start) >> 3) * 2);
+  const before = addBytes(bytes.subarray(0, start), ~crc);
+  return ~addBytes(bytes.subarray(start + words.byteLength), addWords(words, before)) >>> 0;
+}
+
+function addBytes(bytes: Uint8Array, before: number): number {
+  const table = tables[0]!;
+  let value = before;
+  for (const byte of bytes) value = (value >>> 8) ^ table[(value ^ byte) & 0xff]!;
+  return value;
+}
+
+/** Browsers take bytes that are read as words in a third of the time. */
+function addWords(words: Int32Array, before: number): number {
   const [t0, t1, t2, t3, t4, t5, t6, t7] = tables as [
     Int32Array,
     Int32Array,
@@ -35,23 +50,21 @@ export function crc32(bytes: Uint8Array, crc = 0): number {
     Int32Array,
     Int32Array,
   ];
-  let value = ~crc;
-  let at = 0;
-  for (const end = bytes.length - 7; at < end; at += 8) {
-    const low =
-      value ^ (bytes[at]! | (bytes[at + 1]! << 8) | (bytes[at + 2]! << 16) | (bytes[at + 3]! << 24));
+  let value = before;
+  for (let at = 0; at < words.length; at += 2) {
+    const low = value ^ words[at]!;
+    const high = words[at + 1]!;
     value =
       t7[low & 0xff]! ^
       t6[(low >>> 8) & 0xff]! ^
       t5[(low >>> 16) & 0xff]! ^
       t4[low >>> 24]! ^
-      t3[bytes[at + 4]!]! ^
-      t2[bytes[at + 5]!]! ^
-      t1[bytes[at + 6]!]! ^
-      t0[bytes[at + 7]!]!;
+      t3[high & 0xff]! ^
+      t2[(high >>> 8) & 0xff]! ^
+      t1[(high >>> 16) & 0xff]! ^
+      t0[high >>> 24]!;
   }
-  for (; at < bytes.length; at++) value = (value >>> 8) ^ t0[(value ^ bytes[at]!) & 0xff]!;
-  return ~value >>> 0;
+  return value;
 }
 
 /** The checksum of two stretches of bytes, one after the other, from that of each. `length` is the second one's. */

@@ -356,8 +356,9 @@ test('a page saves a file where the person says, whole or not at all', async () 
     await film.write(piece.subarray(1));
     piece.fill(2);
     await film.write(piece);
-    await film.write(new Blob([new Uint8Array(9 * 2 ** 20).fill(3)]));
-    await film.write('끝');
+    // None of these is awaited before the next.
+    const blob = (mebibytes, value) => new Blob([new Uint8Array(mebibytes * 2 ** 20).fill(value)]);
+    await Promise.all([film.write(blob(9, 3)), film.write(blob(1, 4)), film.write(blob(1, 5)), film.write('끝')]);
     return picked.name;
   })()`);
   expect([before, readFileSync(file, 'utf8')]).toEqual(['film.mp4', 'old']);
@@ -370,7 +371,8 @@ test('a page saves a file where the person says, whole or not at all', async () 
   await window.evaluate('film.close()');
   const mebibytes = (count: number, value: number) => Buffer.alloc(count * 2 ** 20, value);
   const whole = Buffer.concat([
-    ...[mebibytes(3, 1).subarray(1), mebibytes(3, 2), mebibytes(9, 3), Buffer.from('끝')],
+    ...[mebibytes(3, 1).subarray(1), mebibytes(3, 2), mebibytes(9, 3), mebibytes(1, 4), mebibytes(1, 5)],
+    Buffer.from('끝'),
   ]);
   expect(readFileSync(file).equals(whole)).toBe(true);
 

@@ -49,27 +49,35 @@ export function offerSavePicker(wire: Wire, path: string): void {
       await send(full);
     }
 
+    async function append(data: Blob | BufferSource | string): Promise<void> {
+      if (data instanceof Blob) {
+        await flush();
+        return send(data);
+      }
+      const bytes =
+        typeof data === 'string'
+          ? new TextEncoder().encode(data)
+          : ArrayBuffer.isView(data)
+            ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+            : new Uint8Array(data);
+      for (let at = 0; at < bytes.length; ) {
+        const part = bytes.subarray(at, at + CHUNK_BYTES - used);
+        chunk.set(part, used);
+        used += part.length;
+        at += part.length;
+        if (used === CHUNK_BYTES) await flush();
+      }
+    }
+    /** As with the browser's own streams, pages need not wait for one write before the next. */
+    let turn: Promise<void> = Promise.resolve();
+
     return {
-      async write(data: Blob | BufferSource | string): Promise<void> {
-        if (data instanceof Blob) {
-          await flush();
-          return send(data);
-        }
-        const bytes =
-          typeof data === 'string'
-            ? new TextEncoder().encode(data)
-            : ArrayBuffer.isView(data)
-              ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
-              : new Uint8Array(data);
-        for (let at = 0; at < bytes.length; ) {
-          const part = bytes.subarray(at, at + CHUNK_BYTES - used);
-          chunk.set(part, used);
-          used += part.length;
-          at += part.length;
-          if (used === CHUNK_BYTES) await flush();
-        }
+      write(data: Blob | BufferSource | string): Promise<void> {
+        turn = turn.then(() => append(data));
+        return turn;
       },
       async close(): Promise<void> {
+        await turn;
         await flush();
         await sending;
         await wire.ask('file', 'close', id).catch(fail);

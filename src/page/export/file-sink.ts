@@ -150,13 +150,14 @@ async function stageCopy(
   try {
     const handle = await parent.getFileHandle(entry, { create: true });
     stream = await handle.createWritable();
+    const ahead = writeAhead(stream);
     let copied = 0;
     for (const part of blobPieces(content)) {
-      await stream.write(part);
+      await ahead.write(part);
       copied += part.size;
       await onProgress?.(copied / content.size);
     }
-    await stream.close();
+    await ahead.close();
     const file = await handle.getFile();
     rememberHandle(file, handle);
     return { file, remove };
@@ -191,14 +192,36 @@ export const whenDiskFull = () => {
   };
 };
 
+/**
+ * Hands the next part of a file over while the last one is written, so that the disk never waits for the page. What fails is
+ * heard of by the next call. Bytes are awaited: their owner may put others in their place.
+ */
+export function writeAhead(stream: FileSystemWritableFileStream) {
+  let last = Promise.resolve();
+  return {
+    async write(part: Bytes | Blob | string): Promise<void> {
+      const before = last;
+      last = stream.write(part);
+      last.catch(() => {});
+      await before;
+      if (!(part instanceof Blob)) await last;
+    },
+    async close(): Promise<void> {
+      await last;
+      await stream.close();
+    },
+  };
+}
+
 /** Writes into a file that the person chose; the browser puts it in place when it is closed. */
 export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
   const tellFullDisk = whenDiskFull();
+  const ahead = writeAhead(stream);
   return {
-    write: (part) => stream.write(part).catch(tellFullDisk),
+    write: (part) => ahead.write(part).catch(tellFullDisk),
     abort: () => stream.abort(),
     async close() {
-      await stream.close().catch(tellFullDisk);
+      await ahead.close().catch(tellFullDisk);
       return { name };
     },
   };

@@ -212,8 +212,9 @@ export async function writeVimbrel(
     await zip.add(name, data);
   }
   for (const { name, bytes, crc } of media) await zip.add(name, bytes, crc);
-  await assertUnchanged(media);
   await zip.finish();
+  // Only now is the last of them written.
+  await assertUnchanged(media);
 }
 
 /** Streams a single-file project. */

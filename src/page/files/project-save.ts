@@ -18,7 +18,14 @@ import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
-import { downloadSink, fileSink, type Sink, whenDiskFull, writeBlocked } from '../export/file-sink.ts';
+import {
+  downloadSink,
+  fileSink,
+  type Sink,
+  whenDiskFull,
+  writeAhead,
+  writeBlocked,
+} from '../export/file-sink.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { assertUnchanged, packProject, sizeOf, writeVbrv } from './pack-project.ts';
@@ -214,12 +221,13 @@ async function writeInto(
   afterPart?: (size: number) => Promise<void> | undefined,
 ): Promise<void> {
   const stream = await (await fileInFolder(dir, path, { create: true })).createWritable();
+  const ahead = writeAhead(stream);
   try {
     for (const part of content instanceof Blob ? blobPieces(content) : [content]) {
-      await stream.write(part);
+      await ahead.write(part);
       if (part instanceof Blob) await afterPart?.(part.size);
     }
-    await stream.close();
+    await ahead.close();
   } catch (error) {
     await stream.abort().catch(() => {});
     whenDiskFull()(error as Error);

@@ -3,9 +3,12 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
+import { onWholeProject } from '#core/agent/stored-documents.ts';
 import { clamp, roundTo } from '#core/base/checks.ts';
+import { clone } from '#core/base/clone.ts';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
-import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
+import { cutToSpan, playedPart } from '#core/edits/groups/cut-away.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import {
   extensionOf,
@@ -263,19 +266,42 @@ export async function replaceAsset(
     const { audioAssetId: _sound, ...rest } = candidate;
     return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
   };
+  const shown = withinFile(project, new Set(sources.keys()), facts.duration);
   const refitted = {
-    ...project,
-    layers: project.layers?.map(refit),
+    ...shown,
+    layers: shown.layers?.map(refit),
     assets: project.assets?.map(parted).map(refit).map(renamed),
   };
   const next = withSources(refitted, (source) => sources.get(source) ?? source);
-  const warnings = [...otherParts(project, next), ...oldSounds(next, old)];
+  const warnings = [...otherParts(shown, next), ...oldSounds(next, old)];
   return {
     project: next,
     asset: next.assets!.find(({ id }) => id === asset.id)!,
     replaced: true,
     ...(warnings.length && { warnings }),
   };
+}
+
+/**
+ * Halves of cut films hold their film whole. Where one shows what lies behind the end of the new file, it keeps only what it
+ * shows, which then gives way to what lies before it.
+ */
+function withinFile(
+  project: StoredProject,
+  sources: ReadonlySet<string>,
+  duration = Infinity,
+): StoredProject {
+  const copy = clone({ ...project, layers: project.layers ?? [] }) as Project;
+  const isChanged = onWholeProject(copy, () => {
+    const outside = copy.layers.filter((clip) => {
+      const { src, groupId, video } = clip;
+      const isCut = groupId && sources.has(src) && video?.end !== undefined && !video.loop;
+      return isCut && playedPart(copy, clip).video!.end > duration;
+    });
+    for (const clip of outside) cutToSpan(copy, clip, groupWindow(copy, clip));
+    return outside.length > 0;
+  });
+  return isChanged ? copy : project;
 }
 
 /** The clips whose part of the old file is not in the new one. */

@@ -166,6 +166,32 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(assets[0]).not.toHaveProperty('nameKey');
 });
 
+test('half of a cut film shows the end of a shorter file that takes its place', async () => {
+  const during = (start: number, end: number) => ({ timing: { start, end } });
+  const film = { src: 'media/film.mp4', groupId: 'half', ...during(3, 7) };
+  const video = { duration: 4, fps: 10, start: 0, end: 4, speed: 1, loop: false };
+  await open(
+    {
+      ...{ fps: 10, duration: 10 },
+      layers: [
+        { id: 'half', group: true, src: 'media/a.png', groupTrimmed: true, groupSpeed: 1, ...during(6, 7) },
+        { id: 'seen', ...film, video },
+        { id: 'heard', ...film, src: 'media/film.mp4#audio', video },
+      ],
+      assets: [asset('film', film.src)],
+    },
+    { 'media/film.mp4': films.long! },
+  );
+  const { status, json } = await change('replace?id=film&name=short.mp4', films.short);
+  expect([status, json.replaced]).toEqual([200, true]);
+  const [half, ...members] = (await service.read()).project.layers;
+  expect(half.timing).toEqual({ start: 6, end: 7 });
+  for (const { timing, video: part } of members) {
+    expect([timing, part.start, part.end]).toEqual([half.timing, expect.closeTo(0, 1), expect.closeTo(1, 1)]);
+  }
+  expect(json.warnings).toContainEqual(expect.stringContaining('clip seen played 3–4 s of the old file'));
+});
+
 test('a silent film leaves the old sound in place, which can be replaced alone', async () => {
   const film = { src: 'media/film.mp4', video: { duration: 4, start: 0, end: 4 } };
   const sound = { ...film, src: 'media/film.mp4#audio' };

@@ -13,10 +13,10 @@ import {
 } from '../clips/clips.ts';
 import { resizeGroupFrame, restoreGroupFrame, sizeGroupFrame } from '../clips/group-frame.ts';
 import { setCustomName } from '../clips/names.ts';
+import { flipGroup, moveGroup, rotateGroup, scaleGroup } from '../clips/selection-geometry.ts';
 import { growProject, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { createGroupTrack, groupDescendants, isGroup } from '../document/group-model.ts';
 import { addMarker, removeMarker } from '../document/markers.ts';
-import { flipGroup, moveGroup, rotateGroup, scaleGroup } from '../document/selection-geometry.ts';
 import { type RandomSource, testClip, WAV } from '../document/testing.ts';
 import { reorderTrackDefinitions } from '../document/track-order.ts';
 import { presetEffect } from '../effects/effect-defaults.ts';

@@ -1,3 +1,5 @@
+/** Work in two steps, of which one prepares what the other needs next. */
+
 export interface OverlappedSteps<Item, Prepared> {
   prepare(item: Item, index: number): Prepared | Promise<Prepared>;
   run(prepared: Prepared, item: Item, index: number): unknown;

@@ -1,3 +1,4 @@
+/** Long sound in blocks for the speech model, cut where it is quietest, so that progress can be told. */
 import { WHISPER_RATE } from './whisper-models.ts';
 
 export interface BlockOptions {
@@ -9,7 +10,7 @@ export interface BlockOptions {
   search?: number;
 }
 
-/** Cuts long sound where it is quietest, so that progress can be told: sample offsets, with both ends. */
+/** Where the blocks of a sound begin, as sample offsets, and where the last one ends. */
 export function speechBlocks(
   samples: Float32Array,
   { rate = WHISPER_RATE, block = 240, search = 20 }: BlockOptions = {},

@@ -1,7 +1,7 @@
 /** What follows the selection: the line over the stage, the section of the clips picked together, the clip's commands. */
 import { clipTrackId, trackKind } from '#core/clips/clips.ts';
+import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { groupAncestors, isGroup } from '#core/document/group-model.ts';
-import { groupMembers } from '#core/document/selection-geometry.ts';
 import { isSplittable } from '#core/edits/clip-cuts.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectTrack } from '#core/records/effects.ts';

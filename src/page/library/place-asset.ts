@@ -1,11 +1,11 @@
 /** Puts assets of the library onto the timeline. */
 
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/edits/asset-placement.ts';
 import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
-import { isStaticPng } from '#core/library/clip-kinds.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
 import { setPlaying } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';

@@ -2,10 +2,11 @@
  * The outlines without which frames can't be drawn. The stage reads them as soon as a clip needs one, exports before their
  * first frame: both have to agree on which.
  */
+
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { firstById, withProjectIndex } from '#core/clips/project-index.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { pinThreshold } from '#core/effects/warp/pin-deform.ts';
-import { isStaticPng } from '#core/library/clip-kinds.ts';
 import type { PresetId } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 

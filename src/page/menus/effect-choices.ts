@@ -1,7 +1,8 @@
 /** The effects that a clip's menu offers. */
+
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { isAudioPreset, presets } from '#core/effects/effects.ts';
-import { isStaticPng } from '#core/library/clip-kinds.ts';
 import type { PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 

@@ -1,6 +1,7 @@
 /** The effect and the placement that are being edited, effect lanes, and which effects suit which clips. */
 
 import { MAX_SCALE, MIN_SCALE } from '#core/base/limits.ts';
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { axisScales, layerBounds, turn, withinReach } from '#core/clips/placement.ts';
@@ -12,7 +13,6 @@ import { focusSegment } from '#core/effects/looks/focus-clip.ts';
 import { moveStateAt, zoomStateAt } from '#core/effects/motion/motion.ts';
 import { effectsForLayer } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
-import { isStaticPng } from '#core/library/clip-kinds.ts';
 import type {
   Effect,
   EffectSegment,

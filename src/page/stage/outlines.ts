@@ -1,7 +1,7 @@
 /** Reads the outlines of pictures that the live project needs, each once, and knows how that went. */
 
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { cachedAlpha, cachedContour, createAnalysisCache } from '#core/clips/alpha-geometry.ts';
-import { isStaticPng } from '#core/library/clip-kinds.ts';
 import type { Layer } from '#core/records/project.ts';
 import { readAlphaSource } from '../media/alpha-analysis.ts';
 import { type NeededOutline, neededOutlines } from '../media/needed-outlines.ts';

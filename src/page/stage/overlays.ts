@@ -1,8 +1,8 @@
 /** What is drawn over the clips: the canvas's own handles, the box around picked clips, the frame of a group. */
 
 import { identity } from '#core/base/matrix.ts';
+import { groupBounds, groupMembers } from '#core/clips/selection-geometry.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
-import { groupBounds, groupMembers } from '#core/document/selection-geometry.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';

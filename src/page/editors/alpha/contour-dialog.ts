@@ -1,7 +1,7 @@
 /** Makes a shape of the outline of a picture or film, and shows it before it is added. */
 import { isIntegerIn, isNumberIn } from '#core/base/checks.ts';
+import { isAlphaVideo, isStaticPng } from '#core/clips/alpha-clips.ts';
 import { t } from '#core/language/i18n.ts';
-import { isAlphaVideo, isStaticPng } from '#core/library/clip-kinds.ts';
 import type { Layer } from '#core/records/project.ts';
 import { drawShapeCanvas, rasterShape } from '../../draw/shape-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';

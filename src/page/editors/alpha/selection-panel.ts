@@ -1,8 +1,8 @@
 /** What a clip is framed and picked by, in the tab of its size and place, and the way to its outline as a shape. */
 
+import { isAlphaVideo, isStaticPng } from '#core/clips/alpha-clips.ts';
 import { cachedAlpha } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
-import { isAlphaVideo, isStaticPng } from '#core/library/clip-kinds.ts';
 import type { AlphaSelection } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';

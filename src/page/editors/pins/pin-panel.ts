@@ -1,7 +1,8 @@
 /** The settings of pins in the effect tab. */
+
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { pinContour, pinThreshold } from '#core/effects/warp/pin-deform.ts';
 import { t } from '#core/language/i18n.ts';
-import { isStaticPng } from '#core/library/clip-kinds.ts';
 import { addEffectPanel } from '../../inspector/effect/effect-panels.ts';
 import { showControl, showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';

@@ -5,10 +5,10 @@
 
 import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/clips/clips.ts';
 import { setCustomName } from '#core/clips/names.ts';
+import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { clipSpan, isCutBy, timeRange } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { neighborMarker } from '#core/document/markers.ts';
-import { groupMembers } from '#core/document/selection-geometry.ts';
 import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';

@@ -1,7 +1,7 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
 import { isAloneOnTrack, pictureFor } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
-import { groupMembers } from '#core/document/selection-geometry.ts';
+import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { moveClipToTrack } from '#core/edits/clipboard.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
 import { insertHold } from '#core/edits/ripple.ts';

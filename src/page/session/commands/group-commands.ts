@@ -1,6 +1,7 @@
 /** Making, filling and dissolving groups. Each command is one undo step; one that is refused says why. */
 import { clipTrackId } from '#core/clips/clips.ts';
 import { automaticName } from '#core/clips/names.ts';
+import { groupMembers } from '#core/clips/selection-geometry.ts';
 import {
   createGroupTrack,
   groupParent,
@@ -8,7 +9,6 @@ import {
   trackParentId,
   withDescendants,
 } from '#core/document/group-model.ts';
-import { groupMembers } from '#core/document/selection-geometry.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
 import { t } from '#core/language/i18n.ts';

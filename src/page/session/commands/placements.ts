@@ -7,7 +7,7 @@ import {
   moveGroup,
   type Placements,
   rotateGroup,
-} from '#core/document/selection-geometry.ts';
+} from '#core/clips/selection-geometry.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement, Size } from '#core/records/project.ts';
 import type { AlignMode } from '../editor-handles.ts';

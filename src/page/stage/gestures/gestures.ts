@@ -5,8 +5,8 @@
 
 import { applyMatrix, identity, inverseAffine } from '#core/base/matrix.ts';
 import { type Box, type ResizeHandle, visualBounds } from '#core/clips/placement.ts';
+import { groupBounds, scaleGroup } from '#core/clips/selection-geometry.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
-import { groupBounds, scaleGroup } from '#core/document/selection-geometry.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';

@@ -1,8 +1,9 @@
-/** Which clips show a picture or film of their own that has an outline. */
-import { showsMedia } from '../clips/clips.ts';
-import { isAudioSource } from '../clips/playback.ts';
+/** Which clips show a picture or film whose alpha channel gives it an outline. */
+
 import { mediaType } from '../media/media-store.ts';
 import type { Layer } from '../records/project.ts';
+import { showsMedia } from './clips.ts';
+import { isAudioSource } from './playback.ts';
 
 export function isStaticPng(clip: Layer | null | undefined): boolean {
   if (!clip || clip.video || !showsMedia(clip)) return false;

@@ -4,14 +4,8 @@
  */
 import { clamp, roundTo } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../base/limits.ts';
-import {
-  type Box,
-  normalizePlacement,
-  type PlacedLayer,
-  placementReach,
-  visualBounds,
-} from '../clips/placement.ts';
 import type { Layer, Placement, Size } from '../records/project.ts';
+import { type Box, normalizePlacement, type PlacedLayer, placementReach, visualBounds } from './placement.ts';
 
 export type Placements = ReadonlyMap<string, Placement>;
 

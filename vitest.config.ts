@@ -14,6 +14,8 @@ export default defineConfig({
     // Generous, since they only end what hangs: a busy machine must not fail a sound test.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // Read from here alone, not from the project that has the browser.
+    browser: { connectTimeout: 240_000 },
     projects: [
       {
         extends: true,
@@ -37,7 +39,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            connectTimeout: 240_000,
             screenshotFailures: false,
             provider: playwright({
               launchOptions: { executablePath: findChromium(), args: browserArguments },

@@ -6,6 +6,9 @@ export { findChromium, findProgram } from '../src/desktop/host/find-chromium.mjs
 export const browserArguments = [
   '--use-angle=swiftshader',
   '--enable-unsafe-swiftshader',
+  // That one draws WebGL. Panels and windows are put together several times faster without it.
+  '--disable-gpu-rasterization',
+  '--disable-gpu-compositing',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-quic',
   '--no-first-run',

@@ -142,6 +142,21 @@ export async function hasReorderedFragments(read: ReadBytes, size: number): Prom
   return false;
 }
 
+/**
+ * Whether H.264 pictures that are shown before a key picture are stored after it, and need those in front of it (open groups
+ * of pictures). A browser that seeks to such a key picture fails on them, and plays the film no more.
+ */
+export async function hasOpenGroups(read: ReadBytes, size: number): Promise<boolean> {
+  const track = await readVideoTrack(read, size);
+  if (track.unsupported !== undefined || !track.codec.startsWith('avc')) return false;
+  let keyTime = Number.NEGATIVE_INFINITY;
+  for (const { key, pts } of track.samples) {
+    if (pts < keyTime) return true;
+    if (key) keyTime = pts;
+  }
+  return false;
+}
+
 /** The first box of each type inside the one before. */
 function boxAt(
   bytes: Uint8Array,

@@ -44,7 +44,10 @@ function inputMatrix({ isHdr, matrix, pixelFormat }: Source): string {
 /** Pictures as red, green, blue and alpha. Without a size they keep their own. */
 function frameFilters(source: Source, width = 0, height = 0): string {
   const size = width ? `${width}:${height || 'round(ow/dar)'}` : 'iw*sar:ih';
-  return [...(source.isHdr ? [SDR] : []), `scale=${size}${inputMatrix(source)}`, 'setsar=1'].join();
+  // Thumbnails are asked for by their width alone. At full size their tone mapping takes as long as the decoding.
+  const shrink = width && !height ? [`scale=${width * 2}:-1:flags=area`, 'format=yuv444p10le'] : [];
+  const toScreen = source.isHdr ? [...shrink, SDR] : [];
+  return [...toScreen, `scale=${size}${inputMatrix(source)}`, 'setsar=1'].join();
 }
 
 interface CopyOptions {

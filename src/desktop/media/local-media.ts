@@ -9,7 +9,7 @@ import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { LocalScrubCopy, MediaIdentity, PreparedMedia } from '#core/desktop/project-service.ts';
 import { extensionOf } from '#core/files/package.ts';
-import { hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.ts';
+import { hasOpenGroups, hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
@@ -96,11 +96,14 @@ export function createLocalMedia(options: LocalMediaOptions) {
       throw new Error('Media needs dimensions up to 8192 pixels');
     }
     const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
-    const isPlayable = !forceProxy && playsNatively(facts, extensionOf(relative));
+    const file = await inside(root, relative);
+    const isPlayable =
+      !forceProxy &&
+      playsNatively(facts, extensionOf(relative)) &&
+      !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups)));
     const isHeard = facts.audio?.plays !== false;
     const keepsPictures = isPlayable && video && isMp4(relative);
-    const isRewrap =
-      keepsPictures && (!isHeard || (await isInReorderedFragments(await inside(root, relative))));
+    const isRewrap = keepsPictures && (!isHeard || (await readIn(file, hasReorderedFragments)));
     if (isPlayable && isHeard && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
@@ -352,14 +355,14 @@ const rewrapArgs = (facts: LocalProbe) => [
   ...['-movflags', '+faststart'],
 ];
 
-async function isInReorderedFragments(path: string): Promise<boolean> {
+async function readIn<T>(path: string, look: (read: ReadBytes, size: number) => Promise<T>): Promise<T> {
   const file = await open(path);
   try {
     const read: ReadBytes = async (offset, length) => {
       const { buffer, bytesRead } = await file.read(new Uint8Array(length), 0, length, offset);
       return buffer.subarray(0, bytesRead);
     };
-    return await hasReorderedFragments(read, (await file.stat()).size);
+    return await look(read, (await file.stat()).size);
   } finally {
     await file.close();
   }

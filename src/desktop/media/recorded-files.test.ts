@@ -4,13 +4,15 @@ import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { displaySize } from '#core/media/display-size.ts';
 import { COUNT, RATE, RECORDED, readCard, soundDelay } from '#core/media/testing/recorded-card.ts';
 import { recordFilm } from '../../../tests/support/recorded-films.ts';
 import { resolveProjectPath } from '../service/project-paths.ts';
 import { createLocalMedia, type LocalMedia } from './local-media.ts';
 
+// Several films are encoded at once, on a machine that may do more beside it.
+vi.setConfig({ testTimeout: 240_000 });
 let folder: string;
 let root: string;
 let media: LocalMedia;
@@ -46,10 +48,12 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
     expect(Math.max(...cards.map(({ off }) => off)), path).toBeLessThanOrEqual(8);
 
     if (path !== name) continue;
-    for (const frame of [14, 36]) {
-      const still = await media.frame(path, { time: (frame + 0.01) / RATE, width, height, raw: true });
-      expect(readCard(readFileSync(still), width, height).number).toBe(expected(frame));
-    }
+    const still = await media.frame(path, { time: 36.01 / RATE, width, height, raw: true });
+    expect(readCard(readFileSync(still), width, height).number).toBe(expected(36));
+    const thumbnail = readFileSync(await media.frame(path, { time: 14.01 / RATE, width: 128, raw: true }));
+    const small = readCard(thumbnail, 128, thumbnail.length / 4 / 128);
+    expect(small.number).toBe(expected(14));
+    expect(small.off).toBeLessThanOrEqual(8);
 
     const sound = readFileSync(await media.audio(path, { start: 0, length: COUNT / RATE }));
     expect(soundDelay(new Int16Array(new Uint8Array(sound).buffer), film)).toBeLessThan(0.015);

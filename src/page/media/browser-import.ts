@@ -1,7 +1,7 @@
 /** Makes imported videos and pictures usable in the page: as they are where the browser plays them, else converted. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
-import { hasReorderedFragments } from '#core/formats/mp4-reader.ts';
+import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
 import { isJpegTiff } from '#core/formats/tiff.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
@@ -113,9 +113,8 @@ export async function browserVideo(
     const opaque = { ...probe, hasAlpha: false };
     return convertOpaque({ file, extension, name, probe: opaque, showsPictures: false, status: say });
   }
-  const { read, size } = (await byteSource({ blob: file }))!;
-  const isExact = !probe.video.isHdr && !(await hasReorderedFragments(read, size));
-  const showsPictures = playable !== null && isExact && (await playsFile(file, playable));
+  const isExact = playable !== null && !probe.video.isHdr && (await seeksWell(file));
+  const showsPictures = isExact && (await playsFile(file, playable));
   if (showsPictures && isHeard(probe)) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
@@ -169,6 +168,12 @@ function imported(src: string, probe: WasmProbe, fps: number, alpha: boolean): I
   };
 }
 
+/** Whether a browser that seeks to a picture of a film shows it. */
+async function seeksWell(file: Blob): Promise<boolean> {
+  const { read, size } = (await byteSource({ blob: file }))!;
+  return !(await hasReorderedFragments(read, size)) && !(await hasOpenGroups(read, size));
+}
+
 /** Whether the browser shows the first picture of a file. */
 async function playsFile(file: Blob, type: string): Promise<boolean> {
   const video = document.createElement('video');
@@ -193,27 +198,39 @@ async function playsFile(file: Blob, type: string): Promise<boolean> {
 
 const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUAL_FPS;
 
-/** An MP4 for editing. H.264 at a constant rate is only put into a new file. */
-async function convertOpaque({
-  file,
-  extension,
-  name,
-  probe,
-  showsPictures,
-  status,
-}: Source): Promise<ImportedMedia> {
-  const isSteady =
-    probe.video?.codec === 'h264' &&
-    !probe.video.isHdr &&
-    probe.video.steady &&
-    probe.width % 2 === 0 &&
-    probe.height % 2 === 0;
-  const isRewrap = playableType(extension) === 'video/mp4' && (showsPictures || isSteady);
+/** H.264 in a file that browsers don't open, or don't seek in rightly. Its pictures can stay as they are in another one. */
+function canRewrap({ extension, probe, showsPictures }: Source): boolean {
+  const { video, width, height } = probe;
+  const isPlain = video?.codec === 'h264' && !video.isHdr && width % 2 === 0 && height % 2 === 0;
+  if (extension === 'mkv') return isPlain && video.pixelFormat === 'yuv420p';
+  return playableType(extension) === 'video/mp4' && (showsPictures || (isPlain && video.steady));
+}
+
+/** An MP4 for editing. */
+async function convertOpaque(source: Source): Promise<ImportedMedia> {
+  const { file, extension, probe } = source;
+  const made = (canRewrap(source) && (await makeMp4(source, true))) || (await makeMp4(source, false));
+  if (!made) {
+    throw new Error(t`${file.name}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
+  }
+  const result = await probeFile(made, 'out.mp4');
+  // Matroska rounds the times of pictures: reckoned from them, a rate of 30 would be 30.01. It names its rate itself.
+  const facts = extension === 'mkv' && probe.fps > 0 ? { ...result, ...timesOf(probe) } : result;
+  return imported(register(made, 'video/mp4'), facts, frameRate(facts.fps, probe.fps), false);
+}
+
+const timesOf = ({ fps, duration }: WasmProbe) => ({ fps, duration });
+
+/** Null when it failed, or when the browser doesn't show the pictures that were kept. */
+async function makeMp4(
+  { file, name, probe, showsPictures, status }: Source,
+  isRewrap: boolean,
+): Promise<Blob | null> {
   const video = isRewrap
     ? ['-c:v', 'copy']
     : [...copyFilters(probe.video!), ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20']];
   status(`${file.name} · ${isRewrap ? t('영상 정리 중…') : t('편집용으로 변환 중… 0%')}`);
-  const { code, outputs } = await runWithFiles({
+  const { code, outputs, discard } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
       ...['-hide_banner', '-i', name, ...playedTracks(probe), ...video],
@@ -223,13 +240,14 @@ async function convertOpaque({
     disk: true,
     onProgress: (fraction) => status(t`${file.name} · 편집용으로 변환 중… ${percent(fraction)}%`),
   });
-  const made = outputs['out.mp4'];
-  if (code !== 0 || !made) {
-    throw new Error(t`${file.name}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
-  }
-  const result = await probeFile(new Blob([made]), 'out.mp4');
-  const fps = frameRate(result.fps, probe.fps);
-  return imported(register(made, 'video/mp4'), result, fps, false);
+  const answer = outputs['out.mp4'];
+  if (code !== 0 || !answer) return null;
+  const made = answer instanceof Blob ? answer : new Blob([answer], { type: 'video/mp4' });
+  const isKept =
+    !isRewrap || showsPictures || ((await seeksWell(made)) && (await playsFile(made, 'video/mp4')));
+  if (isKept) return made;
+  discard?.();
+  return null;
 }
 
 const decoderOf = ({ hasAlpha, video }: WasmProbe) => alphaDecoder({ alpha: hasAlpha, video });

@@ -69,6 +69,9 @@ const hdr = (transfer: Transfer) => ({
   ],
 });
 const x264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-pix_fmt', 'yuv420p'];
+const reordered = (isOpen: boolean) => [
+  ...['-x264-params', `open-gop=${Number(isOpen)}:bframes=3:b-adapt=0:keyint=12:scenecut=0`],
+];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
 const vp9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
@@ -118,6 +121,14 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
   [
     'a screen that stands still, HEVC',
     { name: 'still.mov', ...small, args: [...still(), ...x265], expected: longHeld },
+  ],
+  [
+    'a screen recorder that writes Matroska',
+    { name: 'screen.mkv', ...small, args: [...x264, ...reordered(false), '-c:a', 'flac'] },
+  ],
+  [
+    'a camera whose groups of pictures lean on those before',
+    { name: 'open.mp4', ...small, args: [...x264, ...reordered(true)] },
   ],
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],

@@ -83,8 +83,8 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     let parts = whole;
     for (let count = 1 + random.integer(4); count > 0; count--) {
       const at = 1 + random.integer(88);
-      if (parts.layers.some((clip) => [clipStart(clip), clipEnd(clip)].some((time) => time * 30 === at)))
-        continue;
+      const isEdge = (time: number) => Math.round(time * 30) === at;
+      if (parts.layers.some((clip) => isEdge(clipStart(clip)) || isEdge(clipEnd(clip)))) continue;
       parts = cut(structuredClone(parts), at, `part${count}`, random);
       const change = changedFrame(whole, parts, framesFrom(0, 90));
       if (change) return `cut at ${at}, ${change}`;

@@ -1,8 +1,9 @@
 /** What happens to the members of a group when the group moves, changes its rate or is trimmed. */
 
-import { isNumberIn, roundTo } from '../../base/checks.ts';
+import { clamp, isNumberIn, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
+import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { MAX_FADE } from '../../clips/playback.ts';
 import {
   clipSpan,
@@ -16,8 +17,8 @@ import {
 } from '../../clips/time-span.ts';
 import { groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
-import type { Layer, Project } from '../../records/project.ts';
-import { movedKey } from '../clip-cuts.ts';
+import type { Layer, Project, VideoSettings } from '../../records/project.ts';
+import { movedCurves, movedKey } from '../clip-cuts.ts';
 import { transact } from '../transaction.ts';
 
 const MIN_RATE = 0.25;
@@ -29,6 +30,8 @@ interface Retiming {
   factor: number;
   /** The new time of an old one, on a whole frame. */
   map: (time: number) => number;
+  /** By how much that is later than the exact one. */
+  late: (time: number) => number;
   /** Seconds. */
   frame: number;
 }
@@ -55,10 +58,12 @@ export function retimeGroups(project: Project, before: Project | null | undefine
     const members = groupDescendants(project, group.id);
     const seconds = projectSeconds(before);
     for (const member of members) checkMember(old.get(member.id), retiming, seconds);
+    const cuts = retiming.factor === 1 ? null : findCuts(members.flatMap(({ id }) => old.get(id) ?? []));
     for (const member of members) {
       const record = old.get(member.id);
       if (!record || record.groupId !== member.groupId) continue;
       retimeMember(member, record, retiming, seconds);
+      if (member.video && cuts) keepInStep(member.video, record, cuts, retiming);
       rewritten.add(member);
     }
     retimeOwnRanges(group, previous, retiming);
@@ -86,8 +91,9 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
       return null;
     }
   }
-  const map = (time: number) => nearestFrame(start + (time - oldStart) * factor, fps) / fps;
-  return { factor, map, frame: 1 / fps };
+  const exact = (time: number) => start + (time - oldStart) * factor;
+  const map = (time: number) => nearestFrame(exact(time), fps) / fps;
+  return { factor, map, late: (time) => map(time) - exact(time), frame: 1 / fps };
 }
 
 function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {
@@ -129,6 +135,67 @@ function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds:
   if (fadeOut !== undefined) video.fadeOut = Math.min(MAX_FADE, fadeOut * factor);
   if (volumeKeys) video.volumeKeys = volumeKeys.map((key) => movedKey(key, 0, factor));
   if (pitchKeys) video.pitchKeys = pitchKeys.map((key) => movedKey(key, 0, factor));
+}
+
+/** Of clips that were cut, the first part of each part, and which parts another one follows. */
+interface Cuts {
+  first: Map<Layer, Layer>;
+  followed: Set<Layer>;
+}
+
+function findCuts(clips: readonly Layer[]): Cuts {
+  const cuts: Cuts = { first: new Map(), followed: new Set() };
+  const films = clips.filter(({ video }) => video).sort((a, b) => clipStart(a) - clipStart(b));
+  for (const clip of films) {
+    const before = films.find((other) => playsOn(other, clip));
+    cuts.first.set(clip, (before && cuts.first.get(before)) ?? clip);
+    if (before) cuts.followed.add(before);
+  }
+  return cuts;
+}
+
+/**
+ * The parts of a cut film or sound now meet on a whole frame, which lies a little beside the place of the cut. They are cut
+ * there instead, so that all of them play on as the uncut one does.
+ */
+function keepInStep(
+  video: VideoSettings,
+  record: Layer,
+  { first, followed }: Cuts,
+  retiming: Retiming,
+): void {
+  const begin = first.get(record);
+  if (!begin || (begin === record && !followed.has(record))) return;
+  const { factor, late, frame } = retiming;
+  const begun = late(clipStart(begin));
+  const atStart = begin === record ? 0 : late(clipStart(record)) - begun;
+  const atEnd = followed.has(record) ? late(clipEnd(record)) - begun : 0;
+  const [from, to] = video.reverse ? [-atEnd, -atStart] : [atStart, atEnd];
+  /** From the old record, since this may run again on its own result. What the same edit has cut elsewhere stays. */
+  const moved = (now: number, old: number, by: number) =>
+    Math.abs(now - old) > frame * video.speed ? now : clamp(old + by * video.speed, 0, video.duration);
+  video.start = moved(video.start, record.video!.start, from);
+  video.end = moved(video.end, record.video!.end, to);
+  const { volumeKeys, pitchKeys } = movedCurves(record.video!, atStart, factor);
+  if (volumeKeys) video.volumeKeys = volumeKeys;
+  if (pitchKeys) video.pitchKeys = pitchKeys;
+}
+
+/** Whether a clip plays the same file on where another one was cut off. */
+function playsOn({ src, groupId, timing, video }: Layer, next: Layer): boolean {
+  const then = next.video;
+  if (!video || !then || src !== next.src || groupId !== next.groupId || video.loop || then.loop)
+    return false;
+  const isSame = (a: number, b: number) => Math.abs(a - b) < 2 * SAME_TIME;
+  const { reverse, speed } = video;
+  return (
+    isSame(timing?.end ?? Infinity, clipStart(next)) &&
+    speed === then.speed &&
+    reverse === then.reverse &&
+    video.freeze === undefined &&
+    then.freeze === undefined &&
+    (reverse ? isSame(video.start, then.end) : isSame(video.end, then.start))
+  );
 }
 
 /** Ranges in a clip's own list, which documents of other programs may use in place of lanes. */

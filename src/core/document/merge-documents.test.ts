@@ -97,6 +97,70 @@ describe('a clip that the other side deleted', () => {
   });
 });
 
+describe('a change of a clip that the other side cuts meanwhile', () => {
+  const text = (content: string, color = '#ffffff') => ({ content, color });
+  const whole = {
+    layers: [{ ...film(0, 4), name: 'a', text: text('Hello') }],
+    tracks: [{ id: 'top', effectTracks: [{ id: 'lane', effects: [range('range', 'a')] }] }],
+  };
+  const piece = (id: string, clipId: string, start: number, end: number) => ({
+    ...{ ...range(id, clipId), start, end },
+    motion: { before: start, after: 4 - end },
+  });
+  const cut = {
+    layers: [
+      { ...whole.layers[0]!, ...film(0, 1) },
+      { ...whole.layers[0]!, ...film(1, 4, 1, 4), id: 'b', name: 'a 2' },
+    ],
+    tracks: [
+      {
+        id: 'top',
+        effectTracks: [{ id: 'lane', effects: [piece('range', 'a', 0, 1), piece('rest', 'b', 1, 4)] }],
+      },
+    ],
+  };
+  let changed = set(whole, ['layers', 'a', 'text'], text('Bye', '#ff0000'));
+  changed = set(changed, ['layers', 'a', 'name'], 'theirs');
+  changed = set(changed, ['layers', 'a', 'video', 'volume'], 0.5);
+  const effects = ['tracks', 'top', 'effectTracks', 'lane', 'effects'];
+  changed = set(changed, [...effects, 'range', 'effect'], { preset: 'float' });
+
+  test.each([
+    ['the person', cut, changed],
+    ['the agent', changed, cut],
+  ])('reaches all parts where %s cuts, and only once', (_, local, remote) => {
+    const { project, conflicts } = mergeDocuments<object>(whole, local, remote);
+    const at = (...path: string[]) => valueAt(project, path);
+    expect(conflicts).toEqual([]);
+    expect(at('layers', 'b')).toEqual({
+      ...cut.layers[1],
+      text: text('Bye', '#ff0000'),
+      video: { ...cut.layers[1]!.video, volume: 0.5 },
+    });
+    expect(at('layers', 'a')).toMatchObject({
+      name: 'theirs',
+      timing: { start: 0, end: 1 },
+      text: text('Bye', '#ff0000'),
+    });
+    expect([at(...effects, 'range', 'effect'), at(...effects, 'rest', 'effect')]).toEqual([
+      { preset: 'float' },
+      { preset: 'float' },
+    ]);
+    expect(mergeDocuments<object>(whole, project, remote).project).toEqual(project);
+  });
+
+  test('stays with the first part where it was made after the cut', () => {
+    const later = set(cut, ['layers', 'a', 'text'], text('Bye'));
+    expect(mergeDocuments<object>(whole, cut, later).project).toEqual(later);
+  });
+
+  test('leaves alone what the person has changed of a part', () => {
+    const own = set(cut, ['layers', 'b', 'text'], text('Mine'));
+    const { project } = mergeDocuments<object>(whole, own, changed);
+    expect(valueAt(project, ['layers', 'b', 'text'])).toEqual(text('Mine', '#ff0000'));
+  });
+});
+
 test('the first records that each side adds to a list are all kept', () => {
   const [mine, theirs] = ['one', 'two'].map((id) => ({ ...base, markers: [{ id, time: 1 }] }));
   const { project, conflicts } = mergeDocuments<object>(base, mine!, theirs!);

@@ -9,6 +9,7 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Conflict, Layer, ProjectFont, Track } from '../records/project.ts';
+import { withChangedParts } from './follow-cuts.ts';
 import { type Entity, entities, mergeProject, projectEqual, withValueAt } from './project-merge.ts';
 
 /** What is looked at here of a document that nobody may have checked. */
@@ -28,15 +29,16 @@ const isFilm = (value: unknown): value is Film =>
 /** Local is the person's side: it wins where both changed one thing, and the other value is named. */
 export function mergeDocuments<T>(base: T, local: T, remote: T): { project: T; conflicts: Conflict[] } {
   const own: Conflict[] = [];
-  let theirs = remote;
+  let [mine, theirs] = [local, remote];
   if (isFilm(base) && isFilm(local) && isFilm(remote)) {
-    const copy = clone(remote);
+    mine = withChangedParts(base, local, remote);
+    const copy = clone(withChangedParts(base, remote, local));
     keepClips(base, local, copy, own);
     keepTimes(base, local, copy, own);
     keepMotions(base, local, copy);
     theirs = copy;
   }
-  const { project, conflicts } = mergeProject(withBegunLists(base, local, theirs) as T, local, theirs);
+  const { project, conflicts } = mergeProject(withBegunLists(base, mine, theirs) as T, mine, theirs);
   return { project: withUsedFonts(project, [base, local, remote]), conflicts: [...own, ...conflicts] };
 }
 

@@ -14,6 +14,7 @@ export default defineConfig({
     // Generous, since they only end what hangs: a busy machine must not fail a sound test.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     // Read from here alone, not from the project that has the browser.
     browser: { connectTimeout: 240_000 },
     projects: [

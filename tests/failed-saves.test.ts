@@ -151,6 +151,6 @@ test('edits that a broken-off save has left behind can be opened, and are offere
 
   started.answer = 0;
   await projects.open(file);
-  await vi.waitFor(() => expect(aside()).toEqual([]));
+  await expect.poll(aside).toEqual([]);
   expect(offers()).toBe(before + 2);
 });

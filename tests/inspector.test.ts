@@ -131,7 +131,7 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   const page = await editor.open();
   const buffer = Buffer.from(JSON.stringify(project));
   await page.setInputFiles('#load', { name: 'film.json', mimeType: 'application/json', buffer });
-  await expect.poll(() => status(page), { timeout: 20_000 }).toBe('film.json을(를) 열었습니다.');
+  await expect.poll(() => status(page)).toBe('film.json을(를) 열었습니다.');
   await page.click('[data-layer-id="film"].placement');
   await page.click('[data-group="basic"]');
   await page.click('[data-tab="video"]');

@@ -60,7 +60,7 @@ test('files and folders are dropped where they belong', async () => {
   await dropFiles(page, '#assetEmpty', [files.path('Trip')]);
   await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
   await dropFiles(page, '[data-asset-folder="Trip"]', [files.path('song.mp3')]);
-  await expect.poll(() => page.getAttribute('#assets .meta', 'data-text'), { timeout: 20_000 }).toBe('2개');
+  await expect.poll(() => page.getAttribute('#assets .meta', 'data-text')).toBe('2개');
   await page.dblclick('[data-asset-folder="Trip"]');
   await expect.poll(() => assets(page).count()).toBe(1);
   await page.dblclick('[data-asset-folder="Trip/day 1"]');
@@ -199,7 +199,7 @@ test('a saved project comes in as a scene that plays, and assets leave as files'
   const player = page.locator('.scene-controls');
   await player.getByRole('button', { name: '재생' }).click({ timeout: 20_000 });
   await expect
-    .poll(async () => Number.parseFloat((await player.textContent())!.slice(4)), { timeout: 10_000 })
+    .poll(async () => Number.parseFloat((await player.textContent())!.slice(4)))
     .toBeGreaterThan(0.2);
   await page.keyboard.press('Escape');
   expect(await player.count()).toBe(0);

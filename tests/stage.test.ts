@@ -117,7 +117,7 @@ test('a saved and reopened project shows on the stage what it exports, frame by 
     await page.click('#render');
     await page.check('input[value=frame-png]');
     const picture = readFileSync(await (await downloaded(page.click('#exportStart'))).path());
-    await expect.poll(() => unlikeStage(page, picture), { timeout: 20_000 }).toBeLessThan(0.01);
+    await expect.poll(() => unlikeStage(page, picture)).toBeLessThan(0.01);
     if (before) expect(await unlikeStage(page, before)).toBeGreaterThan(0.1);
     before = picture;
   }

@@ -156,7 +156,7 @@ test('the timeline scrolls for a bar that is held at its edge, also in a window 
   await page.mouse.move(right - 10, y + 8);
   await page.mouse.move(right, y + 8);
   // Where the view ended.
-  await expect.poll(async () => (await times(page, 'rose'))[0], { timeout: 20_000 }).toBeGreaterThan(25);
+  await expect.poll(async () => (await times(page, 'rose'))[0]).toBeGreaterThan(25);
   await page.mouse.up();
   const [start] = await times(page, 'rose');
 

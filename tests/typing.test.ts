@@ -167,7 +167,7 @@ test('typing goes on while another program edits the project, and the text itsel
     renameSync(`${service.projectPath}.new`, service.projectPath);
   });
   const letters = page.locator('.inline-text-edit span');
-  await expect.poll(() => letters.getAttribute('style'), { timeout: 30_000 }).toContain('rgb(255, 0, 0)');
+  await expect.poll(() => letters.getAttribute('style')).toContain('rgb(255, 0, 0)');
   await page.keyboard.type(' d');
   await page.keyboard.press('Escape');
   await vi.waitFor(

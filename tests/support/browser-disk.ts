@@ -67,7 +67,5 @@ export async function backedUp(page: Page): Promise<void> {
   const before = await savedAt();
   const begun = Date.now() + BEGUN_MS;
   // It may have been made before anybody looked.
-  await expect
-    .poll(async () => (await savedAt()) > before || (before > 0 && Date.now() > begun), { timeout: 30_000 })
-    .toBe(true);
+  await expect.poll(async () => (await savedAt()) > before || (before > 0 && Date.now() > begun)).toBe(true);
 }

@@ -93,6 +93,7 @@ export function serveEditor(): EditorSite {
         serviceWorkers: 'block',
         ...options,
       });
+      context.setDefaultTimeout(100_000);
       contexts.push(context);
       return context;
     },

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createMediaCache } from './media-cache.ts';
 
 let root: string;
@@ -29,7 +29,7 @@ test('the cache is cleared while nothing plays from it', async () => {
   projects.count = 0;
   const clearing = cache.clear();
   // A project opens meanwhile.
-  await vi.waitUntil(() => !existsSync(file('old')), { interval: 0 });
+  await expect.poll(() => existsSync(file('old')), { interval: 0 }).toBe(false);
   write('new.mp4');
   expect(await clearing).toEqual({ cleared: true, bytes: 5 });
   expect(readdirSync(root, { recursive: true }).sort()).toEqual(['media', join('media', 'new.mp4')]);

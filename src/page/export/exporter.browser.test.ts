@@ -254,7 +254,7 @@ test.each([
   expect(lastExportReport()?.status).toBe(mishap === 'a cancel' ? 'canceled' : 'failed');
   if (mishap === 'a full disk') expect(lastExportReport()?.error?.message).toBe('disk full at [URL omitted]');
   // An engine that was still starting is ended once it has.
-  await expect.poll(stillOpen, { timeout: 30_000 }).toEqual([]);
+  await expect.poll(stillOpen).toEqual([]);
   expect(close).not.toHaveBeenCalled();
 
   vi.restoreAllMocks();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { testProject } from '#core/document/testing.ts';
@@ -74,7 +74,7 @@ test('what a program has done to a project since it was saved is one more step',
   expect(await open(saved)).toBe(2);
   expect(await open(testProject([clipAt(1)]))).toBe(3);
   stepHistory(-1);
-  await vi.waitFor(() => expect(layer('a').timing).toEqual({ start: 0, end: 2 }));
+  await expect.poll(() => layer('a').timing).toEqual({ start: 0, end: 2 });
 });
 
 test('of closed projects nothing stays but what was copied from them', async () => {
@@ -99,9 +99,9 @@ test('of closed projects nothing stays but what was copied from them', async () 
   await whenShown();
   expect(isKnownMedia(three.opened), 'it is still being exported').toBe(true);
   release();
-  await vi.waitFor(() => expect(isKnownMedia(three.opened)).toBe(false));
+  await expect.poll(() => isKnownMedia(three.opened)).toBe(false);
   expect([one, fifth].map(({ opened }) => isKnownMedia(opened))).toEqual([true, true]);
   // Its copy of the package is gone from the disk too.
-  await vi.waitFor(() => expect(three.file.arrayBuffer()).rejects.toThrow());
+  await expect.poll(() => three.file.arrayBuffer().catch(() => 'gone')).toBe('gone');
   await Promise.all([one, fifth].map(({ file }) => file.arrayBuffer()));
 });

@@ -32,5 +32,5 @@ test('a card that is pointed at before its pictures come shows them in turn', as
   show(hits[0]!, new Blob(['0']), [new Blob(['1']), new Blob(['2'])]);
   const first = shown();
   expect(first).not.toBe(picture);
-  await expect.poll(shown, { timeout: 5000 }).not.toBe(first);
+  await expect.poll(shown).not.toBe(first);
 });

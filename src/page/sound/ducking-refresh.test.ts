@@ -60,12 +60,12 @@ test('whoever waits gets the newest ducking, also from a search that was overtak
   let answer = (_: typeof peaks) => {};
   waveform.read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const first = refreshDucks();
-  await vi.waitUntil(() => waveform.read.mock.calls.length);
+  await expect.poll(() => waveform.read.mock.calls.length).toBe(1);
   layer('voice').timing = { start: 3, end: 10 };
   let answerNewest = answer;
   waveform.read.mockReturnValueOnce(new Promise((resolve) => (answerNewest = resolve)));
   const newest = refreshDucks();
-  await vi.waitUntil(() => waveform.read.mock.calls.length === 2);
+  await expect.poll(() => waveform.read.mock.calls.length).toBe(2);
   answer(peaks);
   let isSettled = false;
   void first.then(() => (isSettled = true));
@@ -81,7 +81,7 @@ test('a bar that is removed while its speech is looked for leaves no ducking beh
   let answer = (_: typeof peaks) => {};
   waveform.read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   void refreshDucks();
-  await vi.waitUntil(() => waveform.read.mock.calls.length);
+  await expect.poll(() => waveform.read.mock.calls.length).toBe(1);
   track('music').effectTracks![0]!.effects = [];
   const settled = refreshDucks();
   answer(peaks);

@@ -131,12 +131,12 @@ test.each<[string, () => Promise<File>]>([
 
   for (const withProcessor of [false, true]) {
     const preview = listen(src, withProcessor);
-    await expect.poll(preview.isReady, { timeout: 20_000 }).toBe(true);
+    await expect.poll(preview.isReady).toBe(true);
     const furthest = () => {
       const heard = preview.levels();
       return Math.max(...exported.map((level, at) => Math.abs(level - heard[at]!)));
     };
-    await expect.poll(furthest, { timeout: 20_000 }).toBeLessThan(0.5);
+    await expect.poll(furthest).toBeLessThan(0.5);
     preview.stop();
   }
 });

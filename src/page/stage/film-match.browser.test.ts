@@ -124,7 +124,7 @@ test.each([1, 2, 3, 4, 5, 6])('the stage shows the film, before and after an exp
   Object.assign(session, { selectedId: null, frame });
   draw();
   const difference = () => differentPixels(shownPixels(), exported);
-  await expect.poll(difference, { timeout: 15_000 }).toBeLessThan(FEW);
+  await expect.poll(difference).toBeLessThan(FEW);
   await exportedPixels(frame);
   draw();
   expect(difference()).toBeLessThan(FEW);

@@ -84,5 +84,5 @@ test.each<[string, (src: string) => Layer[]]>([
   openProject(layers(cutOut(`rgb(255 ${made} 1)`)), CANVAS, installed);
   Object.assign(session, { selectedId: 'other', frame: FRAME });
   draw();
-  await expect.poll(() => differentPixels(shownPixels(), film), { timeout: 10_000 }).toBe(0);
+  await expect.poll(() => differentPixels(shownPixels(), film)).toBe(0);
 });

@@ -113,11 +113,11 @@ test('playback waits at its frame until every picture is there', async () => {
   const spinner = document.getElementById('playbackLoading')!;
   startClock();
   setPlaying(true);
-  await expect.poll(() => spinner.hidden, { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => spinner.hidden).toBe(false);
   await frames(5);
   expect(session.frame).toBe(0);
   Reflect.deleteProperty(image, 'complete');
-  await expect.poll(() => session.frame, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(() => session.frame).toBeGreaterThan(0);
   expect(spinner.hidden).toBe(true);
   setPlaying(false);
 });

@@ -45,9 +45,9 @@ const frames = async (count = 2, win: Window = window) => {
   for (let frame = 0; frame < count; frame++) await new Promise((run) => win.requestAnimationFrame(run));
 };
 /** A busy machine draws few frames, and a zoom glides from one to the next. */
-const reached = (zoom: number) => expect.poll(() => space.zoom, { timeout: 10_000 }).toBeCloseTo(zoom);
+const reached = (zoom: number) => expect.poll(() => space.zoom).toBeCloseTo(zoom);
 /** Resolves when the rows have followed a zoom. */
-const settled = () => expect.poll(() => runningGestures.zoom, { timeout: 10_000 }).toBe(false);
+const settled = () => expect.poll(() => runningGestures.zoom).toBe(false);
 async function zoomTo(zoom: number): Promise<void> {
   fitTimeline();
   zoomTimelineBy(zoom);
@@ -108,7 +108,7 @@ test('a streamed sound shows its waveform as soon as something has measured it',
   await frames();
   expect(isDrawn()).toBe(false);
   await waveformPeaks(src, undefined, 0.5);
-  await expect.poll(isDrawn, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isDrawn).toBe(true);
 });
 
 test('a clip that lasts for years has no more marks above it than one of seconds', () => {

@@ -90,9 +90,7 @@ async function open(more: Partial<Layer> = {}, { effect, grouped = false }: Sett
   resetHistory();
   finishEdit();
   select('a');
-  await expect
-    .poll(() => find('.alpha-selection').hidden, { timeout: 20_000 })
-    .toBe(front.alphaSelection?.mode !== 'image');
+  await expect.poll(() => find('.alpha-selection').hidden).toBe(front.alphaSelection?.mode !== 'image');
 }
 
 const find = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
@@ -221,7 +219,7 @@ async function makeContour(follows: boolean): Promise<Layer> {
   find<HTMLInputElement>('#contourFollow').checked = follows;
   find('#contourFollow').dispatchEvent(new Event('change', { bubbles: true }));
   const create = find<HTMLButtonElement>('#contourCreate');
-  await expect.poll(() => create.disabled, { timeout: 15_000 }).toBe(false);
+  await expect.poll(() => create.disabled).toBe(false);
   create.click();
   // Refused, it would stay open and say why.
   expect(find<HTMLDialogElement>('#contourDialog').open && find('#contourInfo').textContent).toBe(false);

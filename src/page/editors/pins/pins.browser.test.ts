@@ -94,7 +94,7 @@ async function open(effect: Partial<Effect> = {}, frame = LAST): Promise<void> {
   selectRange('a', 'lane', range);
   draw();
   syncControls();
-  await expect.poll(() => find('.pin-overlay').hidden, { timeout: 20_000 }).toBe(false);
+  await expect.poll(() => find('.pin-overlay').hidden).toBe(false);
 }
 
 function handleAt(index = 0): Point {

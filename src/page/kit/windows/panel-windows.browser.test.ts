@@ -70,16 +70,16 @@ test('a panel in a window of its own is found, heard and focused as before', () 
 test('sound goes on where it was when its panel moves', async () => {
   const panel = addPanel(`<audio src="${silence()}"></audio>`);
   const audio = panel.querySelector('audio')!;
-  await expect.poll(() => audio.readyState, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(() => audio.readyState).toBeGreaterThan(0);
   audio.currentTime = 0.5;
   audio.playbackRate = 0.5;
   detach('panel', panel, { title: () => 'Panel' });
-  await expect.poll(() => audio.currentTime, { timeout: 10_000 }).toBe(0.5);
+  await expect.poll(() => audio.currentTime).toBe(0.5);
   expect(audio.playbackRate).toBe(0.5);
   expect(audio.paused).toBe(true);
   dock('panel');
   // The panel moves on before the sound has loaded again.
   detach('panel', panel, { title: () => 'Panel' });
   dock('panel');
-  await expect.poll(() => audio.currentTime, { timeout: 10_000 }).toBe(0.5);
+  await expect.poll(() => audio.currentTime).toBe(0.5);
 });

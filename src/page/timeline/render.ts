@@ -2,7 +2,7 @@
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { activeElement, control, isElement, windowOf } from '../kit/elements.ts';
+import { activeElement, control, isElement, styleOf, windowOf } from '../kit/elements.ts';
 import { isTyping } from '../kit/typing.ts';
 import { showIn, view } from '../kit/view.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
@@ -183,6 +183,8 @@ function decorateBars(): void {
 
 /** What was selected when the focus was last seen to. */
 let shownSelection = '';
+/** The track and the clip whose row was last brought into the view. */
+let shownRow = '';
 
 /**
  * The bar with the focus keeps it, and its height in the view, also when its range got another bar. But when something
@@ -194,13 +196,17 @@ function rememberFocus(): { restore(): void } {
   const selection = JSON.stringify([selectedId, range]);
   const isOther = selection !== shownSelection;
   shownSelection = selection;
+  // While a bar is held, its row stays under the hand: this changes when it is let go.
+  const selectedRow = JSON.stringify([session.rowSelTrackId, session.rowSelLayerId]);
+  const isOtherRow = selectedRow !== shownRow;
+  shownRow = selectedRow;
   const root = control('effectTimeline');
   const { activeElement } = root.ownerDocument;
   const bar =
     isElement(activeElement) &&
     root.contains(activeElement) &&
     activeElement.closest<HTMLElement>('[data-range-id]');
-  if (!bar) return { restore() {} };
+  if (!bar) return { restore: () => isOtherRow && revealRow(selectedBar(root)) };
   const { rangeId = '', layerId = '' } = bar.dataset;
   const { top, height } = bar.getBoundingClientRect();
   const byKeys = bar.matches(':focus-visible');
@@ -213,26 +219,41 @@ function rememberFocus(): { restore(): void } {
       const next = (keeps ? same : null) ?? selectedBar(root) ?? (neighbour?.isConnected ? neighbour : root);
       if (next !== bar) next.focus({ preventScroll: true });
       if (next !== same) return;
-      const scroller = next.closest('.dock') ?? root;
       const now = next.getBoundingClientRect();
-      scroller.scrollTop += now.top - top;
+      rowScroller(next).scrollTop += now.top - top;
       // Whoever has scrolled it out of the view wants to see something else.
-      if (now.height > height) revealRow(next, scroller);
+      if (isOtherRow || now.height > height) revealRow(next);
     },
   };
 }
 
-/** A selected row grows, perhaps under the docked section or out of the view. Its top stays in sight. */
-function revealRow(bar: HTMLElement, scroller: Element): void {
+/** The docked section scrolls by itself, unless the timeline is too low for it to be docked. */
+function rowScroller(bar: HTMLElement): HTMLElement {
+  const dock = bar.closest<HTMLElement>('.dock');
+  return dock && styleOf(dock).position === 'sticky' ? dock : control('effectTimeline');
+}
+
+/**
+ * Brings a row out from under the ruler and the docked section. One that has just been selected has grown, perhaps out of
+ * the view. Its top stays in sight.
+ */
+function revealRow(bar: HTMLElement | undefined): void {
+  if (!bar) return;
   const root = control('effectTimeline');
+  const scroller = rowScroller(bar);
   const row = bar.getBoundingClientRect();
   const view = scroller.getBoundingClientRect();
-  const dock = scroller === root ? root.querySelector('.timeline-body .dock')?.getBoundingClientRect() : null;
+  const isDocked = scroller !== root;
+  const heads = isDocked ? '.dock > .section-head' : ':is(.ruler-row, .scene-row)';
+  const covered = Array.from(
+    root.querySelectorAll(`.timeline-body > ${heads}`),
+    (head) => head.getBoundingClientRect().bottom,
+  );
+  const top = Math.max(view.top, ...covered);
+  const dock = isDocked ? null : root.querySelector('.timeline-body > .dock')?.getBoundingClientRect();
   const bottom = dock && dock.top > row.top ? Math.min(dock.top, view.bottom) : view.bottom;
-  const ruler =
-    scroller === root ? (root.querySelector('.timeline-ruler')?.getBoundingClientRect().bottom ?? 0) : 0;
-  const hidden = row.bottom - bottom;
-  if (hidden > 0) scroller.scrollTop += Math.min(hidden, row.top - Math.max(view.top, ruler));
+  const hidden = row.top < top ? row.top - top : Math.min(Math.max(0, row.bottom - bottom), row.top - top);
+  if (hidden) scroller.scrollTop += hidden;
 }
 
 /** Gives the focus to what is selected, so that the keys go on with it. */

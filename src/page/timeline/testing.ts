@@ -2,6 +2,7 @@
 import '../kit/tokens.css';
 import '../kit/base.css';
 import '../kit/controls.css';
+import '../kit/windows.css';
 import './timeline.css';
 import './ruler.css';
 import './bars/bars.css';

@@ -259,6 +259,22 @@ test("the docked section's head resizes it, folds it at the bottom, and keeps it
   expect([docked().classList.contains('collapsed'), docked().offsetHeight]).toEqual([false, 110]);
 });
 
+test.each([170, 245, 436])('in a timeline of %i pixels what is selected is seen whole', (height) => {
+  const main = qs('main')!;
+  main.style.height = `${height}px`;
+  open(...['a', 'b', 'c', 'd'].map((id) => clip(id, 0, 2)));
+  qs('[data-do="add-audio-track"]')!.click();
+  for (const id of ['d', 'a', 'c', 'b', 'd']) {
+    select(id);
+    renderTimeline();
+    const row = bar(id).closest('.timeline-track')!;
+    const { top, bottom } = row.getBoundingClientRect();
+    const seen = [top + 2, bottom - 3].map((y) => row.contains(document.elementFromPoint(300, y)));
+    expect(seen, id).toEqual([true, true]);
+  }
+  main.style.height = '436px';
+});
+
 test('while it plays, the view turns its page with the playhead, but not right after a scroll', async () => {
   open(clip('a', 0, 60));
   await zoomTo(3);

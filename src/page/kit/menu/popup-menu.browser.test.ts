@@ -54,6 +54,16 @@ test('keys walk over the entries that can be chosen, and around the ends, and me
   expect(menu().hidden).toBe(true);
 });
 
+test('a window that comes back from behind has the focus where its open menu came from', () => {
+  const field = byId('field')!;
+  field.focus();
+  openMenu(0, 0, [entry('a')]);
+  window.dispatchEvent(new Event('blur'));
+  expect(menu().hidden).toBe(true);
+  window.dispatchEvent(new Event('focus'));
+  expect(document.activeElement).toBe(field);
+});
+
 test('a menu stays inside its window', () => {
   openMenu(window.innerWidth, window.innerHeight, [entry('a')]);
   const { right, bottom } = menu().getBoundingClientRect();

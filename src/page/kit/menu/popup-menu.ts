@@ -3,7 +3,8 @@
  * as the person turns elsewhere.
  */
 import { t } from '#core/language/i18n.ts';
-import { isElement, listen } from '../elements.ts';
+import { isElement, listen, windowOf } from '../elements.ts';
+import { isNobody } from '../keep-focus.ts';
 import { isTyping } from '../typing.ts';
 import { showIn } from '../view.ts';
 import type { MenuEntry } from './menu-entry.ts';
@@ -104,8 +105,18 @@ export function installPopupMenu(): void {
     },
     true,
   );
-  listen(window, 'blur', () => closeMenu());
+  listen(window, 'blur', closeForNow);
   listen(window, 'resize', () => closeMenu());
+}
+
+/** A window that goes to the back keeps no menu open. When it comes again, the focus is where the menu came from. */
+function closeForNow(): void {
+  const page = menu.ownerDocument;
+  const back = menu.contains(page.activeElement) ? (trigger ?? origin) : null;
+  closeMenu();
+  if (!back) return;
+  const restore = () => isNobody(page) && back.focus({ preventScroll: true });
+  windowOf(menu).addEventListener('focus', restore, { once: true });
 }
 
 function hide(): void {

@@ -21,6 +21,8 @@ import { installKeepFocus } from './kit/keep-focus.ts';
 import { installLiveLocale, trackDom } from './kit/live-locale.ts';
 import { closeMenu, installPopupMenu, openMenu } from './kit/menu/popup-menu.ts';
 import { countQuietly } from './kit/quiet-counts.ts';
+import { installSpokenFocus } from './kit/spoken-focus.ts';
+
 import { watchTyping } from './kit/typing.ts';
 import { installLibrary } from './library/install.ts';
 import { installLink } from './link/install.ts';
@@ -53,6 +55,7 @@ installGestureGate();
 installDragKeys();
 installPopupMenu();
 installKeepFocus();
+installSpokenFocus();
 for (const line of qsa('[role="status"], output:not(#time)')) countQuietly(line);
 panels.menu = { open: openMenu, close: closeMenu };
 installMedia();

@@ -39,6 +39,7 @@ export function askChoice<Value>(
   };
   return new Promise((resolve) => {
     const dialog = make('dialog');
+    dialog.ariaLabel = title ?? text;
     const actions = make('div', '', 'dialog-actions');
     const button = (label: string, value: Value | null, className = '') => {
       const element = make('button', label, className);

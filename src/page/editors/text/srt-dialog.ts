@@ -14,7 +14,10 @@ export function installSrtDialog(): void {
   const dialog = control<HTMLDialogElement>('srtImportDialog');
   dialog.addEventListener('keydown', (event) => {
     event.stopPropagation();
-    if (event.key === 'Enter' && isElement(event.target) && event.target.matches('input')) apply();
+    if (event.key !== 'Enter' || !isElement(event.target) || !event.target.matches('input')) return;
+    // Otherwise it would also press the button that gets the focus back.
+    event.preventDefault();
+    apply();
   });
   control('srtImportCancel').addEventListener('click', () => dialog.close());
   control('srtImportApply').addEventListener('click', apply);

@@ -41,6 +41,16 @@ test('keys walk over the entries that can be chosen, and around the ends, and me
   expect(focused()).toBe('d');
   press('ArrowDown');
   expect(focused()).toBe('b');
+  for (const [key, entry] of [
+    ['End', 'd'],
+    ['B', 'b'],
+    ['d', 'd'],
+    ['Home', 'b'],
+    ['x', 'b'],
+  ] as const) {
+    press(key);
+    expect(focused()).toBe(entry);
+  }
   const heard: string[] = [];
   const listening = new AbortController();
   document.addEventListener('keydown', ({ key }) => heard.push(key), listening);

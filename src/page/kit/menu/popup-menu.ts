@@ -165,10 +165,21 @@ function pressKey(event: KeyboardEvent): void {
   // The entries are about what was there when the menu opened.
   if (isPlainKey(event)) event.stopPropagation();
   if (event.key === 'Tab') closeMenu({ restoreFocus: true });
-  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-  event.preventDefault();
   const buttons = enabledButtons();
   const place = buttons.findIndex((button) => button.matches(':focus'));
-  const next = event.key === 'ArrowDown' ? place + 1 : Math.max(place, 0) - 1;
-  buttons.at(next % buttons.length)?.focus();
+  const next = nextEntry(event.key, buttons, place);
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
+}
+
+/** A letter goes to the next entry that begins with it. */
+function nextEntry(key: string, buttons: HTMLButtonElement[], place: number): HTMLButtonElement | undefined {
+  if (key === 'ArrowDown') return buttons[(place + 1) % buttons.length];
+  if (key === 'ArrowUp') return buttons.at(Math.max(place, 0) - 1);
+  if (key === 'Home') return buttons[0];
+  if (key === 'End') return buttons.at(-1);
+  if (key.length !== 1 || key === ' ') return undefined;
+  const others = [...buttons.slice(place + 1), ...buttons.slice(0, place + 1)];
+  return others.find(({ textContent }) => textContent.trim().toLowerCase().startsWith(key.toLowerCase()));
 }

@@ -69,8 +69,6 @@ function showPlaying(playing: boolean): void {
   const label = button.querySelector('.label');
   if (label) label.textContent = text;
   button.ariaLabel = text;
-  // Spoken where somebody steps, but not while it runs.
-  control('time').ariaLive = playing ? 'off' : 'polite';
   showHeld(false);
 }
 
@@ -78,6 +76,9 @@ function showHeld(held: boolean): void {
   const spinner = byId('playbackLoading');
   if (spinner && spinner.hidden === held) spinner.hidden = !held;
 }
+
+/** The frame that the time last told. */
+let toldFrame = 0;
 
 function updateTime(): void {
   const frame = seenFrame();
@@ -88,7 +89,13 @@ function updateTime(): void {
   if (field.value !== String(frame) && !typing) field.value = String(frame);
   write('totalFrames', `/ ${durationInFrames}f`);
   const seconds = (frames: number) => (frames / fps).toFixed(2);
-  write('time', t('{0} / {1}초 · {2}f', seconds(frame), seconds(durationInFrames), frame));
+  const text = t('{0} / {1}초 · {2}f', seconds(frame), seconds(durationInFrames), frame);
+  const time = control('time');
+  if (time.textContent === text) return;
+  // Spoken where somebody steps, but neither while it runs nor when an edit makes the film longer.
+  time.ariaLive = session.playing || frame === toldFrame ? 'off' : 'polite';
+  time.textContent = text;
+  toldFrame = frame;
 }
 
 function write(id: string, text: string): void {

@@ -69,6 +69,8 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
     ...(scene !== null && { '--scene-color': scene }),
   };
 
+  const transitionText = transition && transitionTitle(project, transition);
+
   const bar = rangeBar(
     {
       layerId: clip.id,
@@ -92,8 +94,9 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
       style,
       media: hasMedia && mediaHolder(kind),
       text: [kindIcon(looks), ...barText(clip, project, seconds, stats)],
-      title: transition && transitionTitle(project, transition),
+      title: transitionText,
       notes: notesOf(clip, project, stats),
+      facts: [transitionText ?? '', ...factsOf(clip, project, stats)].filter(Boolean),
     },
     seconds,
   );
@@ -131,14 +134,15 @@ function barDetail(clip: Layer, project: Project, seconds: number, stats: GroupS
   return [clip.video ? `${clip.video.speed ?? 1}×` : spanText(range, seconds)];
 }
 
+function factsOf(clip: Layer, project: Project, stats: GroupStats | null): string[] {
+  if (stats) return hasContents(stats) ? [countsText(stats)] : [];
+  return clip.video ? [videoUsage(clip, project).text] : [];
+}
+
 function notesOf(clip: Layer, project: Project, stats: GroupStats | null): string[] {
-  if (stats) {
-    return [t('더블클릭: 그룹 내부 열기·닫기'), ...(hasContents(stats) ? [countsText(stats)] : [])];
-  }
-  return [
-    ...(clip.video ? [videoUsage(clip, project).text] : []),
-    ...(clip.text ? [] : [t('더블클릭: 효과 트랙 펼치기·접기')]),
-  ];
+  const facts = factsOf(clip, project, stats);
+  if (stats) return [t('더블클릭: 그룹 내부 열기·닫기'), ...facts];
+  return clip.text ? facts : [...facts, t('더블클릭: 효과 트랙 펼치기·접기')];
 }
 
 function transitionTitle({ layers }: Project, { type, from }: NonNullable<Layer['transitionIn']>): string {

@@ -61,12 +61,14 @@ export interface RangeBar {
   text?: readonly ViewChild[];
   /** Further lines of the tooltip. */
   notes?: readonly string[];
+  /** What a screen reader says after the name and the time. The tooltip repeats those, and is about the pointer. */
+  facts?: readonly string[];
   /** In place of the whole tooltip's beginning. */
   title?: string;
 }
 
 export function rangeBar(bar: RangeBar, seconds: number): View {
-  const { layerId, rangeId, range, name, preset, selected, notes = [], text } = bar;
+  const { layerId, rangeId, range, name, preset, selected, notes = [], facts = [], text } = bar;
   const time = preset ? lengthText(range, seconds) : spanText(range, seconds);
   const told = preset ? t('{0} 동안 ({1})', time, spanText(range, seconds)) : time;
   const title = bar.title ?? `${name} · ${told}\n${dragHint(preset)}`;
@@ -78,6 +80,7 @@ export function rangeBar(bar: RangeBar, seconds: number): View {
     'data-range-name': name,
     'data-preset': preset,
     'aria-label': `${name} ${told}`,
+    'aria-description': facts.join(' · '),
     'aria-pressed': String(selected),
     ...bar.props,
     title: [title, ...notes].join('\n'),

@@ -110,6 +110,7 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
       // It has the colour of the clip that it belongs to.
       style: { '--kind': `var(--clip-${kind})` },
       props: { 'data-track-id': track.id, 'data-effect-track-id': lane.id },
+      facts: enabled ? [] : [t('꺼져 있습니다.')],
       notes: [
         t('연결된 클립 안에서만 적용 · 클립 밖으로 이동할 수 없음'),
         ...(isKeyed ? [t('키프레임 모드 · ◆ 점은 저장된 값(모양)입니다')] : []),

@@ -7,7 +7,8 @@ beforeAll(installSpokenFocus);
 test.each([
   ['<button title="Save">Save</button>', ''],
   ['<button aria-label="Save" title="Save (Ctrl+S)">💾</button>', '(Ctrl+S)'],
-  ['<button title="Writes a file">Save</button>', null],
+  ['<button title="Save · writes a file">Save</button>', 'writes a file'],
+  ['<button title="Save or share">Save</button>', null],
   ['<button title="Save" aria-description="3 files">Save</button>', '3 files'],
 ])('%s is described by %s', (markup, wanted) => {
   document.body.innerHTML = `${markup}<input>`;

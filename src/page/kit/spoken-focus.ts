@@ -25,7 +25,10 @@ export function installSpokenFocus(): void {
 /** What a title says after the control's name, which is said before it. Null where it says something else. */
 function restOfTitle({ title, ariaLabel, textContent }: HTMLElement): string | null {
   const name = (ariaLabel ?? textContent).trim();
-  return name && title.startsWith(name) ? title.slice(name.length).replace(/^[\s·]+/, '') : null;
+  if (!name || !title.startsWith(name)) return null;
+  const rest = title.slice(name.length);
+  // "Play or pause" says more than "Play".
+  return /^ ?[^\s·(:\n]/.test(rest) ? null : rest.replace(/^[\s·:]+/, '');
 }
 
 /** What stands above a dialog's first control says what it is about, or what it asks. */

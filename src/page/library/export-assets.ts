@@ -9,6 +9,7 @@ import { openSink } from '../export/file-sink.ts';
 import { download } from '../files/save.ts';
 import { exportSceneDocument } from '../files/scene-package.ts';
 import { control } from '../kit/elements.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { selectedEntries } from './entry-selection.ts';
@@ -77,7 +78,7 @@ function requested({ assets, all, forceZip = false }: ExportRequest): {
 
 function setExporting(on: boolean): void {
   exporting = on;
-  for (const id of ['assetExport', 'assetExportSelected']) control<HTMLButtonElement>(id).disabled = on;
+  for (const id of ['assetExport', 'assetExportSelected']) enable(control<HTMLButtonElement>(id), !on);
 }
 
 function zipName(isAll = false): string {

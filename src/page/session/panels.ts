@@ -151,7 +151,7 @@ export interface TimelineHandle {
   followGesture(): void;
   /** Gives the focus to the bar of what is selected. */
   focusSelected(): void;
-  /** The same for somebody who has just added a clip by keys: they go on with it. */
+  /** After a clip was added: the whole content stays in view, and whoever did it by keys goes on with the clip. */
   turnToNew(): void;
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */

@@ -20,6 +20,8 @@ const FOLDS_BELOW = 48;
 const dock = {
   onTop: readPreference(TOP_KEY) === '1',
   collapsed: readPreference(COLLAPSED_KEY) === '1',
+  /** As the person left it, also while a low window has no room for it. 0 until it is known. */
+  height: 0,
   /** How many of its tracks show a curve. */
   curves: 0,
 };
@@ -49,6 +51,7 @@ function split(): HTMLElement {
 }
 
 function setAudioHeight(pixels: number, save = false): void {
+  dock.height = pixels;
   const most = Math.max(HEIGHT.least, HEIGHT.most * control('effectTimeline').clientHeight);
   const height = Math.round(Math.max(HEIGHT.least, Math.min(most, pixels)));
   const { style } = split();
@@ -62,9 +65,8 @@ function setAudioHeight(pixels: number, save = false): void {
 
 /** The height as it was left, within what the timeline's present height allows. A curve that just appeared makes room. */
 export function fitAudioHeight(): void {
-  const now = Number.parseFloat(split().style.getPropertyValue('--audio-h'));
   const stored = Number(readPreference(AUDIO_KEY));
-  const height = now || (Number.isFinite(stored) && stored > 0 ? stored : HEIGHT.first);
+  const height = dock.height || (Number.isFinite(stored) && stored > 0 ? stored : HEIGHT.first);
   const curves = split().querySelectorAll('.timeline-names .dock .envelope-on').length;
   setAudioHeight(curves > dock.curves ? Math.max(height, HEIGHT.curve) : height);
   dock.curves = curves;

@@ -26,7 +26,7 @@ import { timelineRows } from './rows/timeline-rows.ts';
 import { syncTimelineSpace, timelineScale, timelineSeconds, viewWidth } from './space.ts';
 import { forgetTicks, renderTimelineTicks } from './ticks.ts';
 import type { TimelineState } from './timeline-state.ts';
-import { showZoomLevel, stopTimelineZoom } from './zoom.ts';
+import { keepWholeInView, showZoomLevel, stopTimelineZoom } from './zoom.ts';
 
 /** Tracks whose rows have come near the view: only they have bars. */
 const nearTracks = new Set<string>();
@@ -206,7 +206,7 @@ function rememberFocus(): { restore(): void } {
     isElement(activeElement) &&
     root.contains(activeElement) &&
     activeElement.closest<HTMLElement>('[data-range-id]');
-  if (!bar) return { restore: () => isOtherRow && revealRow(selectedBar(root)) };
+  if (!bar) return { restore: () => (isOtherRow || isOther) && revealRow(selectedBar(root)) };
   const { rangeId = '', layerId = '' } = bar.dataset;
   const { top, height } = bar.getBoundingClientRect();
   const byKeys = bar.matches(':focus-visible');
@@ -218,7 +218,10 @@ function rememberFocus(): { restore(): void } {
       const same = bar.isConnected ? bar : findBar(root, rangeId, layerId);
       const next = (keeps ? same : null) ?? selectedBar(root) ?? (neighbour?.isConnected ? neighbour : root);
       if (next !== bar) next.focus({ preventScroll: true });
-      if (next !== same) return;
+      if (next !== same) {
+        if (next !== root) revealRow(next);
+        return;
+      }
       const now = next.getBoundingClientRect();
       rowScroller(next).scrollTop += now.top - top;
       // Whoever has scrolled it out of the view wants to see something else.
@@ -263,6 +266,7 @@ export function focusSelected(): void {
 }
 
 export function turnToNew(): void {
+  keepWholeInView();
   const focused = activeElement();
   // A file may take long to come in, and the person has turned to something else.
   const isBusy = isTyping(focused) || focused?.closest('[role="menu"]');

@@ -120,6 +120,23 @@ test('a clip that lasts for years has no more marks above it than one of seconds
   fitTimeline();
 });
 
+test('whoever sees the whole film goes on seeing it when a clip is added, and a zoom stays', async () => {
+  const add = (start: number, end: number) => {
+    session.state.layers.push(clip('new', start, end));
+    finishEdit();
+    installed.timeline!.turnToNew();
+    return bar('new').getBoundingClientRect().right;
+  };
+  open(clip('a', 0, 4));
+  fitTimeline();
+  expect(add(4, 60)).toBeLessThan(measureTimeline()!.viewRight);
+  open(clip('a', 0, 4));
+  await zoomTo(2);
+  add(4, 60);
+  expect(space.zoom).toBeCloseTo(2);
+  fitTimeline();
+});
+
 test('nothing zooms while a clip is dragged', () => {
   session.timelineDrag = {};
   zoomTimelineBy(2);

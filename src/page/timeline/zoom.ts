@@ -200,6 +200,11 @@ export function fitTimeline(): void {
   renderTimeline();
 }
 
+/** Whoever looks at the whole content goes on seeing it when a new clip reaches further. */
+export function keepWholeInView(): void {
+  if (space.zoom === 1 && timelineContentEnd() > space.basis) fitTimeline();
+}
+
 /** Another document starts at 100 % and at its beginning. */
 export function startAnew(): void {
   stopTimelineZoom(false);

@@ -58,12 +58,12 @@ export function useText(uses: number): string {
   return uses ? t('사용 {0}', uses) : t('미사용');
 }
 
-/** Kind, size in pixels and length. */
+/** Kind, size in pixels and length. A sound's picture is only a stand-in. */
 export function assetInfoText(asset: Asset): string {
   const { dimensions, video } = asset;
   const parts = [
     kindName(asset),
-    dimensions && `${dimensions.width}×${dimensions.height}`,
+    dimensions && assetKind(asset) !== 'audio' && `${dimensions.width}×${dimensions.height}`,
     video?.duration && t('{0}초', video.duration.toFixed(2)),
   ];
   return parts.filter(Boolean).join(' · ');

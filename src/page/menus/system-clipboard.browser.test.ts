@@ -14,6 +14,7 @@ beforeEach(() => {
   openProject([clip('a', 0, 1)], { durationInFrames: 300 });
   imported = [];
   const library: Partial<LibraryHandle> = {
+    takeStage() {},
     importFiles: (files) => void imported.push(...files.map(({ name }) => name)),
   };
   panels.library = library as LibraryHandle;

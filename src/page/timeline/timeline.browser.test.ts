@@ -123,6 +123,7 @@ test('a clip that lasts for years has no more marks above it than one of seconds
 test('whoever sees the whole film goes on seeing it when a clip is added, and a zoom stays', async () => {
   const add = (start: number, end: number) => {
     session.state.layers.push(clip('new', start, end));
+    select('new');
     finishEdit();
     installed.timeline!.turnToNew();
     return bar('new').getBoundingClientRect().right;
@@ -130,6 +131,11 @@ test('whoever sees the whole film goes on seeing it when a clip is added, and a 
   open(clip('a', 0, 4));
   fitTimeline();
   expect(add(4, 60)).toBeLessThan(measureTimeline()!.viewRight);
+  layer('a').timing = { start: 0, end: 90 };
+  layer('new').id = 'old';
+  const { basis } = space;
+  add(90, 95);
+  expect(space.basis).toBe(basis);
   open(clip('a', 0, 4));
   await zoomTo(2);
   add(4, 60);

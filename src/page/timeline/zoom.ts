@@ -3,6 +3,7 @@
  * in its place. While it goes on only the scale changes; the rows follow once, when the input has stopped.
  */
 import { clamp } from '#core/base/checks.ts';
+import { contentEnd } from '#core/document/group-model.ts';
 import { curveView } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, windowOf } from '../kit/elements.ts';
@@ -200,9 +201,12 @@ export function fitTimeline(): void {
   renderTimeline();
 }
 
-/** Whoever looks at the whole content goes on seeing it when a new clip reaches further. */
+/** Whoever saw the whole content goes on seeing it when a new clip, the selected one, reaches further. */
 export function keepWholeInView(): void {
-  if (space.zoom === 1 && timelineContentEnd() > space.basis) fitTimeline();
+  const { state, selectedId } = session;
+  if (space.zoom !== 1 || timelineContentEnd() <= space.basis) return;
+  const others = state.layers.filter(({ id, groupId }) => id !== selectedId && groupId !== selectedId);
+  if (contentEnd({ ...state, layers: others }, 0) <= space.basis) fitTimeline();
 }
 
 /** Another document starts at 100 % and at its beginning. */

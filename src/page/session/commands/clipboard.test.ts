@@ -92,7 +92,7 @@ test('cutting several clips takes exactly them', () => {
 
 test('an asset is placed by the library, and cutting it removes nothing', () => {
   const placed: unknown[] = [];
-  const library: Partial<LibraryHandle> = { placeAsset: (...place) => placed.push(place) };
+  const library: Partial<LibraryHandle> = { placeAsset: (...place) => placed.push(place), takeStage() {} };
   const cat = { id: 'cat', name: 'Cat', src: layer('a').src, dimensions: { width: 8, height: 8 } };
   openProject([clip('a', 0, 1)], { assets: [cat] });
   panels.library = library as LibraryHandle;

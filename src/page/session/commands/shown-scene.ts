@@ -11,6 +11,8 @@ import { session } from '../session.ts';
  * commands that make clips, ahead of their undo step.
  */
 export function keepNewClipsInView(): void {
+  // An asset's preview would lie over them.
+  panels.library?.takeStage();
   const { state } = session;
   const { sceneLane } = panels;
   const shownId = sceneLane?.activeId;

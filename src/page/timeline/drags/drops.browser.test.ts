@@ -89,7 +89,7 @@ function openWithAssets(): void {
   const [first, next, above] = [clip('a', 0, 2.3), clip('b', 2.6, 3.7, { trackId: 'a' }), clip('c', 1, 3)];
   const sound = clip('s', 0.4, 1.7, { src: WAV, video });
   openProject([first, next, above, sound] as Layer[], { assets }, installed);
-  panels.library = { placeAsset } as Partial<LibraryHandle> as LibraryHandle;
+  panels.library = { placeAsset, takeStage() {} } as Partial<LibraryHandle> as LibraryHandle;
   renderTimeline();
 }
 

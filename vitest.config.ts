@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { LongestFirst } from './tests/support/longest-first.ts';
 import { serveMadeInstalls } from './tests/support/made-models/vite-plugin.ts';
 import { serveRecordedFilms } from './tests/support/recorded-films.ts';
 import { browserArguments, findChromium } from './tools/chromium.mjs';
@@ -14,6 +15,7 @@ export default defineConfig({
     // Generous, since they only end what hangs: a busy machine must not fail a sound test.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    sequence: { sequencer: LongestFirst },
     expect: { poll: { timeout: 30_000 } },
     // Read from here alone, not from the project that has the browser.
     browser: { connectTimeout: 240_000 },
@@ -58,7 +60,7 @@ export default defineConfig({
           globalSetup: 'tests/support/build-first.ts',
           // Each one has a browser of its own.
           sequence: { groupOrder: 2 },
-          maxWorkers: 3,
+          maxWorkers: 4,
         },
       },
     ],

@@ -266,7 +266,7 @@ export async function replaceAsset(
     const { audioAssetId: _sound, ...rest } = candidate;
     return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
   };
-  const shown = withinFile(project, new Set(sources.keys()), facts.duration);
+  const shown = withShownParts(project, new Set(sources.keys()), facts.duration || Infinity);
   const refitted = {
     ...shown,
     layers: shown.layers?.map(refit),
@@ -286,10 +286,10 @@ export async function replaceAsset(
  * Halves of cut films hold their film whole. Where one shows what lies behind the end of the new file, it keeps only what it
  * shows, which then gives way to what lies before it.
  */
-function withinFile(
+function withShownParts(
   project: StoredProject,
   sources: ReadonlySet<string>,
-  duration = Infinity,
+  duration: number,
 ): StoredProject {
   const copy = clone({ ...project, layers: project.layers ?? [] }) as Project;
   const isChanged = onWholeProject(copy, () => {

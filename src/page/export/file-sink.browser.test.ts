@@ -49,6 +49,8 @@ test('what closed pages left goes as soon as the browser must have copied it', a
   await removeAbandonedEntries();
   expect(await left()).toEqual(['converted', 'fresh', 'old']);
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60_000);
+  await removeAbandonedEntries(new Set(['old']));
+  expect(await left(), 'a backup is to be restored from it').toEqual(['old']);
   await removeAbandonedEntries();
   vi.restoreAllMocks();
   expect(await left()).toEqual([]);

@@ -8,7 +8,7 @@ import {
   type PrivateFolder,
   privateFolder,
   rememberHandle,
-  rememberRemover,
+  rememberPlace,
   removeEntry,
 } from '../media/private-disk.ts';
 
@@ -174,7 +174,8 @@ export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): 
   try {
     const staged = await stageCopy('vimbrel-opened', file, onProgress);
     if (!staged) return file;
-    rememberRemover(staged.file, () => void staged.remove().catch(() => {}));
+    const place = { folder: 'vimbrel-opened', entry: staged.file.name, start: 0 } as const;
+    rememberPlace(staged.file, place, () => void staged.remove().catch(() => {}));
     return staged.file;
   } catch (error) {
     if (!isFull(error)) throw error;

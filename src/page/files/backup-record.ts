@@ -3,6 +3,7 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import { backupMedia, restoreMedia } from '#core/files/media-items.ts';
 import { liveSources, mapSources } from '#core/files/package.ts';
 import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
+import { desktop } from '../kit/desktop.ts';
 import { keptName, nameKept } from '../media/kept-files.ts';
 import { historyState, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
@@ -10,6 +11,7 @@ import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
 import type { BackupHistory, BackupRecord } from './backup.ts';
+import { projectPlace } from './project-place.ts';
 import { type WholeHistory, wholeHistory } from './whole-history.ts';
 
 const REFERENCE = 'backup-media:';
@@ -39,6 +41,8 @@ function recordOf(live: Snapshot, steps: readonly Snapshot[] = []): BackupRecord
     dirty: isAtRisk(),
     fileName: session.projectName,
     projectNameIsDefault: session.projectNameIsDefault,
+    // What a desktop window saves into is no file that the database takes.
+    ...(!desktop && { place: projectPlace() }),
   };
 }
 

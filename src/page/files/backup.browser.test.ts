@@ -3,7 +3,10 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import { leaveMovedFiles } from '../media/kept-files.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { rememberPlace, removeAbandonedEntries } from '../media/private-disk.ts';
 import type { BackupRecord } from './backup.ts';
+
+vi.mock('../media/private-disk.ts', { spy: true });
 
 let pages = 0;
 
@@ -114,7 +117,7 @@ test('files are stored once, go when nothing uses them, and come back if somebod
     database.close();
   };
   await remove('one');
-  expect((await findAfterClosing())!.missing).toEqual(new Map([['one', 'image/png']]));
+  expect([...(await findAfterClosing())!.missing]).toMatchObject([['one', { type: 'image/png', size: 1 }]]);
   await writeBackup(record({ one }));
   expect((await findAfterClosing())!.missing).toEqual(new Map());
 });
@@ -135,6 +138,32 @@ test('what comes back while it is let go stays, and what nobody needs gives its 
   expect(await writeBackup(record({ three }))).toBe(false);
   vi.restoreAllMocks();
   expect((await stored()).media).toEqual([]);
+});
+
+test('what a closed page left on the private disk stays as long as a backup has no copy of its media', async () => {
+  const [one, two] = [file('1'), file('2')];
+  for (const [entry, bytes] of Object.entries({ one, two })) {
+    rememberPlace(bytes, { folder: 'vimbrel-opened', entry, start: 0 });
+  }
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (key === 'two') throw new DOMException('', 'QuotaExceededError');
+    return put.call(this, value, key);
+  });
+  const { writeBackup } = await openPage();
+  expect(await writeBackup(record({ one, two }))).toBe(false);
+  await closePages();
+
+  // Other tests have files of their own there.
+  const remove = vi.mocked(removeAbandonedEntries).mockResolvedValue();
+  const next = await openPage();
+  await next.readBackup();
+  await next.dropForgotten();
+  expect(remove).toHaveBeenLastCalledWith(new Set(['two']));
+  await next.dropFound();
+  await next.dropForgotten();
+  expect(remove).toHaveBeenLastCalledWith(new Set());
+  vi.restoreAllMocks();
 });
 
 test('copies that no record names go with the next start', async () => {

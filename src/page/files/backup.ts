@@ -7,6 +7,8 @@
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { change, DATABASE, read } from '../media/editor-database.ts';
 import { dropFiles, keepFiles, keptFiles, keptNames } from '../media/kept-files.ts';
+import { knownChecksum } from '../media/media-tasks.ts';
+import { type DiskPlace, diskPlace, removeAbandonedEntries } from '../media/private-disk.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 import type { ProjectPlace } from './project-place.ts';
 
@@ -44,15 +46,27 @@ export interface BackupRecord extends BackupFields {
   blobs: Map<string, Blob>;
 }
 
+/** What a record knows of a file that it names, in case that there is no copy of it. */
+export interface KnownFile {
+  type: string;
+  /** Older records lack it. */
+  size?: number;
+  crc?: number | undefined;
+  /** The page had its bytes there. */
+  place?: DiskPlace | undefined;
+}
+
 /** The history lies beside it, and in older records in it. */
 interface StoredRecord extends BackupFields {
   blobKeys?: string[];
+  blobFacts?: KnownFile[];
+  /** Older records have these alone. */
   blobTypes?: string[];
 }
 
 export interface FoundBackup extends BackupRecord {
-  /** The types of files that should be there and are not. */
-  missing: Map<string, string>;
+  /** Files without a copy. */
+  missing: Map<string, KnownFile>;
 }
 
 type Wanted = (record: Readonly<BackupFields>) => boolean;
@@ -77,8 +91,8 @@ const queue = createSerialQueue();
 let own: Place | null = null;
 /** Where the work lies that was found and has no answer yet. */
 let found: Place | null = null;
-/** The files that the page's own record names, with their types. */
-let named: ReadonlyMap<string, string> = new Map();
+/** The files that the page's own record names. */
+let named: ReadonlyMap<string, KnownFile> = new Map();
 /** The files of the newest backup, from the moment it begins. */
 let latest: ReadonlyMap<string, Blob> = new Map();
 
@@ -126,16 +140,22 @@ export function readBackup(wanted: Wanted = () => true): Promise<FoundBackup | n
     }
     found = place;
     use(await freePlace(), null);
-    const { blobKeys = [], blobTypes, ...fields } = record;
+    const { blobKeys: _keys, blobFacts: _facts, blobTypes: _types, ...fields } = record;
+    const files = namedFiles(record);
     const history =
       fields.history ??
       (await read<BackupHistory | undefined>('backup', (store) => store.get(historyKey(place.key))));
-    const blobs = await keptFiles(blobKeys);
-    const missing = blobKeys.flatMap((name, index) =>
-      blobs.has(name) ? [] : [[name, blobTypes?.[index] ?? ''] as const],
-    );
-    return { ...fields, ...(history && { history }), blobs, missing: new Map(missing) };
+    const blobs = await keptFiles([...files.keys()]);
+    for (const name of blobs.keys()) files.delete(name);
+    return { ...fields, ...(history && { history }), blobs, missing: files };
   });
+}
+
+function namedFiles(record: StoredRecord | null): Map<string, KnownFile> {
+  const { blobKeys = [], blobFacts, blobTypes } = record ?? {};
+  return new Map(
+    blobKeys.map((name, index) => [name, blobFacts?.[index] ?? { type: blobTypes?.[index] ?? '' }]),
+  );
 }
 
 /** The work that was found is the page's own now: the next write replaces its record. */
@@ -160,7 +180,7 @@ export function dropFound(): Promise<void> {
 
 function use(place: Place, record: StoredRecord | null): void {
   own = place;
-  named = new Map(record?.blobKeys?.map((name, index) => [name, record.blobTypes?.[index] ?? '']));
+  named = namedFiles(record);
   rememberKey(place.key);
 }
 
@@ -171,9 +191,9 @@ async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: b
     use(place, await readRecord(place.key));
   }
   const { key } = own!;
-  const files = new Map(Array.from(blobs, ([name, { type }]) => [name, type]));
-  if (quick) for (const [name, type] of named) files.set(name, type);
-  const record: StoredRecord = { ...fields, blobKeys: [...files.keys()], blobTypes: [...files.values()] };
+  const files = new Map(await Promise.all(Array.from(blobs, factsOf)));
+  if (quick) for (const [name, facts] of named) if (!files.has(name)) files.set(name, facts);
+  const record: StoredRecord = { ...fields, blobKeys: [...files.keys()], blobFacts: [...files.values()] };
   await change('backup', (store) => {
     store.put(record, key);
     if (quick) return;
@@ -183,6 +203,11 @@ async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: b
   const unused = [...named.keys()].filter((name) => !files.has(name));
   named = files;
   return unused;
+}
+
+async function factsOf([name, file]: [string, Blob]): Promise<[string, KnownFile]> {
+  const { type, size } = file;
+  return [name, { type, size, crc: await knownChecksum(file), place: diskPlace(file) }];
 }
 
 const historyKey = (key: string) => [key, 'history'];
@@ -238,13 +263,16 @@ async function leave({ key, giveBack }: Place): Promise<void> {
   giveBack();
 }
 
-/** Removes the copies that no record names: a page was ended before it came to that. */
+/** Removes what closed pages left and no record needs: copies, and files on the private disk. */
 export async function dropForgotten(): Promise<void> {
   const copies = await keptNames();
-  if (!copies.length || (await hasOtherPages())) return;
   const records = await Promise.all((await usedKeys()).map((key) => readRecord(String(key))));
-  const needed = new Set(records.flatMap((record) => record?.blobKeys ?? []));
-  await dropFiles(copies, (name) => needed.has(name));
+  const needed = new Map(records.flatMap((record) => [...namedFiles(record)]));
+  const uncopied = new Map(needed);
+  for (const name of copies) uncopied.delete(name);
+  await removeAbandonedEntries(new Set([...uncopied.values()].flatMap(({ place }) => place?.entry ?? [])));
+  if (!copies.length || (await hasOtherPages())) return;
+  await dropFiles(copies, (name) => needed.has(name) || latest.has(name));
 }
 
 /** They copy files whose record follows a moment later. */

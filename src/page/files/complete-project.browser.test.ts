@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import { mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
+import { forgetMedia, mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
 import { RECORDED } from '#core/media/testing/recorded-card.ts';
 import { checkMedia } from '../media/decode.ts';
+import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { completeSavedProject } from './complete-project.ts';
 
 test('clips in the short form get what the editor needs; a complete document stays itself', async () => {
@@ -30,6 +31,20 @@ test('clips in the short form get what the editor needs; a complete document sta
   // Undo steps are completed on their own, and must show the same files.
   const step = await completeSavedProject(short);
   expect(step.layers![0]!.src).toBe(completed.layers![0]!.src);
+});
+
+test('the opened package stays on the private disk as long as a film is read from it', async () => {
+  const [, { name }] = RECORDED[0]!;
+  const film = new Blob([await (await fetch(`/recorded/${name}`)).arrayBuffer()], { type: 'video/mp4' });
+  const remove = vi.fn();
+  rememberPlace(film, { folder: 'vimbrel-opened', entry: 'package', start: 0 }, remove);
+  const packed = registerMedia(film);
+  removeWithMedia(film, [packed]);
+  const { layers } = await completeSavedProject({ layers: [{ src: packed }] } as unknown as StoredProject);
+  forgetMedia([layers![0]!.src!]);
+  expect(remove).not.toHaveBeenCalled();
+  forgetMedia([]);
+  expect(remove).toHaveBeenCalledOnce();
 });
 
 test.each([{}, { durationInFrames: 90 }])(

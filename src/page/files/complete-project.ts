@@ -6,9 +6,12 @@ import type { MediaItem } from '#core/files/media-items.ts';
 import { mapSources, type StoredProject } from '#core/files/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { mediaExtension } from '#core/library/asset-names.ts';
+import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
+import { passFingerprint } from '../media/media-tasks.ts';
+import { diskPlace, rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
@@ -49,12 +52,21 @@ async function importSources(
       const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
       if (!bytes) continue;
       const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
-      const imported =
-        known.get(source) ??
-        (await importMedia(new File([bytes], name, { type: bytes.type }), { fps: session.state.fps }));
+      const imported = known.get(source) ?? (await importBytes(bytes, name));
       known.set(source, imported);
       media.set(source, { ...imported, path: packedName(source) });
     }
   }
   return media;
+}
+
+/** A film that needs no conversion goes on being read where it lies, which then stays as long as the film. */
+async function importBytes(bytes: Blob, name: string): Promise<ImportedFile> {
+  const file = new File([bytes], name, { type: bytes.type });
+  const place = diskPlace(bytes);
+  if (place) rememberPlace(file, place);
+  passFingerprint(bytes, file);
+  const imported = await importMedia(file, { fps: session.state.fps });
+  removeWithMedia(bytes, [imported.src, imported.originalSrc ?? '']);
+  return imported;
 }

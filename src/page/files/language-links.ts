@@ -13,7 +13,6 @@ import { writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
 import { holdBackups } from './backup-schedule.ts';
 import { replaceLostFiles } from './lost-media.ts';
-import { projectPlace } from './project-place.ts';
 import { isRestoreOffered, TRANSFER_KEY } from './restore.ts';
 
 let isSwitching = false;
@@ -53,7 +52,7 @@ async function switchTo(address: string): Promise<void> {
     await replaceLostFiles([session.state]);
     const kept = session.history.filter((entry) => !unreadable.includes(entry));
     await prepareLanguageTransfer({
-      record: { ...backupRecord(true, unreadable), place: projectPlace() },
+      record: backupRecord(true, unreadable),
       handle: session.fileHandle,
       index: session.savedEntry ? kept.indexOf(session.savedEntry) : -1,
       write: (record) => writeBackup(record as Parameters<typeof writeBackup>[0]),

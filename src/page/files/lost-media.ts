@@ -7,18 +7,45 @@ import { wavHeader } from '#core/formats/wav.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
-import { fileSource, mediaBlob, mediaType } from '#core/media/media-store.ts';
+import { fileSource, mediaBlob, mediaType, soundBase } from '#core/media/media-store.ts';
 import { standInRecipe } from '#core/media/stand-in.ts';
 import type { Project, Size } from '#core/records/project.ts';
+import { askChoice } from '../kit/ask-choice.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { findAgain, giveFile, hasCopy, isReadable, leaveMovedFiles } from '../media/kept-files.ts';
-import { mapMedia } from '../media/media-tasks.ts';
+import { fingerprintBlob, knownChecksum, mapMedia } from '../media/media-tasks.ts';
 import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
+import type { KnownFile } from './backup.ts';
 
-/** Stands at the end of what takes a lost file's place, as a box that players pass over. */
-const MARK = new TextEncoder().encode('\0\0\0\x18freevimbrel stand-in');
+/** What is known of a lost file's bytes. */
+type LostFile = Partial<Pick<KnownFile, 'size' | 'crc'>>;
+
+const NAME = 'vimbrel stand-in';
+/** Box header, two numbers and the name. */
+const MARK_BYTES = 8 + 16 + NAME.length;
+const HEADER = `\0\0\0${String.fromCharCode(MARK_BYTES)}free`;
+
+/** Stands at the end of what takes a lost file's place, as a box that players pass over, and tells the file again. */
+function markOf({ size, crc }: LostFile): Uint8Array<ArrayBuffer> {
+  const mark = new TextEncoder().encode(HEADER + '\0'.repeat(16) + NAME);
+  const numbers = new DataView(mark.buffer, HEADER.length);
+  numbers.setFloat64(0, size ?? Number.NaN);
+  numbers.setFloat64(8, crc ?? Number.NaN);
+  return mark;
+}
+
+/** What a file stands for, or null if it is no stand-in. Older ones don't tell the file. */
+async function lostBehind(file: Blob): Promise<LostFile | null> {
+  const mark = await file.slice(-MARK_BYTES).arrayBuffer();
+  const text = new TextDecoder('latin1').decode(mark);
+  if (!text.endsWith(NAME)) return null;
+  if (!text.startsWith(HEADER)) return {};
+  const numbers = new DataView(mark, HEADER.length);
+  const [size, crc] = [numbers.getFloat64(0), numbers.getFloat64(8)];
+  return { ...(size >= 0 && { size }), ...(crc >= 0 && { crc }) };
+}
 
 /** The item that is the medium, rather than one that only shows it. */
 function ownerOf(source: string, projects: readonly MediaProject[]): MediaItem | undefined {
@@ -28,25 +55,29 @@ function ownerOf(source: string, projects: readonly MediaProject[]): MediaItem |
   return users.find(({ src }) => src === source) ?? users[0];
 }
 
-async function makeStandIn(type: string, { name, dimensions, video }: MediaItem = {}): Promise<Blob> {
+async function makeStandIn(
+  { type, ...known }: KnownFile,
+  { name, dimensions, video }: MediaItem = {},
+): Promise<Blob> {
   const [kind] = type.split('/');
-  if (kind === 'font') return new Blob([MARK], { type });
-  if (kind === 'audio') return silence(video?.duration ?? 0);
-  if (kind !== 'video') return colourBars(dimensions);
+  const mark = markOf(known);
+  if (kind === 'font') return new Blob([mark], { type });
+  if (kind === 'audio') return new Blob([...silence(video?.duration ?? 0), mark], { type: 'audio/wav' });
+  if (kind !== 'video') return new Blob([await colourBars(dimensions), mark], { type: 'image/png' });
   const { extension, args } = standInRecipe({ type, size: dimensions, duration: video?.duration });
   const file = `lost.${extension}`;
   const run = { files: [], args: ['-hide_banner', ...args, file], outputs: [file] };
   // Without a network there may be no engine.
   const made = (await runWithFiles(run).catch(() => null))?.outputs[file];
   if (!made) throw new Error(t('미디어를 읽지 못했습니다: {0}', name ?? ''));
-  return new Blob([made, MARK], { type: 'video/mp4' });
+  return new Blob([made, mark], { type: 'video/mp4' });
 }
 
 const SILENCE_RATE = 8000;
 
-function silence(seconds: number): Blob {
+function silence(seconds: number): BlobPart[] {
   const frames = Math.ceil(seconds * SILENCE_RATE);
-  return new Blob([wavHeader(frames, SILENCE_RATE, 1), new Int16Array(frames), MARK], { type: 'audio/wav' });
+  return [wavHeader(frames, SILENCE_RATE, 1), new Int16Array(frames)];
 }
 
 const BARS = ['#bfbfbf', '#bfbf00', '#00bfbf', '#00bf00', '#bf00bf', '#bf0000', '#0000bf'];
@@ -58,24 +89,20 @@ async function colourBars({ width, height }: Size = { width: 1280, height: 720 }
     context.fillStyle = colour;
     context.fillRect((index * width) / BARS.length, 0, width, height);
   }
-  return new Blob([await canvas.convertToBlob(), MARK], { type: 'image/png' });
+  return canvas.convertToBlob();
 }
 
-async function isStandIn(file: Blob): Promise<boolean> {
-  const end = new Uint8Array(await file.slice(-MARK.length).arrayBuffer());
-  return end.length === MARK.length && MARK.every((byte, index) => end[index] === byte);
-}
-
-/** Makes a stand-in for each lost file, given by its source with its type. `names` is what people call them. */
+/** Makes a stand-in for each lost file, given by its source. `names` is what people call them. */
 export async function makeStandIns(
-  missing: ReadonlyMap<string, string>,
+  missing: ReadonlyMap<string, KnownFile>,
   projects: readonly MediaProject[],
 ): Promise<{ files: Map<string, Blob>; names: string[] }> {
   const files = new Map<string, Blob>();
   const names = new Set<string>();
-  for (const [source, type] of missing) {
+  for (const [source, known] of missing) {
     const owner = ownerOf(source, projects);
-    files.set(source, await makeStandIn(type || (owner?.video ? 'video/mp4' : 'image/png'), owner));
+    const type = known.type || (owner?.video ? 'video/mp4' : 'image/png');
+    files.set(source, await makeStandIn({ ...known, type }, owner));
     if (owner?.name) names.add(owner.name);
   }
   return { files, names: [...names] };
@@ -84,7 +111,7 @@ export async function makeStandIns(
 /** Gives the clips' files that are there but can't be read a stand-in each. Resolves with what people call them. */
 export async function replaceDamagedFiles(project: Project): Promise<string[]> {
   const damaged = (await damagedMedia(project)).filter((source) => mediaBlob(source));
-  const types = new Map(damaged.map((source) => [source, mediaType(source)]));
+  const types = new Map(damaged.map((source) => [source, { type: mediaType(source) }]));
   const { files, names } = await makeStandIns(types, [project]);
   for (const [source, file] of files) giveFile(source, file);
   return names;
@@ -120,7 +147,8 @@ export async function replaceLostFiles(
   });
   const names: string[] = [];
   for (const [source, file] of missing.flat()) {
-    const standIn = await makeStandIns(new Map([[source, file.type]]), projects);
+    const known = { type: file.type, size: file.size, crc: await knownChecksum(file) };
+    const standIn = await makeStandIns(new Map([[source, known]]), projects);
     // Meanwhile its copy may have been finished, or the person may have brought it back.
     if (mediaBlob(source) !== file) continue;
     giveFile(source, standIn.files.get(source)!);
@@ -139,23 +167,89 @@ export async function replaceLostFiles(
 export const lostNote = (names: readonly string[]): string =>
   names.length
     ? t(
-        ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 이름의 파일을 다시 가져오면 돌아옵니다.',
+        ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 파일을 다시 가져오면 돌아옵니다.',
         names.join(', '),
       )
     : '';
 
-/** Puts a file that comes in again behind the source that has lost it, which the library then goes on listing. */
-export async function bringBack(name: string, media: ImportedFile): Promise<ImportedFile> {
-  const file = mediaBlob(media.src);
-  const original = media.originalSrc && mediaBlob(media.originalSrc);
-  for (const { src, originalSrc, name: known } of session.state.assets ?? []) {
-    const old = known === name ? mediaBlob(src) : null;
-    if (!file || !old || !(await isStandIn(old))) continue;
-    giveFile(src, file);
-    if (original && originalSrc) giveFile(originalSrc, original);
-    lost.delete(name);
-    rebuild();
-    return { ...media, src, ...(originalSrc && { originalSrc }) };
+/** The lost files of the live project, by source. */
+async function findLost(): Promise<Map<string, LostFile>> {
+  const found = await mapMedia(backupMedia([session.state]), async ([source, file]) => {
+    const known = await lostBehind(file).catch(() => null);
+    return known ? [[source, known] as const] : [];
+  });
+  return new Map(found.flat());
+}
+
+async function isSame({ size, crc }: LostFile, file: Blob): Promise<boolean> {
+  return size === file.size && crc !== undefined && (await fingerprintBlob(file)).crc === crc;
+}
+
+/** Whether clips of the one can show the other. */
+function isAlike({ dimensions, video }: MediaItem, media: ImportedFile): boolean {
+  const { width, height } = media.dimensions;
+  const seconds = Math.abs((video?.duration ?? 0) - (media.video?.duration ?? 0));
+  return (
+    dimensions?.width === width && dimensions.height === height && !video === !media.video && seconds < 0.1
+  );
+}
+
+async function askToReplace(name: string): Promise<boolean> {
+  const text = t('"{0}"은(는) 잃어버린 파일과 내용이 다릅니다. 그 자리에 넣을까요?', name);
+  const choices = [
+    { value: true, label: t('그 자리에 넣기') },
+    { value: false, label: t('따로 가져오기') },
+  ];
+  return (await askChoice({ text, choices })) === true;
+}
+
+/**
+ * Puts a file that comes in again behind the sources that have lost it, which the library then goes on listing. It is told by
+ * its content, whatever it is called now. One that has only the name of a lost file takes its place if the person says so, or
+ * says in `note` why it doesn't.
+ */
+export async function bringBack(
+  file: File,
+  media: ImportedFile,
+): Promise<{ media: ImportedFile; note?: string }> {
+  const bytes = mediaBlob(media.src);
+  const original = media.originalSrc ? mediaBlob(media.originalSrc) : null;
+  const missing = bytes ? await findLost() : new Map<string, LostFile>();
+  if (!bytes || !missing.size) return { media };
+
+  const found = new Map<string, Blob>();
+  for (const [source, known] of missing) {
+    for (const one of [bytes, original]) if (one && (await isSame(known, one))) found.set(source, one);
   }
-  return media;
+  const isMissing = ({ src = '', originalSrc = '' }: MediaItem) =>
+    missing.has(src) || missing.has(originalSrc);
+  const isFound = ({ src = '', originalSrc = '' }: MediaItem) => found.has(src) || found.has(originalSrc);
+  // The sound of a film comes back with it.
+  const items = [...mediaItems(session.state)].filter(({ src }) => src && soundBase(src) === null);
+  const namesake = items.some(isFound)
+    ? undefined
+    : items.find((item) => item.name === file.name && isMissing(item));
+  if (namesake) {
+    if (!isAlike(namesake, media)) {
+      return { media, note: t('잃어버린 "{0}"과(와) 크기나 길이가 달라 따로 가져왔습니다.', file.name) };
+    }
+    const { src = '', originalSrc = '' } = namesake;
+    const { size, crc } = missing.get(originalSrc) ?? missing.get(src)!;
+    // What is converted anew has other bytes each time.
+    const isComparable = (original ?? bytes).size === file.size && size !== undefined;
+    const isOther = isComparable && (size !== file.size || crc !== undefined);
+    if (isOther && !(await askToReplace(file.name))) return { media };
+    found.set(src, bytes);
+  }
+  for (const { src = '', originalSrc = '' } of items.filter(isFound)) {
+    if (missing.has(src)) found.set(src, bytes);
+    if (original && missing.has(originalSrc)) found.set(originalSrc, original);
+  }
+  for (const [source, one] of found) {
+    lost.delete(ownerOf(source, [session.state])?.name ?? '');
+    if (missing.has(source)) giveFile(source, one);
+  }
+  rebuild();
+  const { src = media.src, originalSrc = media.originalSrc } = items.find(isFound) ?? {};
+  return { media: { ...media, src, ...(originalSrc && { originalSrc }) } };
 }

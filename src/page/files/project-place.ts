@@ -1,4 +1,4 @@
-/** Where the project belongs, as it goes along to the page of another language. */
+/** Where the project belongs, as it goes along to the page of another language, and into the backup. */
 import { isVideoSource } from '#core/clips/playback.ts';
 import { SOUND, soundBase, soundOf } from '#core/media/media-store.ts';
 import { keptName, keptSource } from '../media/kept-files.ts';
@@ -7,6 +7,7 @@ import { knownState, takeKnownState } from './outside-writes.ts';
 
 export interface ProjectPlace {
   folder: FileSystemDirectoryHandle | null;
+  file: FileSystemFileHandle | null;
   /** Where the files of such a folder lie in it, by the names of their copies. */
   paths: [name: string, path: string][];
   /** How the place's file was when this editor last read or wrote it. */
@@ -19,6 +20,7 @@ export function projectPlace(): ProjectPlace {
   const files = [...linkedPaths].filter(([source]) => soundBase(source) === null);
   return {
     folder,
+    file: fileHandle,
     paths: files.map(([source, path]) => [keptName(source), path]),
     state: place ? knownState(place) : undefined,
   };

@@ -30,7 +30,7 @@ import { t } from '#core/language/i18n.ts';
 import { onMediaRelease, registerPacked } from '#core/media/media-store.ts';
 import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
 import { fingerprintBlob, mapMedia, partChecksum, rememberChecksum } from '../media/media-tasks.ts';
-import { removeWithMedia } from '../media/private-disk.ts';
+import { diskPart, removeWithMedia } from '../media/private-disk.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
 
 /** Most media are small, and checking them is mostly waiting. Large ones queue for the checksum workers anyway. */
@@ -248,7 +248,7 @@ async function loadMedia(
 
   const media = new Map<string, string>();
   for (const { name, type, start, size, crc, inflated, isReadable } of checked) {
-    const bytes = inflated ?? file.slice(start, start + size, type);
+    const bytes = inflated ?? diskPart(file, type, start, start + size);
     rememberChecksum(bytes, crc);
     if (isReadable) rememberReadable(bytes);
     const source = await registerPacked(bytes);

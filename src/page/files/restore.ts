@@ -26,6 +26,7 @@ import { lostNote, makeStandIns, rememberLostFiles, replaceDamagedFiles } from '
 import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
+import { findUncopied } from './uncopied-files.ts';
 
 /** In the session's storage: the token of the backup that the page of another language has just made. */
 export const TRANSFER_KEY = 'vimbrel.languageTransfer';
@@ -64,7 +65,8 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
   ask(record);
   // Whatever was done since the page opened has a backup of its own.
   markSaved(session.savedEntry);
-  if (resume) control('restoreYes').click();
+  // To read what has no copy, the browser may want a press of the person's own.
+  if (resume && !record.missing.size) control('restoreYes').click();
 }
 
 function isWorthwhile({ project, dirty }: Readonly<BackupFields>, resume: boolean): boolean {
@@ -94,9 +96,13 @@ async function continueInLanguage(record: FoundBackup): Promise<void> {
 
 /** Opens as much of it as is sound. Gives a note of the rest. */
 async function openBackup(record: FoundBackup, nameless: string): Promise<string> {
-  const { blobs, missing } = record;
-  const { files, names } = await makeStandIns(missing, [record.project, ...(record.history?.entries ?? [])]);
-  const { project, history } = fromBackup({ ...record, blobs: new Map([...blobs, ...files]) });
+  const uncopied = await findUncopied(record);
+  const lost = new Map([...record.missing].filter(([name]) => !uncopied.has(name)));
+  const { files, names } = await makeStandIns(lost, [record.project, ...(record.history?.entries ?? [])]);
+  const { project, history } = fromBackup({
+    ...record,
+    blobs: new Map([...record.blobs, ...uncopied, ...files]),
+  });
   const salvaged = salvageProject(project);
   names.push(...(await replaceDamagedFiles(salvaged.project)));
   const isDamaged = salvaged.damaged.length > 0;

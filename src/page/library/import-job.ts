@@ -41,7 +41,7 @@ export interface ImportTarget extends DropTarget {
 }
 
 /** What one file yields: an asset, and the sound of a film before it, or a project that becomes a scene. */
-type Found = { assets: Asset[] } | { scene: Project; name: string };
+type Found = { assets: Asset[]; note?: string | undefined } | { scene: Project; name: string };
 
 /** The import that runs. */
 let running: AbortController | null = null;
@@ -111,14 +111,15 @@ async function importInto(
 
   const { placement } = target;
   const skipped = errors.length ? `${t('{0}개는 건너뛰었습니다.', errors.length)} ${errors[0]}` : '';
+  const notes = [...found.map((item) => 'note' in item && item.note), skipped].filter(Boolean).join(' ');
   if (placement) {
-    if (placeInTurn(primary, placement) && skipped) status(skipped);
+    if (placeInTurn(primary, placement) && notes) status(notes);
   } else {
     // Saved scenes show themselves.
     const imported = media.length
       ? t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', media.length)
       : '';
-    status([imported, skipped].filter(Boolean).join(' '));
+    status([imported, notes].filter(Boolean).join(' '));
   }
   const { link } = panels;
   if (link?.project) await link.addMedia(session.state.assets ?? []);
@@ -135,9 +136,10 @@ async function readFile(file: File, base: string, onStatus: (text: string) => vo
   const folder = assetFolderForPath(file.webkitRelativePath, base);
   const { link } = panels;
   if (link?.project) return { assets: await link.importMedia(file, folder) };
-  const media = await bringBack(file.name, await importMedia(file, { onStatus, fps: session.state.fps }));
+  const imported = await importMedia(file, { onStatus, fps: session.state.fps });
+  const { media, note } = await bringBack(file, imported);
   checkAhead(media);
-  return { assets: importedAssets(file.name, media, folder) };
+  return { assets: importedAssets(file.name, media, folder), note };
 }
 
 /** The first save needs the files' checksums, and shall not wait for them. */

@@ -16,6 +16,7 @@ import type { Bytes, Sink } from '../export/file-sink.ts';
 import { loadProresEngine } from '../media/engine.ts';
 import { soundToM4a } from '../media/import-sound.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
+import { removeWithMedia } from '../media/private-disk.ts';
 
 export interface ExportEntry {
   asset: Asset;
@@ -111,6 +112,10 @@ async function assetBytes(asset: Asset, onStatus: (text: string) => void): Promi
     const percent = Math.round(100 * Math.min(1, Math.max(0, fraction)));
     onStatus(t('{0} 오디오 변환 중 {1}%', name, percent));
   });
-  if (sound) return sound;
-  throw new Error(t('{0}: 오디오로 변환하지 못했습니다. 원본 영상 에셋을 대신 내보내세요.', name));
+  if (!sound)
+    throw new Error(t('{0}: 오디오로 변환하지 못했습니다. 원본 영상 에셋을 대신 내보내세요.', name));
+  // A download may still be read long after the export, so that its file on the private disk would never go.
+  const bytes = new Blob([await sound.arrayBuffer()], { type: sound.type });
+  removeWithMedia(sound, []);
+  return bytes;
 }

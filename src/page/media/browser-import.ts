@@ -13,7 +13,7 @@ import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
-import { removeWithMedia } from './private-disk.ts';
+import { diskPart, removeWithMedia } from './private-disk.ts';
 import { encoderCount } from './prores-pool.ts';
 import { byteSource } from './video-sequence.ts';
 
@@ -80,10 +80,9 @@ async function probeFile(file: Blob, name: string): Promise<WasmProbe> {
 }
 
 function register(data: ArrayBuffer | Blob, type: string): string {
-  const source = registerMedia(
-    data instanceof Blob && data.type === type ? data : new Blob([data], { type }),
-  );
-  if (data instanceof Blob) removeWithMedia(data, [source]);
+  if (!(data instanceof Blob)) return registerMedia(new Blob([data], { type }));
+  const source = registerMedia(data.type === type ? data : diskPart(data, type));
+  removeWithMedia(data, [source]);
   return source;
 }
 

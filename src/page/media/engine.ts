@@ -13,7 +13,7 @@ import {
   memoryFault,
   type ProresInput,
 } from './engine-protocol.ts';
-import { holdEntry, rememberRemover, removeEntry } from './private-disk.ts';
+import { holdEntry, rememberPlace, removeEntry } from './private-disk.ts';
 
 type Progress = (fraction: number) => void;
 
@@ -151,8 +151,9 @@ async function inConvertFolder<R extends object>(run: (folder: string) => Promis
   try {
     const reply = await run(folder);
     if ('code' in reply && reply.code !== 0) discard();
-    for (const file of Object.values('outputs' in reply ? (reply.outputs as object) : {})) {
-      if (file instanceof Blob) rememberRemover(file, discard);
+    for (const [name, file] of Object.entries('outputs' in reply ? (reply.outputs as object) : {})) {
+      const place = { folder: 'vimbrel-convert', entry: folder, name, start: 0 } as const;
+      if (file instanceof Blob) rememberPlace(file, place, discard);
     }
     return { ...reply, discard };
   } catch (error) {

@@ -8,6 +8,7 @@ import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { FIRST_SOUND, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
 import { loadProresEngine, runWithFiles } from './engine.ts';
+import { diskPart, removeWithMedia } from './private-disk.ts';
 
 const TRIAL_MS = 15_000;
 /** Of other layouts browsers leave out channels, or lower some. */
@@ -37,7 +38,14 @@ export async function convertSound(
   await loadProresEngine(downloadStatus(onStatus));
   const made = await soundToM4a(file, ending);
   if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
-  return imported(made, await playedLength(made), options);
+  try {
+    const media = imported(made, await playedLength(made), options);
+    removeWithMedia(made, [media.src]);
+    return media;
+  } catch (error) {
+    removeWithMedia(made, []);
+    throw error;
+  }
 }
 
 function imported(bytes: Blob, duration: number, { fps = DEFAULT_CANVAS.fps }: ImportOptions): ImportedFile {
@@ -55,7 +63,7 @@ function imported(bytes: Blob, duration: number, { fps = DEFAULT_CANVAS.fps }: I
 /** Browsers go by the type, and systems give some sounds one of their own. */
 function typed(file: File, ending: string): Blob {
   const isPlain = file.type.startsWith('audio/') && !/x-|vnd/.test(file.type);
-  return isPlain ? file : file.slice(0, file.size, AUDIO_MIME.get(ending) ?? 'audio/mpeg');
+  return isPlain ? file : diskPart(file, AUDIO_MIME.get(ending) ?? 'audio/mpeg');
 }
 
 /** Whether the browser mixes the channels to two sides as exports do. A small part of the file tells how many there are. */
@@ -117,5 +125,7 @@ export async function soundToM4a(
     onProgress,
   });
   const made = outputs['out.m4a'];
-  return code === 0 && made ? new Blob([made], { type: 'audio/mp4' }) : null;
+  if (code !== 0 || !made) return null;
+  const type = 'audio/mp4';
+  return made instanceof Blob ? diskPart(made, type) : new Blob([made], { type });
 }

@@ -78,6 +78,12 @@ export async function partChecksum(file: Blob, start = 0, size = file.size): Pro
   return parts.reduce((before, { crc, size }) => ({ crc: joinedCrc(before.crc, crc, size), size })).crc;
 }
 
+/** The checksum of a file that has been read whole before. */
+export async function knownChecksum(file: Blob): Promise<number | undefined> {
+  // A settled promise wins over a plain value that comes after it.
+  return (await Promise.race([fingerprints.get(file), undefined]))?.crc;
+}
+
 /** Spares the reading of a file whose bytes were checked elsewhere. */
 export function rememberChecksum(file: Blob, crc: number): void {
   fingerprints.set(file, Promise.resolve(fingerprintOf(file, crc)));

@@ -1,8 +1,8 @@
 /**
  * Files on the browser's private disk. A page holds a lock for each entry that it may still use, so an entry
- * that nobody holds was left by a closed page and may go.
+ * that nobody holds was left by a closed page and may go, unless a backup is to be restored from it.
  */
-import { whenReleased } from '#core/media/media-store.ts';
+import { isKnownMedia, onMediaRelease } from '#core/media/media-store.ts';
 
 /**
  * The browser may still be copying from them when their page has closed: downloads into the person's folder, converted films
@@ -51,8 +51,59 @@ export async function removeEntry(folder: PrivateFolder, entry: string): Promise
   }
 }
 
+/** Where a file's bytes begin on the private disk. */
+export interface DiskPlace {
+  folder: PrivateFolder;
+  entry: string;
+  /** The file's name in an entry that is a folder. */
+  name?: string;
+  start: number;
+}
+
+const places = new WeakMap<Blob, DiskPlace>();
+/** The entries that go with their media, and the sources that are read from each. */
+const readers = new Map<string, { sources: Set<string>; remove(): void }>();
+
+/** Undefined for a file that lies elsewhere. */
+export const diskPlace = (file: Blob) => places.get(file);
+
+/** `remove` where the entry goes with its media. See `removeWithMedia`. */
+export function rememberPlace(file: Blob, place: DiskPlace, remove?: () => void): void {
+  places.set(file, place);
+  if (remove) readers.set(place.entry, { sources: new Set(), remove });
+}
+
+/** A part of a file, or all of it by another type. It lies on the private disk if the file does. */
+export function diskPart(file: Blob, type: string, start = 0, end = file.size): Blob {
+  const part = file.slice(start, end, type);
+  const place = places.get(file);
+  if (place) rememberPlace(part, { ...place, start: place.start + start });
+  return part;
+}
+
+/** The file in which a closed page has left these bytes. This page keeps it from then on. Null when it is gone. */
+export async function reopenFile({ folder, entry, name }: DiskPlace): Promise<File | null> {
+  const release = holdEntry(folder, entry);
+  try {
+    const parent = (await privateFolder(folder))!;
+    const handle = name
+      ? await (await parent.getDirectoryHandle(entry)).getFileHandle(name)
+      : await parent.getFileHandle(entry);
+    const file = await handle.getFile();
+    rememberHandle(file, handle);
+    rememberPlace(
+      file,
+      { folder, entry, ...(name && { name }), start: 0 },
+      () => void removeEntry(folder, entry).then(release, release),
+    );
+    return file;
+  } catch {
+    release();
+    return null;
+  }
+}
+
 const handles = new WeakMap<Blob, FileSystemFileHandle>();
-const removers = new WeakMap<Blob, () => void>();
 
 /** Workers read a file of the private disk through its handle. */
 export const privateHandle = (file: Blob) => handles.get(file);
@@ -61,24 +112,32 @@ export function rememberHandle(file: Blob, handle: FileSystemFileHandle): void {
   handles.set(file, handle);
 }
 
-/** Remembers how a file is removed from the private disk. */
-export function rememberRemover(file: Blob, remove: () => void): void {
-  removers.set(file, remove);
-}
-
 /** A file of the private disk goes with the last of the media that are read from it. Without any it goes at once. */
 export function removeWithMedia(file: Blob, sources: Iterable<string>): void {
-  const remove = removers.get(file);
-  if (remove) whenReleased(sources, remove);
+  const entry = places.get(file)?.entry ?? '';
+  for (const source of sources) if (isKnownMedia(source)) readers.get(entry)?.sources.add(source);
+  removeUnread(entry);
 }
 
-/** Removes what closed pages left. */
-export async function removeAbandonedEntries(): Promise<void> {
+function removeUnread(entry: string): void {
+  const { sources, remove } = readers.get(entry) ?? {};
+  if (!remove || sources?.size) return;
+  readers.delete(entry);
+  remove();
+}
+
+onMediaRelease((source) => {
+  for (const [entry, { sources }] of readers) if (sources.delete(source)) removeUnread(entry);
+});
+
+/** Removes what closed pages left, but for these entries. */
+export async function removeAbandonedEntries(needed: ReadonlySet<string> = new Set()): Promise<void> {
   if (!navigator.locks) return;
   for (const name of FOLDERS) {
     const folder = await privateFolder(name);
     if (!folder) return;
     for await (const entry of folder.values()) {
+      if (needed.has(entry.name)) continue;
       const options = { ifAvailable: true };
       await navigator.locks.request(lockName(name, entry.name), options, async (lock) => {
         if (!lock || (await mayBeCopied(entry))) return;

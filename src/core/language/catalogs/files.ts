@@ -9,9 +9,19 @@ export const files: Texts = {
     '“{0}” could not be written, so it is downloaded as a new file. The original file is still the old one.',
     '「{0}」に書き込めないため、新しいファイルとしてダウンロードします。元のファイルは以前のままです。',
   ],
-  ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 이름의 파일을 다시 가져오면 돌아옵니다.': [
-    ' Some files can no longer be read, and their places were left blank: {0}. Import a file of the same name to bring it back.',
-    ' 読み込めなくなったファイルの場所は空けてあります: {0}。同じ名前のファイルをもう一度読み込むと元に戻ります。',
+  ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 파일을 다시 가져오면 돌아옵니다.': [
+    ' Some files can no longer be read, and their places were left blank: {0}. Import them again to bring them back.',
+    ' 読み込めなくなったファイルの場所は空けてあります: {0}。同じファイルをもう一度読み込むと元に戻ります。',
+  ],
+  '"{0}"은(는) 잃어버린 파일과 내용이 다릅니다. 그 자리에 넣을까요?': [
+    '“{0}” is not the same as the lost file of that name. Put it in its place?',
+    '「{0}」は、見つからないファイルと内容が異なります。その場所に入れますか？',
+  ],
+  '그 자리에 넣기': ['Put It There', 'その場所に入れる'],
+  '따로 가져오기': ['Import Separately', '別に読み込む'],
+  '잃어버린 "{0}"과(와) 크기나 길이가 달라 따로 가져왔습니다.': [
+    '“{0}” differs from the lost file in size or length, so it was imported separately.',
+    '「{0}」は、見つからないファイルとサイズや長さが異なるため、別に読み込みました。',
   ],
   '읽을 수 없는 파일이 있습니다: {0}. 그 자리를 비운 채로 저장할까요?': [
     'Some files can no longer be read: {0}. Save with their places left blank?',

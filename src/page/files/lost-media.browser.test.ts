@@ -1,13 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
+import { setLocale } from '#core/language/i18n.ts';
 import { forgetMedia, mediaBlob, registerMedia, replaceMedia } from '#core/media/media-store.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { change } from '../media/editor-database.ts';
 import { keepFiles } from '../media/kept-files.ts';
+import { fingerprintBlob } from '../media/media-tasks.ts';
+import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
-import { replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
+import { bringBack, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
 
-beforeEach(() => void openProject([]));
+beforeEach(() => {
+  setLocale('ko');
+  openProject([]);
+});
 
 afterEach(async () => {
   vi.restoreAllMocks();
@@ -73,4 +79,42 @@ test('no stand-in takes the place of what came back while it was made', async ()
   });
   expect(await replaceLostFiles([documentOf(src)])).toEqual([]);
   expect(await textOf(src)).toBe('found');
+});
+
+const answered = (label: string) => {
+  const button = [...document.querySelectorAll('dialog[open] button')].find(
+    (one) => one.textContent === label,
+  );
+  (button as HTMLElement).click();
+};
+
+test.each([
+  { file: 'the same by another name', name: 'moved.png', text: 'sea', comes: 'back' },
+  {
+    file: 'another one, which the person wants there',
+    name: 'sea.png',
+    text: 'SEA',
+    answer: '그 자리에 넣기',
+    comes: 'back',
+  },
+  { file: 'another one, which they want beside it', name: 'sea.png', text: 'SEA', answer: '따로 가져오기' },
+  { file: 'one of another size', name: 'sea.png', text: 'SEA', width: 20, note: '크기나 길이가 달라' },
+  { file: 'an unknown one', name: 'land.png', text: 'land' },
+])('a lost photo meets $file', async ({ name, text, answer, width = 10, note, comes }) => {
+  const { file, move } = await photo('sea');
+  const dimensions = { width: 10, height: 10 };
+  const lost = registerMedia(file);
+  await fingerprintBlob(file);
+  session.state.assets = [{ id: 'asset-sea', name: 'sea.png', src: lost, dimensions }];
+  await move();
+  expect(await replaceLostFiles([session.state])).toEqual(['sea.png']);
+
+  const chosen = new File([text], name, { type: 'image/png' });
+  const src = registerMedia(chosen);
+  const bringing = bringBack(chosen, { src, dimensions: { width, height: 10 } });
+  if (answer) await vi.waitFor(() => answered(answer));
+  const found = await bringing;
+  expect(found.media.src).toBe(comes ? lost : src);
+  expect((await textOf(lost)) === text).toBe(comes === 'back');
+  expect(found.note ?? '').toContain(note ?? '');
 });

@@ -13,11 +13,13 @@ import type { Project, Size } from '#core/records/project.ts';
 import { askChoice } from '../kit/ask-choice.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { runWithFiles } from '../media/engine.ts';
-import { findAgain, giveFile, hasCopy, isReadable, leaveMovedFiles } from '../media/kept-files.ts';
+import { findAgain, giveFile, hasCopy, isReadable, keptName, leaveMovedFiles } from '../media/kept-files.ts';
 import { fingerprintBlob, knownChecksum, mapMedia } from '../media/media-tasks.ts';
 import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { KnownFile } from './backup.ts';
+import { projectPlace } from './project-place.ts';
+import { findAtPlace } from './uncopied-files.ts';
 
 /** What is known of a lost file's bytes. */
 type LostFile = Partial<Pick<KnownFile, 'size' | 'crc'>>;
@@ -146,13 +148,21 @@ export async function replaceLostFiles(
     return [];
   });
   const names: string[] = [];
+  const known = new Map<string, KnownFile>();
   for (const [source, file] of missing.flat()) {
-    const known = { type: file.type, size: file.size, crc: await knownChecksum(file) };
-    const standIn = await makeStandIns(new Map([[source, known]]), projects);
+    const { type, size } = file;
+    known.set(keptName(source), { type, size, crc: await knownChecksum(file) });
+  }
+  const atPlace = await findAtPlace(known, projectPlace());
+  for (const [source, file] of missing.flat()) {
+    const found = atPlace.get(keptName(source));
+    const lostFile = new Map([[source, known.get(keptName(source))!]]);
+    const standIn = found ? null : await makeStandIns(lostFile, projects);
     // Meanwhile its copy may have been finished, or the person may have brought it back.
     if (mediaBlob(source) !== file) continue;
-    giveFile(source, standIn.files.get(source)!);
+    giveFile(source, found ?? standIn!.files.get(source)!);
     hasChanged = true;
+    if (!standIn) continue;
     names.push(...standIn.names);
     rememberLostFiles(standIn.names);
   }

@@ -22,9 +22,14 @@ type Part = { name: string; start: number };
 export async function findUncopied({ missing, place }: FoundBackup): Promise<Map<string, Blob>> {
   const found = await onPrivateDisk(missing);
   const left = new Map([...missing].filter(([name]) => !found.has(name)));
-  if (!left.size || !place) return found;
-  const atPlace = await (place.folder ? inFolder(place, left) : inPackage(place.file, left)).catch(() => []);
-  return new Map([...found, ...atPlace]);
+  return place ? new Map([...found, ...(await findAtPlace(left, place))]) : found;
+}
+
+/** Those that lie in the project's package or folder. */
+export async function findAtPlace(missing: Files, place: ProjectPlace): Promise<Map<string, Blob>> {
+  if (!missing.size) return new Map();
+  const found = place.folder ? inFolder(place, missing) : inPackage(place.file, missing);
+  return new Map(await found.catch(() => []));
 }
 
 async function onPrivateDisk(missing: Files): Promise<Map<string, Blob>> {

@@ -140,17 +140,18 @@ test('a file that goes before it could be copied is named, everything else is ke
       return put.call(this, value, ...rest);
     };`;
   const page = await editor.open({ before: before + full }, context);
+  // The project's own file lacks what comes in after this, so that it can't be found there.
+  await endOutputAt(page, 45);
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
   await importBoth(page);
   await says(page, '브라우저에 백업하지 못했습니다.');
-  await page.keyboard.press('Control+s');
-  await expect.poll(() => page.title()).not.toMatch(/^• /);
-  await endOutputAt(page, 45);
   const { content } = await contentOf(page);
   moveFiles();
   const without = await contentOf(page);
   expect(without.note).toContain('읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: ');
   expect(without.note).toContain('beach.mp4');
-  // The project's own file still holds them, whatever copies were saved without.
+  // Its own file is not to be written without them unasked, whatever copies were.
   await page.keyboard.press('Control+s');
   await page.getByText('그 자리를 비운 채로 저장할까요?').waitFor();
   await answer(page, '취소');

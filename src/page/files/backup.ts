@@ -7,8 +7,8 @@
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { change, DATABASE, read } from '../media/editor-database.ts';
 import { dropFiles, keepFiles, keptFiles, keptNames } from '../media/kept-files.ts';
-import { knownChecksum } from '../media/media-tasks.ts';
-import { type DiskPlace, diskPlace, removeAbandonedEntries } from '../media/private-disk.ts';
+import { type KnownFile, knownFile } from '../media/known-file.ts';
+import { removeAbandonedEntries } from '../media/private-disk.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
 import type { ProjectPlace } from './project-place.ts';
 
@@ -46,19 +46,10 @@ export interface BackupRecord extends BackupFields {
   blobs: Map<string, Blob>;
 }
 
-/** What a record knows of a file that it names, in case that there is no copy of it. */
-export interface KnownFile {
-  type: string;
-  /** Older records lack it. */
-  size?: number;
-  crc?: number | undefined;
-  /** The page had its bytes there. */
-  place?: DiskPlace | undefined;
-}
-
 /** The history lies beside it, and in older records in it. */
 interface StoredRecord extends BackupFields {
   blobKeys?: string[];
+  /** In case that there is no copy. */
   blobFacts?: KnownFile[];
   /** Older records have these alone. */
   blobTypes?: string[];
@@ -191,7 +182,8 @@ async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: b
     use(place, await readRecord(place.key));
   }
   const { key } = own!;
-  const files = new Map(await Promise.all(Array.from(blobs, factsOf)));
+  const facts = Array.from(blobs, async ([name, file]) => [name, await knownFile(file)] as const);
+  const files = new Map(await Promise.all(facts));
   if (quick) for (const [name, facts] of named) if (!files.has(name)) files.set(name, facts);
   const record: StoredRecord = { ...fields, blobKeys: [...files.keys()], blobFacts: [...files.values()] };
   await change('backup', (store) => {
@@ -203,11 +195,6 @@ async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: b
   const unused = [...named.keys()].filter((name) => !files.has(name));
   named = files;
   return unused;
-}
-
-async function factsOf([name, file]: [string, Blob]): Promise<[string, KnownFile]> {
-  const { type, size } = file;
-  return [name, { type, size, crc: await knownChecksum(file), place: diskPlace(file) }];
 }
 
 const historyKey = (key: string) => [key, 'history'];

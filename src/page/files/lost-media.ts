@@ -14,10 +14,10 @@ import { askChoice } from '../kit/ask-choice.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { findAgain, giveFile, hasCopy, isReadable, keptName, leaveMovedFiles } from '../media/kept-files.ts';
-import { fingerprintBlob, knownChecksum, mapMedia } from '../media/media-tasks.ts';
+import { type KnownFile, knownFile, standFor } from '../media/known-file.ts';
+import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import type { KnownFile } from './backup.ts';
 import { projectPlace } from './project-place.ts';
 import { findAtPlace } from './uncopied-files.ts';
 
@@ -104,7 +104,9 @@ export async function makeStandIns(
   for (const [source, known] of missing) {
     const owner = ownerOf(source, projects);
     const type = known.type || (owner?.video ? 'video/mp4' : 'image/png');
-    files.set(source, await makeStandIn({ ...known, type }, owner));
+    const standIn = await makeStandIn({ ...known, type }, owner);
+    standFor(standIn, known);
+    files.set(source, standIn);
     if (owner?.name) names.add(owner.name);
   }
   return { files, names: [...names] };
@@ -150,8 +152,7 @@ export async function replaceLostFiles(
   const names: string[] = [];
   const known = new Map<string, KnownFile>();
   for (const [source, file] of missing.flat()) {
-    const { type, size } = file;
-    known.set(keptName(source), { type, size, crc: await knownChecksum(file) });
+    known.set(keptName(source), await knownFile(file));
   }
   const atPlace = await findAtPlace(known, projectPlace());
   for (const [source, file] of missing.flat()) {

@@ -4,8 +4,9 @@ import { crc32 } from '#core/formats/crc32.ts';
 import { craftZip } from '#core/formats/testing/craft-zip.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
+import type { KnownFile } from '../media/known-file.ts';
 import { diskPart, diskPlace, privateFolder } from '../media/private-disk.ts';
-import type { FoundBackup, KnownFile } from './backup.ts';
+import type { FoundBackup } from './backup.ts';
 import type { ProjectPlace } from './project-place.ts';
 import { findUncopied } from './uncopied-files.ts';
 

@@ -5,9 +5,10 @@
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
+import type { KnownFile } from '../media/known-file.ts';
 import { mapMedia, rememberChecksum } from '../media/media-tasks.ts';
 import { diskPart, removeWithMedia, reopenFile } from '../media/private-disk.ts';
-import type { FoundBackup, KnownFile } from './backup.ts';
+import type { FoundBackup } from './backup.ts';
 import { fileInFolder } from './project-open.ts';
 import type { ProjectPlace } from './project-place.ts';
 import { readAhead } from './read-ahead.ts';

@@ -225,7 +225,7 @@ test('a save into a file that refuses it says what became of it, and closing ask
   await (await asked).dismiss();
 });
 
-test('who begins before the sample pictures are there can save them', async () => {
+test('who begins before the sample pictures are there can undo that, and save it', async () => {
   const context = await editor.newContext();
   const held: Route[] = [];
   // The stage asks for them too, and the page's load waits for that.
@@ -242,4 +242,8 @@ test('who begins before the sample pictures are there can save them', async () =
   await says(page, '에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.');
   const { layers } = (await contentOf(page)).content as StoredProject;
   expect(layers!.map(({ id }) => id)).toEqual(['demo-cat']);
+  await page.keyboard.press('Control+z');
+  await page.locator(`.timeline-bar[data-layer-id="demo-dog"]`).waitFor();
+  const undone = (await contentOf(page)).content as StoredProject;
+  expect(undone.layers!.map(({ id }) => id)).toEqual(['demo-cat', 'demo-dog']);
 });

@@ -2,6 +2,7 @@
 import { automaticName } from '#core/clips/names.ts';
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { t } from '#core/language/i18n.ts';
+import { registerRemote } from '#core/media/media-store.ts';
 import type { Size } from '#core/records/project.ts';
 import { showOpenPrompt } from './files/open-prompt.ts';
 import { desktop } from './kit/desktop.ts';
@@ -25,6 +26,8 @@ export function openFirstDocument(): void {
   session.demo = !desktop && !isNew;
   session.projectName = automaticName('project').name;
   session.last = performance.now();
+  // Their files come later. Until then their copies and parts are clips like all others.
+  for (const { src } of session.state.layers) registerRemote(src, { type: 'image/png', size: 0 });
   for (const clip of session.state.layers) prepareLayer(clip);
   if (['new', 'open', 'resume'].some((mode) => startParams.has(mode))) {
     history.replaceState(history.state, '', location.pathname + location.hash);
@@ -61,9 +64,9 @@ function editorContext(): object {
 
 /** The rest of the start, once every part of the page is there. */
 export async function finishStart(): Promise<void> {
+  if (!desktop) recordFirstStep();
   try {
     if (session.demo) await openSamples();
-    else if (!desktop) recordFirstStep();
     status(t('에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.'));
   } catch (error) {
     showError(error);
@@ -84,8 +87,8 @@ export function openAddress(): void {
 }
 
 /**
- * Puts the sample pictures into the document itself, and into the steps of a person who was faster than they. Projects that
- * were opened meanwhile hold none of their addresses.
+ * Puts the sample pictures into the document itself and into its undo steps. Projects that were opened meanwhile hold none of
+ * their addresses.
  */
 async function openSamples(): Promise<void> {
   const addresses = sampleProject().layers.map(({ src }) => src);
@@ -102,17 +105,15 @@ async function openSamples(): Promise<void> {
     }
   }
   if (!isFilled) return;
-  recordFirstStep();
   rebuild();
   syncControls();
   draw();
 }
 
-/** What a project starts with can be gone back to, and isn't work that somebody could lose. */
+/** What a project starts with can be gone back to from the first edit on, and isn't work that somebody could lose. */
 function recordFirstStep(): void {
-  const isUntouched = session.historyIndex < 0;
   commit();
-  if (isUntouched) session.savedEntry = session.history[session.historyIndex] ?? null;
+  session.savedEntry = session.history[session.historyIndex] ?? null;
 }
 
 async function loadPicture(address: string): Promise<{ src: string; dimensions: Size }> {

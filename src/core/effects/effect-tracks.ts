@@ -4,6 +4,7 @@ import { isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
+import { firstById } from '../clips/project-index.ts';
 import { clipSpan, SAME_TIME } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
@@ -53,13 +54,20 @@ export function bindEffectTracks(
 ): void {
   const byTrack = new Map<string, Layer[]>(tracks.map((track) => [track.id, []]));
   for (const clip of clips) byTrack.get(clipTrackId(clip))?.push(clip);
+  const byId = firstById(clips);
   const plan: Plan = new Map();
   for (const track of tracks) {
     const own = byTrack.get(track.id)!;
     for (const lane of track.effectTracks ?? []) {
-      const bound = lane.effects.map((range) => bindRange(range, own, seconds, fps, previous));
-      const kept = bound.filter((range) => range !== null);
-      plan.set(lane, kept);
+      const bound = lane.effects.map((range) => {
+        const clip = range.clipId ? byId.get(range.clipId) : mostCovered(range, own, seconds);
+        const isHere = clip && clipTrackId(clip) === track.id;
+        return isHere ? bindRange(range, clip, seconds, fps, previous) : null;
+      });
+      plan.set(
+        lane,
+        bound.filter((range) => range !== null),
+      );
     }
   }
   separate(tracks, plan, seconds);
@@ -67,15 +75,11 @@ export function bindEffectTracks(
 
 function bindRange(
   range: EffectSegment,
-  clips: readonly Layer[],
+  clip: Layer,
   seconds: number,
   fps: number,
   previous: ReadonlyMap<string, Pick<TimeRange, 'start'>>,
 ): EffectSegment | null {
-  const clip = range.clipId
-    ? clips.find((other) => other.id === range.clipId)
-    : mostCovered(range, clips, seconds);
-  if (!clip) return null;
   const before = range.clipId ? previous.get(clip.id) : undefined;
   const shift = before ? (clip.timing?.start ?? 0) - before.start : 0;
   const { id, effect, enabled, motion } = range;
@@ -209,21 +213,22 @@ export function legacyTransitionSegments(
   fps: number,
   seconds: number = MAX_SECONDS,
 ): LegacyTransition[] {
+  const { video, effect } = clip;
+  const active = (['start', 'end'] as const)
+    .map((side) => ({ side, ...entrySide(effect, side) }))
+    .filter((side) => side.active);
+  // Every edit asks this of every clip.
+  if (!active.length) return [];
   const { start, end: clipEnd } = clipSpan(clip, seconds);
   let end = Math.min(seconds, clipEnd);
-  const { video, effect } = clip;
   if (video?.oneShot && !video.loop) {
     end = Math.min(end, start + ((video.end ?? video.duration) - video.start) / video.speed);
   }
-  const sides = (['start', 'end'] as const).map((side) => {
-    const settings = entrySide(effect, side);
-    return { side, ...settings, length: settings.active ? settings.duration : 0 };
-  });
-  const wanted = sides.reduce((sum, { length }) => sum + length, 0);
+  const wanted = active.reduce((sum, { duration }) => sum + duration, 0);
   const room = Math.max(0, end - start - 1 / fps);
   const fit = wanted > room ? room / wanted : 1;
-  return sides
-    .map((side) => ({ ...side, length: side.length * fit }))
+  return active
+    .map((side) => ({ ...side, length: side.duration * fit }))
     .filter(({ length }) => length > 0)
     .map(({ side, length, motion, fade, curve = 'linear' }) => ({
       ...(side === 'start' ? closedRange(start, start + length) : closedRange(end - length, end)),

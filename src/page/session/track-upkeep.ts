@@ -150,12 +150,11 @@ function moveEffectsToLanes(project: Project, tracks: readonly Track[]): void {
   }
   for (const [track, lanes] of plan) track.effectTracks = lanes;
   for (const clip of project.layers) {
-    Object.assign(clip.effect, {
-      startAnimation: 'none',
-      endAnimation: 'none',
-      startFade: false,
-      endFade: false,
-    });
+    const { effect } = clip;
+    effect.startAnimation = 'none';
+    effect.endAnimation = 'none';
+    effect.startFade = false;
+    effect.endFade = false;
     if (clip.effects?.length !== 0) clip.effects = [];
   }
 }

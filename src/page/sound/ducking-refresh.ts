@@ -107,19 +107,26 @@ async function derive(isCurrent: () => boolean): Promise<boolean> {
 }
 
 function apply(ducks: Ducks): void {
-  const write = (clips: readonly Layer[] = []) =>
-    clips.filter((clip) => setDuck(clip, ducks.get(clip.id) ?? null)).length;
-  // In the present undo step too, or the next commit would take the difference for an edit.
-  write(currentEntry()?.layers);
-  if (!write(session.state.layers)) return;
+  const ducked = (clip: Layer) => withDuck(clip, ducks.get(clip.id) ?? null);
+  // In the present undo step too, or the next commit would take the difference for an edit. Its clips can be those of earlier
+  // steps, so they are replaced.
+  const step = currentEntry();
+  if (step) step.layers = step.layers.map(ducked);
+  let isChanged = false;
+  for (const clip of session.state.layers) {
+    const { video } = ducked(clip);
+    if (video === clip.video) continue;
+    clip.video = video;
+    isChanged = true;
+  }
+  if (!isChanged) return;
   syncControls();
   draw();
 }
 
-/** Tells whether the clip's record changed. */
-function setDuck(clip: Layer, duck: Duck | null): boolean {
-  if (!clip.video || JSON.stringify(clip.video.duck ?? null) === JSON.stringify(duck)) return false;
+/** The clip itself where its ducking is as it was. */
+function withDuck(clip: Layer, duck: Duck | null): Layer {
+  if (!clip.video || JSON.stringify(clip.video.duck ?? null) === JSON.stringify(duck)) return clip;
   const { duck: _, ...video } = clip.video;
-  clip.video = duck ? { ...video, duck } : video;
-  return true;
+  return { ...clip, video: duck ? { ...video, duck } : video };
 }

@@ -32,6 +32,7 @@ export const SAVE_HISTORY = 'vimbrel.saveHistory';
  */
 export function commit(): boolean {
   const before = currentEntry();
+  let step: Snapshot;
   try {
     drawPictures();
     prepareNewClips(before);
@@ -41,7 +42,8 @@ export function commit(): boolean {
     fitGroupRanges();
     ensureTracks();
     assertScenes(session.state);
-    if (before) assertChanges(before, session.state);
+    step = snapshot(before);
+    if (before) assertChanges(before, step);
   } catch (error) {
     rollBack(before);
     showError(error);
@@ -49,14 +51,17 @@ export function commit(): boolean {
   } finally {
     session.sceneTimingResolved = false;
   }
-  recordApplied();
+  record(step);
   return true;
 }
 
 /** Records the live document as it is, with nothing of what follows from an edit by hand. */
 export function recordApplied(): void {
+  record(snapshot(currentEntry()));
+}
+
+function record(step: Snapshot): void {
   const before = currentEntry();
-  const step = snapshot();
   if (before && same(step, before)) return;
   addStep(step);
   updateUndo();
@@ -149,7 +154,7 @@ export function goToStep(index: number, entry: Snapshot): void {
   session.historyIndex = index;
   apply(entry);
   // Becoming live completes a document. The step takes that over, or the next commit would find it to be an edit.
-  replaceEntry(index, snapshot());
+  replaceEntry(index, snapshot(entry));
 }
 
 /** Undoes and saves see what was typed last: an edit of a text or shape that is no step yet becomes one. */

@@ -1,5 +1,6 @@
 /** Copies of the live document for the undo history. */
 import { clone } from '#core/base/clone.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
 import { session } from '../session.ts';
@@ -70,10 +71,14 @@ export function cloneClip(clip: Layer): Layer {
   return copy;
 }
 
-/** The live document with the selection of this moment. */
-export function snapshot(): Snapshot {
+/**
+ * The live document with the selection of this moment. What is as it was in the step `before` is that step's own record:
+ * whatever compares the two passes it at once.
+ */
+export function snapshot(before?: Snapshot): Snapshot {
+  const copy = before ? copyChanges(session.state, before) : cloneProject(session.state);
   return {
-    ...cloneProject(session.state),
+    ...copy,
     selectedLayerId: session.selectedId,
     selectedTrackId: session.selectedTrackId,
     selectedEffectTrackId: session.selectedEffectTrackId,
@@ -81,16 +86,29 @@ export function snapshot(): Snapshot {
   };
 }
 
-const SELECTION: ReadonlySet<string> = new Set([
-  'selectedLayerId',
-  'selectedTrackId',
-  'selectedEffectTrackId',
-  'selectedEffectId',
-]);
+function copyChanges(project: Project, before: Project): Project {
+  const copy = { ...project, layers: takeOver(project.layers, before.layers, cloneClip) };
+  if (project.scenes) copy.scenes = takeOver(project.scenes, before.scenes, (scene) => ({ ...scene }));
+  if (project.tracks) copy.tracks = takeOver(project.tracks, before.tracks, cloneTrack);
+  if (project.assets) copy.assets = takeOver(project.assets, before.assets, cloneAsset);
+  return copy;
+}
+
+function takeOver<Item extends { id: string }>(
+  items: readonly Item[],
+  before: readonly Item[] = [],
+  copy: (item: Item) => Item,
+): Item[] {
+  const known = new Map(before.map((item) => [item.id, item]));
+  return items.map((item) => {
+    const old = known.get(item.id);
+    return old && projectEqual(old, item) ? old : copy(item);
+  });
+}
 
 /** Whether two snapshots show the same document, whatever is selected. */
 export function same(a: Snapshot, b: Snapshot): boolean {
-  return sameSources(a.layers, b.layers) && sameSources(a.assets, b.assets) && equalRecords(a, b, SELECTION);
+  return sameSources(a.layers, b.layers) && sameSources(a.assets, b.assets) && equalDocuments(a, b);
 }
 
 /** The same for two states that were opened apart: each opening draws the texts and the stills of films anew. */
@@ -104,7 +122,17 @@ export function sameWork(a: Snapshot, b: Snapshot): boolean {
     })),
     assets: state.assets?.map((asset) => ({ ...asset, poster: undefined })),
   });
-  return equalRecords(work(a), work(b), SELECTION);
+  return equalDocuments(work(a), work(b));
+}
+
+function equalDocuments(a: object, b: object): boolean {
+  const nothingSelected = {
+    selectedLayerId: undefined,
+    selectedTrackId: undefined,
+    selectedEffectTrackId: undefined,
+    selectedEffectId: undefined,
+  };
+  return projectEqual({ ...a, ...nothingSelected }, { ...b, ...nothingSelected });
 }
 
 type WithSource = { src?: string };
@@ -112,31 +140,4 @@ type WithSource = { src?: string };
 /** Sources can be long data URLs: comparing them first ends most comparisons of different documents early. */
 function sameSources(a: readonly WithSource[] = [], b: readonly WithSource[] = []): boolean {
   return a.length === b.length && a.every(({ src }, index) => src === b[index]!.src);
-}
-
-function equal(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return Object.is(a, b);
-  if (Array.isArray(a) || Array.isArray(b)) {
-    return (
-      Array.isArray(a) &&
-      Array.isArray(b) &&
-      a.length === b.length &&
-      a.every((item, index) => equal(item, b[index]))
-    );
-  }
-  return equalRecords(a, b);
-}
-
-/** Field by field, whatever the order of the keys. A field without a value counts as absent. */
-function equalRecords(a: object, b: object, skip?: ReadonlySet<string>): boolean {
-  const mine = a as Record<string, unknown>;
-  const theirs = b as Record<string, unknown>;
-  const has = (record: Record<string, unknown>, key: string) =>
-    Object.hasOwn(record, key) && record[key] !== undefined && !skip?.has(key);
-  const keys = Object.keys(mine).filter((key) => has(mine, key));
-  return (
-    keys.length === Object.keys(theirs).filter((key) => has(theirs, key)).length &&
-    keys.every((key) => has(theirs, key) && equal(mine[key], theirs[key]))
-  );
 }

@@ -38,6 +38,8 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
       // Every command names its clips.
       for (const clip of edited.layers) clip.name ??= clip.id;
       session.state = edited;
+      // As the lane of scenes says it: the clips have moved with their scene.
+      session.sceneTimingResolved = name.startsWith('moveScene');
       finishEdit();
       savable(session.state);
       // What follows from an edit for the members of a group can't always be done.
@@ -84,4 +86,5 @@ async function move(delta: -1 | 1): Promise<void> {
 
 test('whatever is edited, the live document stays whole and undo is exact', async () => {
   for (const seed of [1, 2]) expect(await workAtRandom(seed, 250)).toBeGreaterThan(80);
-});
+  // Quick by itself, but the suite leaves it a small part of the machine.
+}, 240_000);

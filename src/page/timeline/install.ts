@@ -13,7 +13,14 @@ import { installGrid } from './grid.ts';
 import { installOutputControls, updateOutputMarkers } from './output-flags.ts';
 import { scheduleTimelineGeometry, syncTimelinePanes } from './panes.ts';
 import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhead.ts';
-import { focusSelected, followGesture, refreshTimelineMedia, renderTimeline, turnToNew } from './render.ts';
+import {
+  focusSelected,
+  followGesture,
+  refreshTimelineMedia,
+  renderTimeline,
+  startRowsAnew,
+  turnToNew,
+} from './render.ts';
 import { toggleGroupOpen } from './rows/group-rows.ts';
 import { rememberExpandedTrack } from './rows/open-lanes.ts';
 import { installRowActions } from './rows/row-actions.ts';
@@ -69,8 +76,10 @@ export function installTimeline(): void {
     },
     refreshMedia: refreshTimelineMedia,
     reset(fresh) {
-      if (fresh) startAnew();
-      else stopTimelineZoom(false);
+      if (fresh) {
+        startAnew();
+        startRowsAnew();
+      } else stopTimelineZoom(false);
     },
     toggleGroup: toggleGroupOpen,
     updateOutputMarkers,

@@ -3,6 +3,7 @@ import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { activeElement, control, isElement, styleOf, windowOf } from '../kit/elements.ts';
+import { framePainted } from '../kit/next-frame.ts';
 import { isTyping } from '../kit/typing.ts';
 import { showIn, view } from '../kit/view.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
@@ -33,6 +34,40 @@ const nearTracks = new Set<string>();
 /** Watches the other tracks, to build their bars when they scroll near. */
 let barObserver: IntersectionObserver | null = null;
 
+/**
+ * An opened project gets its rows in steps of so many tracks, each in a frame of its own: those of thousands would stop the
+ * page for seconds.
+ */
+const ROWS_AT_ONCE = 300;
+let rowLimit = ROWS_AT_ONCE;
+let isAddingRows = false;
+
+export function startRowsAnew(): void {
+  rowLimit = ROWS_AT_ONCE;
+}
+
+async function addFurtherRows(): Promise<void> {
+  if (isAddingRows) return;
+  isAddingRows = true;
+  try {
+    const isWhole = () => (session.state.tracks?.length ?? 0) <= rowLimit;
+    if (!isWhole()) {
+      while (!isWhole()) {
+        await framePainted();
+        rowLimit += ROWS_AT_ONCE;
+        followGesture();
+      }
+      fillNearRows();
+      syncTimelinePanes();
+      decorateBars();
+    }
+    // Rows that come later come at once.
+    rowLimit = Number.POSITIVE_INFINITY;
+  } finally {
+    isAddingRows = false;
+  }
+}
+
 function timelineState(): TimelineState {
   const { state } = session;
   const seconds = timelineSeconds();
@@ -54,6 +89,7 @@ function timelineState(): TimelineState {
     compact: timelineCompact(),
     audioOnTop: audioOnTop(),
     collapsed: audioCollapsed(),
+    rowLimit,
     isNear: (trackId) => nearTracks.has(trackId),
     curves: curveEditor ? trackCurve : null,
     sceneRow: sceneLane?.row(),
@@ -112,6 +148,7 @@ export function renderTimeline(): void {
     focus.restore();
   }
   decorateBars();
+  void addFurtherRows();
   updateTimelinePlayhead();
   const { tracks } = session.state;
   const selected = tracks?.find(({ id }) => id === session.selectedTrackId);

@@ -37,6 +37,8 @@ export interface TimelineState {
   /** The docked section shows its head only. */
   collapsed: boolean;
 
+  /** So many tracks of each section have rows yet. */
+  rowLimit: number;
   /** Whether a track's row has come near the view: until then it has no bars. */
   isNear(trackId: string): boolean;
   /** The curves that sound tracks show on their clips; null without the editor that draws them. */

@@ -31,6 +31,7 @@ function state(more: Partial<TimelineState> = {}): TimelineState {
     compact: true,
     audioOnTop: false,
     collapsed: false,
+    rowLimit: Number.POSITIVE_INFINITY,
     isNear: () => true,
     curves: null,
     sceneRow: undefined,

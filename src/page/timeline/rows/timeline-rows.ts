@@ -34,7 +34,7 @@ export function timelineRows(state: TimelineState, keep: KeepRow = (_, make) => 
       return rowBlock(kind, { class: className }, [
         ...(dock ? [sectionHead(kind)] : []),
         newTrackRow(kind),
-        ...own.map((track) => keep(track, () => renderTrack(track, rows))),
+        ...own.slice(0, state.rowLimit).map((track) => keep(track, () => renderTrack(track, rows))),
       ]);
     };
     const top = state.sceneRow ? [rulerRow(state), state.sceneRow] : [rulerRow(state)];

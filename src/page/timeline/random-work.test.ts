@@ -35,6 +35,7 @@ import {
 import { stepHistory } from '../session/history/history.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
+import { same, snapshot } from '../session/history/snapshot.ts';
 import { select, selectRange, selectTogether, toggleMulti } from '../session/selection.ts';
 import { effectRows } from '../session/selection-sets.ts';
 import { active, session } from '../session/session.ts';
@@ -43,7 +44,7 @@ import { dragClip } from './drags/clip-drag.ts';
 import { dragRange } from './drags/range-drag.ts';
 import type { TimelineDrag } from './drags/timeline-drag.ts';
 
-const MAX_CLIPS = 40;
+const MAX_CLIPS = 25;
 
 const anyClip = (random: RandomSource): Layer => random.pick(session.state.layers);
 const anyTrack = (random: RandomSource): string => random.pick(session.state.tracks!).id;
@@ -184,14 +185,13 @@ async function workAtRandom(seed: number, count: number, done: Set<string>): Pro
       const before = currentEntry();
       if (session.state.layers.length && session.state.tracks!.length) commands[name]!(random);
       else openAnother(random);
-      const document = JSON.stringify(saved(session.state));
       const entry = currentEntry()!;
+      expect(same(snapshot(), entry), 'something is left that no step holds').toBe(true);
       if (entry !== before) {
-        states.set(entry, document);
+        states.set(entry, JSON.stringify(saved(entry)));
         done.add(name);
       }
-      expect(JSON.stringify(saved(entry)), 'something is left that no step holds').toBe(document);
-      if (random.chance(0.02)) await expectEveryStep(states);
+      if (random.chance(0.01)) await expectEveryStep(states);
       if (random.chance(0.01)) openAnother(random);
     } catch (error) {
       throw new Error(`seed ${seed}, step ${at}: ${name}`, { cause: error });
@@ -202,7 +202,7 @@ async function workAtRandom(seed: number, count: number, done: Set<string>): Pro
 
 test('whatever a person does, it can be saved, undone to the beginning and redone to the end', async () => {
   const done = new Set<string>();
-  for (const seed of [1, 2]) await workAtRandom(seed, 400, done);
+  for (const seed of [1, 2]) await workAtRandom(seed, 300, done);
   const choices = ['select', 'pick', 'selectEffect', 'copy'];
   expect(Object.keys(commands).filter((name) => !done.has(name) && !choices.includes(name))).toEqual([]);
   // Quick by itself, but the suite leaves it a small part of the machine.

@@ -18,9 +18,10 @@ export function parseMediaProbe(log: string): LocalProbe {
   );
   const video =
     videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt), MATROSKA.test(log));
+  const start = Number(/Duration: .*, start: (-?[\d.]+)/.exec(log)?.[1] ?? 0);
   return {
     duration: wholeFrames(duration(log), video?.fps ?? 0),
-    video,
+    video: video && start < 0 ? { ...video, early: -start } : video,
     audio: audioFacts(log, lines),
     alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || ALPHA_MODE.test(log)),
   };

@@ -9,7 +9,7 @@ import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';
 import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
-type Source = Pick<LocalVideoFacts, 'fps' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
+type Source = Pick<LocalVideoFacts, 'early' | 'fps' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
 
 const RGB = /^(?:rgb|bgr|gbr|argb|abgr|pal8|gray|ya)/;
 
@@ -142,7 +142,7 @@ export function framesFrom(
 ): { seek: string[]; filters: string } {
   const picture = source ? [frameFilters(source, width, height)] : [];
   return {
-    seek: ['-noaccurate_seek', '-ss', decimal(seekTime(frame, fps))],
+    seek: ['-noaccurate_seek', '-ss', decimal(seekTime(frame, fps) + (source?.early ?? 0))],
     filters: [everyFrame(fps), ...picture].join(),
   };
 }

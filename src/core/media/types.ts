@@ -68,6 +68,8 @@ export interface LocalVideoFacts extends Size {
   codec: string;
   /** The grid on which its pictures stand; 0 when unknown. */
   fps: number;
+  /** Seconds by which the file's sound begins before its time 0, from which FFmpeg counts its pictures too. */
+  early?: number;
   /** Every step of the rate surely has a picture. */
   steady: boolean;
   pixelFormat: string | null;

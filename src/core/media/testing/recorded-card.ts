@@ -119,6 +119,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'a screen that stands still, with sound that begins before it',
+    {
+      ...{ name: 'early.webm', ...small, expected: longHeld },
+      args: [...still(`,${named('bt709')}`), ...vp9, '-c:a', 'libopus'],
+    },
+  ],
+  [
     'a screen that stands still, HEVC',
     { name: 'still.mov', ...small, args: [...still(), ...x265], expected: longHeld },
   ],

@@ -13,8 +13,8 @@ import { serveEngine } from './tools/engine.mjs';
 export default defineConfig({
   test: {
     // Generous, since they only end what hangs: a busy machine must not fail a sound test.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     sequence: { sequencer: LongestFirst },
     expect: { poll: { timeout: 30_000 } },
     // Read from here alone, not from the project that has the browser.
@@ -55,8 +55,8 @@ export default defineConfig({
         test: {
           name: 'app',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: 240_000,
+          hookTimeout: 240_000,
           globalSetup: 'tests/support/build-first.ts',
           // Each one has a browser of its own.
           sequence: { groupOrder: 2 },

@@ -103,6 +103,7 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
       withHistory: true,
       tryClips: true,
       copyWith: (whole) => snapshotProjectFile(whole, onProgress),
+      onProgress,
     }),
   );
   const document = await currentForm(await completeSavedProject(project), file.name);

@@ -21,7 +21,7 @@ import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
 import { isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
-import type { OnProgress } from '../kit/work-panel.ts';
+import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 
 export interface PackedMedium {
@@ -198,7 +198,8 @@ export async function writeVimbrel(
   write: WritePart,
   { history, onProgress, mime = VIMBREL_MIME }: WritePackageOptions & { mime?: string } = {},
 ): Promise<void> {
-  const { json, mediaIndex, media, ...packed } = await packProject(project, { history });
+  const packing = packProject(project, { history });
+  const { json, mediaIndex, media, ...packed } = await unlessGivenUp(packing, onProgress);
   const document = { ...json, format: mime === VBRV_MIME ? 'vbrv' : 'vimbrel' };
   const total = media.reduce((sum, { bytes }) => sum + sizeOf(bytes), 0);
   let written = 0;

@@ -26,7 +26,7 @@ import {
   writeAhead,
   writeBlocked,
 } from '../export/file-sink.ts';
-import type { OnProgress } from '../kit/work-panel.ts';
+import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { assertUnchanged, packProject, sizeOf, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
@@ -162,9 +162,10 @@ export async function saveLinkedProject(
   if (dir?.kind !== 'directory') throw new Error(t('폴더를 선택하지 못했습니다.'));
   const links = await presentLinks(dir, linkedPaths);
   const link = (source: string) => links.get(source) ?? source;
-  const packed = await packProject(mapSources(project, link), {
+  const packing = packProject(mapSources(project, link), {
     history: history && { ...history, entries: history.entries.map((state) => mapSources(state, link)) },
   });
+  const packed = await unlessGivenUp(packing, onProgress);
   if (!overwrite && (await findFile(dir, fileName))) {
     throw new Error(t('{0}이(가) 이 폴더에 이미 있습니다.', fileName));
   }

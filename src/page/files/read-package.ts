@@ -28,6 +28,7 @@ import {
 } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { onMediaRelease, registerPacked } from '#core/media/media-store.ts';
+import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
 import { fingerprintBlob, mapMedia, partChecksum, rememberChecksum } from '../media/media-tasks.ts';
 import { diskPart, removeWithMedia } from '../media/private-disk.ts';
@@ -58,6 +59,8 @@ interface ReadOptions {
   tryClips?: boolean;
   /** Makes the copy of the file that the media are to be pieces of. The file is checked meanwhile. */
   copyWith?: (file: Blob) => Promise<Blob>;
+  /** Asked now and then whether the opening is given up. */
+  onProgress?: OnProgress;
 }
 
 export function readVimbrelFile(
@@ -81,7 +84,7 @@ export async function readVimbrelFile(
 async function readFrom(
   file: Blob,
   copy: Promise<Blob> | Blob,
-  { withHistory = false, withSource = false, tryClips = false }: Omit<ReadOptions, 'copyWith'>,
+  { withHistory = false, withSource = false, tryClips = false, onProgress }: Omit<ReadOptions, 'copyWith'>,
 ): Promise<OpenedPackage | StoredProject> {
   // Its failure is met where the media need it.
   Promise.resolve(copy).catch(() => {});
@@ -119,7 +122,7 @@ async function readFrom(
   const toTry = new Set(clips.map((clip) => clip?.src));
   const media = await loadMedia(archive, packed, {
     ...{ toTry, needed: new Set(sourcesOf(sourceProject)) },
-    copy,
+    ...{ copy, onProgress },
   });
   const live = (source: string) => media.get(source) ?? source;
   const {
@@ -222,13 +225,14 @@ interface LoadOptions {
   toTry: ReadonlySet<unknown>;
   /** The file that the media are to be pieces of. */
   copy: Promise<Blob> | Blob;
+  onProgress: OnProgress | undefined;
 }
 
 /** The registered source of each medium, by its name in the package. */
 async function loadMedia(
   archive: Archive,
   packed: readonly PackedMedium[],
-  { needed, toTry, copy }: LoadOptions,
+  { needed, toTry, copy, onProgress }: LoadOptions,
 ): Promise<Map<string, string>> {
   const check = async (medium: PackedMedium) => {
     const [inflated, isReadable] = await Promise.all([
@@ -243,7 +247,8 @@ async function loadMedia(
       return null;
     });
   // A copy that fails or is given up ends the wait for the check too.
-  const [file, all] = await Promise.all([copy, mapMedia(packed, checkOrSkip, { limit: READ_AT_ONCE })]);
+  const reading = Promise.all([copy, mapMedia(packed, checkOrSkip, { limit: READ_AT_ONCE })]);
+  const [file, all] = await unlessGivenUp(reading, onProgress);
   const checked = all.filter((medium) => medium !== null);
 
   const media = new Map<string, string>();

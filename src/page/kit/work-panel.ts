@@ -11,6 +11,8 @@ import { countQuietly } from './quiet-counts.ts';
 const SHOW_AFTER = 400;
 /** Milliseconds that work may take before the page answers again. */
 const LONGEST_STEP = 100;
+/** Milliseconds after which work without steps of its own is asked whether it is given up. */
+const ASK_AFTER = 100;
 
 export interface WorkPanel {
   readonly element: HTMLElement;
@@ -61,6 +63,20 @@ function corner(): Element {
  * time, and fails once the work is given up.
  */
 export type OnProgress = (done?: number) => Promise<void>;
+
+/** Waits for a step that tells nothing of itself. When it is given up nobody waits for its end. */
+export async function unlessGivenUp<T>(step: Promise<T>, onProgress?: OnProgress): Promise<T> {
+  let isDone = !onProgress;
+  const end = () => {
+    isDone = true;
+  };
+  const ended = step.then(end, end);
+  while (!isDone) {
+    await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, ASK_AFTER))]);
+    if (!isDone) await onProgress!();
+  }
+  return step;
+}
 
 /** Rejects with an `AbortError` when the person gives it up. What it reads stays, also when another project opens. */
 export async function runWork<T>(text: string, run: (onProgress: OnProgress) => Promise<T>): Promise<T> {

@@ -128,7 +128,7 @@ async function importInto(
 async function readFile(file: File, base: string, onStatus: (text: string) => void): Promise<Found> {
   if (isVimbrelFile(file)) {
     const stored = await runWork(t('{0} 불러오는 중…', file.name), (onProgress) =>
-      readVimbrelFile(file, { copyWith: (whole) => snapshotProjectFile(whole, onProgress) }),
+      readVimbrelFile(file, { copyWith: (whole) => snapshotProjectFile(whole, onProgress), onProgress }),
     );
     const scene = normalizeProject((await completeSavedProject(stored)) as UncheckedDocument);
     return { scene, name: file.name };

@@ -25,8 +25,11 @@ function checksumTables(): Int32Array[] {
 
 /** The CRC-32 of ZIP and zlib. The result of earlier bytes, passed as `crc`, is continued. */
 export function crc32(bytes: Uint8Array, crc = 0): number {
-  const start = Math.min(-bytes.byteOffset & 3, bytes.length);
-  const words = new Int32Array(bytes.buffer, bytes.byteOffset + start, ((bytes.length - start) >> 3) * 2);
+  // So few may end before the first whole word begins.
+  if (bytes.length < 8) return ~addBytes(bytes, ~crc) >>> 0;
+  const start = -bytes.byteOffset & 3;
+  const steps = Math.floor((bytes.length - start) / 8);
+  const words = new Int32Array(bytes.buffer, bytes.byteOffset + start, steps * 2);
   const before = addBytes(bytes.subarray(0, start), ~crc);
   return ~addBytes(bytes.subarray(start + words.byteLength), addWords(words, before)) >>> 0;
 }

@@ -36,8 +36,8 @@ async function written(build: (writer: ReturnType<typeof createZipWriter>) => Pr
 }
 
 test('the checksum is that of zlib, also continued from any point, and joined there', () => {
-  const bytes = Uint8Array.from({ length: 1000 }, (_, index) => (index * 7919) >> 3);
-  for (const cut of [0, 1, 7, 8, 9, 500, 1000]) {
+  const bytes = Uint8Array.from({ length: 1001 }, (_, index) => (index * 7919) >> 3);
+  for (const cut of [0, 1, 7, 8, 9, 500, 1000, 1001]) {
     const [start, end] = [bytes.subarray(0, cut), bytes.subarray(cut)];
     expect(crc32(end, crc32(start))).toBe(zlibCrc32(bytes));
     expect(joinedCrc(crc32(start), crc32(end), end.length)).toBe(zlibCrc32(bytes));

@@ -17,7 +17,11 @@ const nowhere: ProjectPlace = { folder: null, file: null, paths: [], state: unde
 const found = (file: KnownFile, place = nowhere) =>
   findUncopied({
     ...{ project: testProject([]), media: {}, savedAt: 1, dirty: true, fileName: 'Film' },
-    ...{ projectNameIsDefault: false, blobs: new Map(), missing: new Map([['film', file]]), place },
+    ...{ projectNameIsDefault: false, blobs: new Map(), place },
+    missing: new Map([
+      ['gone', file],
+      ['film', file],
+    ]),
   } satisfies FoundBackup);
 
 afterEach(() => forgetMedia([]));
@@ -56,9 +60,10 @@ test('a film without a copy is read from the package or the folder that the pers
     ]),
   );
   await write('film.mp4', film);
+  const paths = ['copied', 'gone', 'film'].map((name): [string, string] => [name, `${name}.mp4`]);
   for (const place of [
     { ...nowhere, file },
-    { ...nowhere, folder, paths: [['film', 'film.mp4']] satisfies [string, string][] },
+    { ...nowhere, folder, paths },
   ]) {
     expect(await (await found(known, place)).get('film')!.text()).toBe('film');
     expect((await found({ ...known, size: 3 }, place)).size).toBe(0);

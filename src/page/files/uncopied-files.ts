@@ -75,8 +75,12 @@ async function inFolder({ folder, paths }: ProjectPlace, missing: Files): Promis
   await askToRead(folder!);
   const found = await mapMedia(paths, async ([name, path]): Promise<[string, Blob][]> => {
     const known = missing.get(name);
-    const file = known && (await (await fileInFolder(folder!, path)).getFile().catch(() => null));
-    return file?.size === known?.size ? [[name, file!.slice(0, file!.size, known!.type)]] : [];
+    if (!known) return [];
+    const file = await fileInFolder(folder!, path).then(
+      (handle) => handle.getFile(),
+      () => null,
+    );
+    return file && file.size === known.size ? [[name, file.slice(0, file.size, known.type)]] : [];
   });
   return found.flat();
 }

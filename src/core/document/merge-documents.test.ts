@@ -147,6 +147,34 @@ describe('a change of a clip that the other side cuts meanwhile', () => {
       { preset: 'float' },
     ]);
     expect(mergeDocuments<object>(whole, project, remote).project).toEqual(project);
+    // A save whose answer was lost comes again.
+    expect(mergeDocuments<object>(whole, local, project)).toEqual({ project, conflicts: [] });
+  });
+
+  test('is the only one where an effect lies in a later part as a whole', () => {
+    const lane = ['tracks', 'top', 'effectTracks', 'lane', 'effects'];
+    const late = { ...range('late', 'a'), start: 3 };
+    const two = set(whole, [...lane, 'late'], late);
+    const parted = set(cut, [...lane, 'late part'], { ...late, id: 'late part', clipId: 'b' });
+    const other = set(two, [...lane, 'late', 'effect'], { preset: 'float' });
+    const wanted = set(parted, [...lane, 'late part', 'effect'], { preset: 'float' });
+    expect(mergeDocuments<object>(two, parted, other)).toEqual({ project: wanted, conflicts: [] });
+    expect(mergeDocuments<object>(two, other, parted)).toEqual({ project: wanted, conflicts: [] });
+  });
+
+  test('gives a part another film only where that is long enough', () => {
+    const replaced = (duration: number) => {
+      const video = { ...film(0, 4).video, duration, end: Math.min(4, duration) };
+      return set(set(whole, ['layers', 'a', 'src'], 'new.mp4'), ['layers', 'a', 'video'], video);
+    };
+    const part = (duration: number) =>
+      valueAt(mergeDocuments<object>(whole, cut, replaced(duration)).project, ['layers', 'b']);
+    expect(part(5)).toEqual({
+      ...cut.layers[1],
+      src: 'new.mp4',
+      video: { ...cut.layers[1]!.video, duration: 5 },
+    });
+    expect(part(3)).toEqual(cut.layers[1]);
   });
 
   test('stays with the first part where it was made after the cut', () => {

@@ -9,7 +9,7 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Conflict, Layer, ProjectFont, Track } from '../records/project.ts';
-import { withChangedParts } from './follow-cuts.ts';
+import { followCuts } from './follow-cuts.ts';
 import { type Entity, entities, mergeProject, projectEqual, withValueAt } from './project-merge.ts';
 
 /** What is looked at here of a document that nobody may have checked. */
@@ -31,12 +31,12 @@ export function mergeDocuments<T>(base: T, local: T, remote: T): { project: T; c
   const own: Conflict[] = [];
   let [mine, theirs] = [local, remote];
   if (isFilm(base) && isFilm(local) && isFilm(remote)) {
-    mine = withChangedParts(base, local, remote);
-    const copy = clone(withChangedParts(base, remote, local));
+    const [changed, others] = followCuts(base, local, remote);
+    const copy = clone(others);
     keepClips(base, local, copy, own);
     keepTimes(base, local, copy, own);
     keepMotions(base, local, copy);
-    theirs = copy;
+    [mine, theirs] = [changed, copy];
   }
   const { project, conflicts } = mergeProject(withBegunLists(base, mine, theirs) as T, mine, theirs);
   return { project: withUsedFonts(project, [base, local, remote]), conflicts: [...own, ...conflicts] };

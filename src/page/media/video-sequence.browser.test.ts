@@ -49,7 +49,7 @@ test('goes back, ahead and past both ends', async () => {
 });
 
 test('a film in order is read once, in few pieces', async () => {
-  const encode = ['-vf', 'noise=alls=40:allf=t', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '1'];
+  const encode = ['-vf', 'noise=c0s=40:c0f=t', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '1'];
   const film = await numberedFilm({ frames: 200, fps: '30', encode });
   expect(film.size).toBeGreaterThan(2 * 2 ** 20);
   const { reads, numberAt } = await sequenceOf(film);

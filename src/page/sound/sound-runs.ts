@@ -1,5 +1,6 @@
 /** The clips in runs: sounds that go on from clip to clip, as the parts of a cut one do. */
 
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupWindow } from '#core/document/group-model.ts';
 import { type ClipPlacement, clipPlacement } from '#core/mix/clip-sound.ts';
@@ -48,11 +49,14 @@ function goesOn(before: HeardClip, next: HeardClip, rate: number): boolean {
 
 /** Whether a clip plays the same file on where another one stops. */
 export function playsOn(project: Project, before: Layer, next: Layer): boolean {
-  const isSameFile = before !== next && before.src === next.src && before.video && next.video;
-  if (!isSameFile) return false;
+  const isSameFile = before !== next && before.src === next.src && runsForward(before) && runsForward(next);
+  // A film may lie there in thousands of parts, of which only those around are looked at closely.
+  if (!isSameFile || clipStart(next) > clipEnd(before) + 1 / project.fps) return false;
   const [a, b] = [before, next].map((clip) => heardClip(project, clip, SAMPLE_RATE));
-  return goesOn(a!, b!, SAMPLE_RATE);
+  return b!.last > b!.first && goesOn(a!, b!, SAMPLE_RATE);
 }
+
+const runsForward = ({ video }: Layer) => video && !video.reverse && video.freeze === undefined;
 
 /**
  * The clips in runs, each of which is one sound that goes on from clip to clip. Echoes, filters and the joints of a sound at

@@ -379,6 +379,46 @@ test.each<[string, (clips: Layer[]) => Layer[]]>([
   expect([element.seeks, element.paused, framesOff('last') < 1]).toEqual([[], false, true]);
 });
 
+test.each(['tracks', 'groups'])(
+  'a film that lies on two %s goes on in its own elements where both are cut',
+  async (rows) => {
+    const during = (start: number, end: number) => ({ timing: { start, end } });
+    const group = (row: string, id: string, start: number, end: number) =>
+      testClip(id, { group: true, trackId: row, ...during(start, end) });
+    const parts = (row: string) => {
+      const halves = [film(0, 1, long, `${row}1`), film(1, 3, { ...long, start: 1 }, `${row}2`)];
+      if (rows === 'tracks') return halves.map((clip) => ({ ...clip, trackId: row }));
+      const groups = [group(row, `${row}-a`, 0, 1), group(row, `${row}-b`, 1, 3)];
+      return [...groups, ...halves.map((clip, index) => ({ ...clip, groupId: groups[index]!.id }))];
+    };
+    // The first half of a third one has no other half.
+    open([film(0, 1, long, 'half'), ...parts('back'), ...parts('front').reverse()]);
+    for (const view of views.values()) view.mediaSrc = 'film';
+    const elements = [media('back1'), media('front1')];
+    redraw(0);
+    play(0);
+    await playFor(1.5);
+    expect([media('back2') === elements[0], media('front2') === elements[1], media('half').paused]).toEqual([
+      true,
+      true,
+      true,
+    ]);
+  },
+);
+
+test.each<Partial<VideoSettings>>([{ reverse: true }, { freeze: 1 }])(
+  'a cut film whose next part is %j shows that part at once',
+  async (how) => {
+    open([film(0, 1, long), film(1, 3, { ...long, start: 1, end: 3, ...how }, 'next')]);
+    for (const view of views.values()) view.mediaSrc = 'film';
+    const next = media('next');
+    redraw(0);
+    play(0);
+    await playFor(1.2);
+    expect(media('next')).toBe(next);
+  },
+);
+
 test('the later part of a cut film waits on the frame that its group shows first', () => {
   const member = { ...film(0, 8, { ...long, start: 20 }), groupId: 'group' };
   open([member, testClip('group', { group: true, timing: { start: 0, end: 8 } })]);

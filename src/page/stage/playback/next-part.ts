@@ -5,7 +5,7 @@
  */
 import { clipTrackId } from '#core/clips/clips.ts';
 import { nearestFrame } from '#core/clips/time-span.ts';
-import { playedSpan } from '#core/document/group-model.ts';
+import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
 import type { Layer } from '#core/records/project.ts';
 import { panels } from '../../session/panels.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -38,13 +38,33 @@ function isOver(clip: Layer): boolean {
   return span !== null && nearestFrame(span.end, session.state.fps) <= session.frame;
 }
 
-const nextPart = (clip: Layer) => session.state.layers.find((other) => playsOn(session.state, clip, other));
+/**
+ * A film may lie there twice, say blurred behind itself, and be cut in both places. Each part goes on in the next one of its
+ * own row, or else in one that follows no other.
+ */
+function nextPart(clip: Layer): Layer | undefined {
+  const { state } = session;
+  const parts = state.layers.filter((part) => playsOn(state, clip, part));
+  const [first] = parts;
+  const played = first ? state.layers.filter((other) => playsOn(state, other, first)) : [];
+  const next = new Map<Layer, Layer>();
+  for (const isOwnRow of [true, false]) {
+    for (const before of played) {
+      const at = parts.findIndex((part) => !isOwnRow || rowOf(part) === rowOf(before));
+      if (at >= 0 && !next.has(before)) next.set(before, parts.splice(at, 1)[0]!);
+    }
+  }
+  return next.get(clip);
+}
+
+/** Both halves of a cut group lie on one track, but what they hold doesn't. */
+const rowOf = (clip: Layer) => clipTrackId(groupAncestors(session.state, clip).at(-1) ?? clip);
 
 /** Whether a clip is about to take over an element that plays. */
 export function followsPart(clip: Layer, view: StageView): boolean {
   for (const [id, other] of session.views) {
     const before = other.wasPlaying && canPass(other, view) && clipById(id);
-    if (before && playsOn(session.state, before, clip)) return true;
+    if (before && playsOn(session.state, before, clip) && nextPart(before) === clip) return true;
   }
   return false;
 }

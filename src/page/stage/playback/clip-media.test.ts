@@ -102,12 +102,13 @@ function open(clips: Layer[], more: object = {}): void {
   panels.stage = { draw, schedulePreview() {} } as never;
   views.clear();
   session.views = views;
-  for (const clip of session.state.layers) {
-    const image = new FakeMedia() as unknown as HTMLVideoElement;
-    const fresh = { moved: 0, settle: 0, startedAt: 0, playAt: 0, waitingAt: 0, lastSeek: 0, ahead: 0 };
-    const view = { ...fresh, image, mediaSrc: clip.id, proxy: null, startSeeked: false, wasPlaying: false };
-    views.set(clip.id, view as unknown as StageView);
-  }
+  for (const { id } of session.state.layers) views.set(id, freshView(id, new FakeMedia()));
+}
+
+function freshView(mediaSrc: string, image: FakeMedia): StageView {
+  const fresh = { moved: 0, settle: 0, startedAt: 0, playAt: 0, waitingAt: 0, lastSeek: 0, ahead: 0 };
+  const view = { ...fresh, image, mediaSrc, proxy: null, startSeeked: false, wasPlaying: false };
+  return view as unknown as StageView;
 }
 
 /** What each redraw does for the clips; `frame` is the playhead. */
@@ -418,6 +419,30 @@ test.each<Partial<VideoSettings>>([{ reverse: true }, { freeze: 1 }])(
     expect(media('next')).toBe(next);
   },
 );
+
+test('a film that is cut at the playhead while it plays goes on without a stop', async () => {
+  open([film(0, 9, long)]);
+  const element = media();
+  redraw(0);
+  play(0);
+  await playFor(2);
+  element.seeks = [];
+  const { state, frame } = session;
+  const cut = frame / FPS;
+  const [whole] = state.layers;
+  state.layers = [
+    { ...whole!, timing: { start: 0, end: cut }, video: { ...whole!.video!, end: cut } },
+    { ...whole!, id: 'next', timing: { start: cut, end: 9 }, video: { ...whole!.video!, start: cut } },
+  ];
+  // As the stage does after an edit.
+  for (const { id } of state.layers)
+    views.set(id, freshView('clip', id === 'clip' ? element : new FakeMedia()));
+  redraw(frame);
+  expect(panels.media!.waiting).toBe(false);
+  await playFor(0.5);
+  expect(media('next')).toBe(element);
+  expect([element.seeks, element.paused, framesOff('next') < 1]).toEqual([[], false, true]);
+});
 
 test('the later part of a cut film waits on the frame that its group shows first', () => {
   const member = { ...film(0, 8, { ...long, start: 20 }), groupId: 'group' };

@@ -19,7 +19,7 @@ import { passLead } from './media-pace.ts';
 export function passToNextParts(): void {
   if (!session.playing) return;
   for (const [id, view] of session.views) {
-    const clip = view.wasPlaying && clipById(id);
+    const clip = isRunning(view) && clipById(id);
     const part = clip && partAtPlayhead(clip);
     const next = part && part !== clip && session.views.get(part.id);
     if (next && canPass(view, next)) exchange([clip, view], [part, next]);
@@ -63,15 +63,17 @@ const rowOf = (clip: Layer) => clipTrackId(groupAncestors(session.state, clip).a
 /** Whether a clip is about to take over an element that plays. */
 export function followsPart(clip: Layer, view: StageView): boolean {
   for (const [id, other] of session.views) {
-    const before = other.wasPlaying && canPass(other, view) && clipById(id);
+    const before = isRunning(other) && canPass(other, view) && clipById(id);
     if (before && playsOn(session.state, before, clip) && nextPart(before) === clip) return true;
   }
   return false;
 }
 
+/** A view that was made anew, since the clip has just been cut there, doesn't know yet that its element plays. */
+const isRunning = ({ image }: StageView) => 'paused' in image && !image.paused && !image.ended;
+
 function canPass(view: StageView, next: StageView): boolean {
-  const { paused, ended } = view.image as HTMLMediaElement;
-  return view.mediaSrc === next.mediaSrc && !paused && !ended && !view.playPending && !next.wasPlaying;
+  return view.mediaSrc === next.mediaSrc && !view.playPending && !next.wasPlaying;
 }
 
 /** What a view knows of its element, not of its clip. */

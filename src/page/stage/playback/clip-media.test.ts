@@ -612,7 +612,8 @@ test('a clip sounds through the mixer from its first play on, else by its own vo
   play(0);
   expect(calls.slice(2)).toEqual([
     ['pitch', 'clip', null, { smooth: true }],
-    ['fx', 'clip', [expect.objectContaining({ type: 'eq', eqLow: 6 })]],
+    // On a little longer than the clip, which may go on in another part, but not for good.
+    ['fx', 'clip', [expect.objectContaining({ type: 'eq', eqLow: 6, start: -1, end: 21 })]],
     ['clock', 'clip', 0],
   ]);
 });

@@ -44,8 +44,10 @@ import { beginPass, dropNextPass, prepareNextPass } from './next-pass.ts';
 const PREROLL = 5;
 /** Those that begin within so many seconds are wired to the mixer, and have their start set. */
 const CUE = 0.5;
-/** An effect that ends so near to its clip's end, in seconds, ends with it: the clip's is a whole sample. */
-const SAME_END = 0.001;
+/** An effect whose edge is so near to its clip's, in seconds, shares it: the clip's is a whole sample. */
+const SAME_EDGE = 0.001;
+/** So many seconds longer it is on, since the next part of a cut clip comes a drawn frame late. Then the processor rests. */
+const HANDING_ON = 1;
 
 /** What is known of a clip's playing, while it doesn't. */
 const RESTING = {
@@ -282,17 +284,14 @@ function setProcessors({ clip, video, clipTime, plays, isSound }: MediaMoment, m
   if (plays && bars.length) mixer.setFxClock(clip.id, clipStart(clip) + clipTime);
 }
 
-/**
- * In seconds of the timeline, so that the next part of a cut clip goes on by the same clock. An effect at a clip's end stays
- * on until that part, which comes a drawn frame later, says what is on there.
- */
+/** In seconds of the timeline, so that the next part of a cut clip goes on by the same clock. */
 function soundFxBars(clip: Layer): FxBar[] {
-  const start = clipStart(clip);
+  const begun = clipStart(clip);
   const length = heardSeconds(clip, session.state);
   return clipFxBars(session.state, clip).map((bar) => ({
     ...bar,
-    start: start + bar.start,
-    end: bar.end < length - SAME_END ? start + bar.end : Infinity,
+    start: begun + (bar.start > SAME_EDGE ? bar.start : -HANDING_ON),
+    end: begun + (bar.end < length - SAME_EDGE ? bar.end : length + HANDING_ON),
   }));
 }
 

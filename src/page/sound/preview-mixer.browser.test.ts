@@ -36,7 +36,7 @@ function silentMixer() {
     const buffer = await context.startRendering();
     return { left: buffer.getChannelData(0), right: buffer.getChannelData(1) };
   }
-  return { mixer, element, heard, wrap };
+  return { context, mixer, element, heard, wrap };
 }
 
 /** One clip as the export mixes it. */
@@ -152,20 +152,21 @@ test('a clip that goes on in another element keeps its level; the first is heard
   expect(difference(level(second), right, late)).toBeLessThan(1e-6);
 });
 
-/** Gives what settles when the audio thread has read all that was said to it. */
-async function askListener(context: BaseAudioContext): Promise<() => Promise<unknown>> {
-  const echo = `registerProcessor('echo', class extends AudioWorkletProcessor {
-    constructor() { super(); this.port.onmessage = () => this.port.postMessage(0); }
-    process() { return false; }
-  })`;
-  await context.audioWorklet.addModule(URL.createObjectURL(new Blob([echo], { type: 'text/javascript' })));
-  const { port } = new AudioWorkletNode(context, 'echo');
-  return () =>
-    new Promise((resolve) => {
-      port.onmessage = resolve;
-      port.postMessage(0);
-    });
-}
+/** Has the clips' processors answer once they have read where their clip is, and with that all that was said before. */
+const ANSWERING = `{
+  const register = registerProcessor;
+  globalThis.registerProcessor = (name, Processor) => register(name, class extends Processor {
+    constructor() {
+      super();
+      const { port } = this;
+      const read = port.onmessage;
+      port.onmessage = (event) => {
+        read(event);
+        if (event.data.clock) port.postMessage('read');
+      };
+    }
+  });
+}`;
 
 test('the next part of a cut sound goes on in its reverb and filters', async () => {
   const sound = noise(LENGTH, 0.1);
@@ -175,16 +176,20 @@ test('the next part of a cut sound goes on in its reverb and filters', async () 
   ];
   const half = LENGTH / 2 / RATE;
   const heardThrough = async (isCut: boolean) => {
-    const { mixer, element, heard } = silentMixer();
+    const { context, mixer, element, heard } = silentMixer();
+    const module = new Blob([ANSWERING], { type: 'text/javascript' });
+    await context.audioWorklet.addModule(URL.createObjectURL(module));
     mixer.attach('first', element(sound), 'track');
     await vi.waitUntil(() => mixer.metering, PATIENT);
-    const context = mixer.context as unknown as OfflineAudioContext;
-    const hasListened = await askListener(context);
+    const said = vi.spyOn(MessagePort.prototype, 'postMessage');
     const play = (id: string, time: number) => {
       mixer.setGain(id, 1);
       mixer.setFx(id, bars);
       mixer.setFxClock(id, time);
-      return hasListened();
+      const port = said.mock.contexts.at(-1) as MessagePort;
+      return new Promise((resolve) => {
+        port.onmessage = resolve;
+      });
     };
     await play('first', 0);
     void context.suspend(half).then(async () => {

@@ -4,8 +4,10 @@ import { clone } from '../base/clone.ts';
 import { clipEnd } from '../clips/clips.ts';
 import { clipSpan, growProject, isCutBy, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
+import { mergeDocuments } from '../document/merge-documents.ts';
 import { type RandomSource, randomSource, savable, testClip } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
+import { holds } from '../effects/motion/hold.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isSplittable, splitVideoClip } from './clip-cuts.ts';
@@ -127,10 +129,44 @@ function differenceAfter(seed: number): string | undefined {
   return undefined;
 }
 
+/** What the parts of a clip that one side has cut show otherwise than the whole one that the other has changed meanwhile. */
+function differenceAfterMerge(seed: number): string | undefined {
+  const random = randomSource(seed);
+  const kinds = Array.from({ length: 1 + random.integer(4) }, () => random.pick(KINDS));
+  const whole = randomFilm(random, kinds);
+  const changed = clone(whole);
+  const clip = changed.layers[0]!;
+  clip.placement.x += 50;
+  for (const range of changed
+    .tracks!.flatMap((track) => track.effectTracks!)
+    .flatMap((lane) => lane.effects)) {
+    const effect = randomEffect(range.effect.preset, random);
+    // What had left nothing behind has no rest in later parts that could follow.
+    const isLeft = range.end !== clipEnd(clip) && [range.effect, effect].some(holds);
+    if (!isLeft) range.effect = effect;
+  }
+  const cut = clone(whole);
+  for (let count = 1 + random.integer(3); count > 0; count--) cutSomewhere(cut, random);
+  const sides = [savable(cut), savable(changed)] as const;
+  for (const [local, remote] of [sides, sides.toReversed()]) {
+    const { project, conflicts } = mergeDocuments(whole, local!, remote!);
+    const change = conflicts[0]?.key ?? changedFrame(sides[1], savable(project));
+    if (change) return `seed ${seed}: ${change}`;
+  }
+  return undefined;
+}
+
 /** More of them, and others, with `RUNS=4000 SEED=1000`. */
 const { RUNS = 40, SEED = 0 } = process.env;
 
-test('a clip that is cut between other edits looks as if it never was', () => {
-  const changes = Array.from({ length: Number(RUNS) }, (_, index) => differenceAfter(Number(SEED) + index));
-  expect(changes.filter(Boolean)).toEqual([]);
-}, 600_000);
+test.each([
+  ['between other edits', differenceAfter],
+  ['while the other side changes it', differenceAfterMerge],
+])(
+  'a clip that is cut %s looks as if it never was',
+  (_, differenceOf) => {
+    const changes = Array.from({ length: Number(RUNS) }, (_, index) => differenceOf(Number(SEED) + index));
+    expect(changes.filter(Boolean)).toEqual([]);
+  },
+  600_000,
+);

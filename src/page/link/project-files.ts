@@ -74,11 +74,12 @@ function connected(): Bridge {
 export async function importIntoProject(chosen: File, folder: string): Promise<Asset[]> {
   const b = connected();
   await refuseHostileFile(chosen);
+  const add = (file: File) =>
+    runWork(t('{0} 불러오는 중…', chosen.name), (onProgress) =>
+      b.client.addMedia(file.name, file, { folder, onProgress }),
+    );
   const isTaken = b.info.storage === 'folder' || (await goesIntoPackages(chosen));
-  const file = isTaken ? chosen : await packableCopy(chosen);
-  const path = await runWork(t('{0} 불러오는 중…', chosen.name), (onProgress) =>
-    b.client.addMedia(file.name, file, { folder, onProgress }),
-  );
+  const path = await (isTaken ? add(chosen) : withPackableCopy(chosen, add));
   b.saved.add(path);
   b.progress.setName(path, chosen.name);
   try {
@@ -100,11 +101,15 @@ async function goesIntoPackages(file: File): Promise<boolean> {
 }
 
 /** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */
-async function packableCopy(file: File): Promise<File> {
+async function withPackableCopy<T>(file: File, use: (copy: File) => Promise<T>): Promise<T> {
   const { src, originalSrc } = await importMedia(file, { onStatus: status, fps: session.state.fps });
-  const bytes = await sourceBlob(src);
-  for (const source of [src, originalSrc]) if (source) releaseMedia(source);
-  return new File([bytes], `${stripExtension(file.name)}.${mediaExtension('', bytes.type)}`);
+  try {
+    const bytes = await sourceBlob(src);
+    return await use(new File([bytes], `${stripExtension(file.name)}.${mediaExtension('', bytes.type)}`));
+  } finally {
+    // A long film lies on the private disk, and goes from there with its source.
+    for (const source of [src, originalSrc]) if (source) releaseMedia(source);
+  }
 }
 
 /** Writes the media of assets that only the page has. Says what it wrote, or why it couldn't; never rejects. */

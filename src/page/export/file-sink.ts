@@ -157,7 +157,7 @@ async function stageCopy(
       copied += part.size;
       await onProgress?.(copied / content.size);
     }
-    await ahead.close();
+    await ahead.close(content);
     const file = await handle.getFile();
     rememberHandle(file, handle);
     return { file, remove };
@@ -207,11 +207,21 @@ export function writeAhead(stream: FileSystemWritableFileStream) {
       await before;
       if (!(part instanceof Blob)) await last;
     },
-    async close(): Promise<void> {
+    /** Fails when the file whose parts were written has changed meanwhile. See `assertUnchanged`. */
+    async close(file?: Blob): Promise<void> {
       await last;
+      if (file) await assertUnchanged(file);
       await stream.close();
     },
   };
+}
+
+/**
+ * Fails when a file was changed while it was written: the browser passes its pieces on unread, so that some could be older
+ * than others.
+ */
+export async function assertUnchanged(file: Blob): Promise<void> {
+  await file.slice(0, 1).arrayBuffer();
 }
 
 /** Writes into a file that the person chose; the browser puts it in place when it is closed. */

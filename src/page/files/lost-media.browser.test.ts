@@ -4,8 +4,9 @@ import { setLocale } from '#core/language/i18n.ts';
 import { forgetMedia, mediaBlob, registerMedia, replaceMedia } from '#core/media/media-store.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { change } from '../media/editor-database.ts';
-import { keepFiles } from '../media/kept-files.ts';
+import { giveFile, keepFiles } from '../media/kept-files.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
+import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
 import { bringBack, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
@@ -79,6 +80,19 @@ test('no stand-in takes the place of what came back while it was made', async ()
   });
   expect(await replaceLostFiles([documentOf(src)])).toEqual([]);
   expect(await textOf(src)).toBe('found');
+});
+
+test("what takes a lost photo's place stays on the private disk as long as the photo is used", () => {
+  const [lost, found] = ['sea', 'SEA'].map((text) => new Blob([text], { type: 'image/png' }));
+  const remove = vi.fn();
+  rememberPlace(found!, { folder: 'vimbrel-convert', entry: 'run', start: 0 }, remove);
+  const [src, imported] = [registerMedia(lost!), registerMedia(found!)];
+  removeWithMedia(found!, [imported]);
+  giveFile(src, found!);
+  forgetMedia([src]);
+  expect(remove).not.toHaveBeenCalled();
+  forgetMedia([]);
+  expect(remove).toHaveBeenCalledOnce();
 });
 
 const answered = (label: string) => {

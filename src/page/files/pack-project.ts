@@ -21,6 +21,7 @@ import { createZipWriter } from '#core/formats/zip.ts';
 import { t } from '#core/language/i18n.ts';
 import { isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
+import { assertUnchanged } from '../export/file-sink.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 
@@ -180,16 +181,6 @@ function moveIntoScenes(
   }
 }
 
-/**
- * Fails when one of the files was changed while it was written: the browser passes its pieces on unread, so that some could be
- * older than others.
- */
-export async function assertUnchanged(media: readonly PackedMedium[]): Promise<void> {
-  await mapMedia(media, async ({ bytes }) => {
-    if (bytes instanceof Blob) await bytes.slice(0, 1).arrayBuffer();
-  });
-}
-
 export type WritePart = (part: Uint8Array<ArrayBuffer> | Blob) => unknown;
 
 /** Streams a portable package. Nothing is written before everything could be packed. */
@@ -215,7 +206,7 @@ export async function writeVimbrel(
   for (const { name, bytes, crc } of media) await zip.add(name, bytes, crc);
   await zip.finish();
   // Only now is the last of them written.
-  await assertUnchanged(media);
+  await mapMedia(media, ({ bytes }) => (bytes instanceof Blob ? assertUnchanged(bytes) : undefined));
 }
 
 /** Streams a single-file project. */

@@ -43,6 +43,15 @@ async function names(): Promise<string[]> {
   return found.sort();
 }
 
+/** A picture of the person's, which may change or go. */
+async function photo(): Promise<string> {
+  const picked = await file('photo.png');
+  const stream = await picked.createWritable();
+  await stream.write(pngBytes);
+  await stream.close();
+  return registerMedia((await picked.getFile()).slice(0, 3, 'image/png'));
+}
+
 test('a saved project opens again with its media and its history', async () => {
   const handle = await file('Film.vbrv');
   const saved = await saveProjectDocument({ handle, name: 'Other', getContent: content, pickFile: vi.fn() });
@@ -106,11 +115,7 @@ describe('saving', () => {
   });
 
   test('a file that changes meanwhile fails, as it might hold half of each', async () => {
-    const picked = await file('photo.png');
-    const stream = await picked.createWritable();
-    await stream.write(pngBytes);
-    await stream.close();
-    const src = registerMedia((await picked.getFile()).slice(0, 3, 'image/png'));
+    const src = await photo();
     const write = async (part: Blob | Uint8Array<ArrayBuffer>) => {
       if (part instanceof Blob) await disk.removeEntry('photo.png');
     };
@@ -172,6 +177,24 @@ describe('a linked folder', () => {
     const saved = await saveLinkedProject(disk, { project: project(), linkedPaths });
     const [picture, video] = saved.project.layers!;
     expect([(await read(picture!.src)).size, (await read(video!.src)).size]).toEqual([3, 2_000_000]);
+  });
+
+  test('gets nothing of a file that changes while it is written', async () => {
+    const src = await photo();
+    const { write } = FileSystemWritableFileStream.prototype;
+    vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockImplementationOnce(async function (
+      this: FileSystemWritableFileStream,
+      part,
+    ) {
+      await write.call(this, part);
+      await disk.removeEntry('photo.png');
+    });
+    await expect(
+      saveLinkedProject(disk, { project: testProject([testClip('a', { src })]) }),
+    ).rejects.toThrow();
+    for await (const name of (await disk.getDirectoryHandle('media')).keys()) {
+      expect((await read(`media/${name}`)).size).toBe(0);
+    }
   });
 
   test('on a full disk says so', async () => {

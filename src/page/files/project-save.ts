@@ -28,7 +28,7 @@ import {
 } from '../export/file-sink.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { mapMedia } from '../media/media-tasks.ts';
-import { assertUnchanged, packProject, sizeOf, writeVbrv } from './pack-project.ts';
+import { packProject, sizeOf, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
 
 const UNSAFE = /[\\/:*?"<>|\u0000-\u001f]+/g;
@@ -181,7 +181,6 @@ export async function saveLinkedProject(
     const size = sizeOf(bytes);
     written.set(name, { size, type: (bytes as Blob).type || mediaTypeOf(name) });
   }
-  await assertUnchanged(packed.media);
   const { json, mapping } = packed;
   await writeInto(dir, fileName, JSON.stringify(json));
   const index = await buildMediaIndexAsync(json, {
@@ -228,7 +227,7 @@ async function writeInto(
       await ahead.write(part);
       if (part instanceof Blob) await afterPart?.(part.size);
     }
-    await ahead.close();
+    await ahead.close(content instanceof Blob ? content : undefined);
   } catch (error) {
     await stream.abort().catch(() => {});
     whenDiskFull()(error as Error);

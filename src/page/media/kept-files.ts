@@ -8,6 +8,7 @@ import { isVideoSource } from '#core/clips/playback.ts';
 import { mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
 import { change, read } from './editor-database.ts';
 import { passFingerprint } from './media-tasks.ts';
+import { removeWithMedia } from './private-disk.ts';
 
 /** What the copy of a source that came out of the database is called there. Other copies bear their source's name. */
 const names = new Map<string, string>();
@@ -54,6 +55,7 @@ export function giveFile(source: string, file: Blob): void {
   nameKept(source, `${source}/${crypto.randomUUID()}`);
   firstFiles.delete(source);
   replaceMedia(source, file);
+  removeWithMedia(file, [source]);
   playCopies(source);
 }
 

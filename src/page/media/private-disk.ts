@@ -81,7 +81,10 @@ export function diskPart(file: Blob, type: string, start = 0, end = file.size): 
   return part;
 }
 
-/** The file in which a closed page has left these bytes. This page keeps it from then on. Null when it is gone. */
+/**
+ * The file in which a closed page has left these bytes. This page keeps it as long as it is read. Then it stays for the next
+ * start: whoever gave up restoring a backup may try again. Null when it is gone.
+ */
 export async function reopenFile({ folder, entry, name }: DiskPlace): Promise<File | null> {
   const release = holdEntry(folder, entry);
   try {
@@ -91,11 +94,7 @@ export async function reopenFile({ folder, entry, name }: DiskPlace): Promise<Fi
       : await parent.getFileHandle(entry);
     const file = await handle.getFile();
     rememberHandle(file, handle);
-    rememberPlace(
-      file,
-      { folder, entry, ...(name && { name }), start: 0 },
-      () => void removeEntry(folder, entry).then(release, release),
-    );
+    rememberPlace(file, { folder, entry, ...(name && { name }), start: 0 }, release);
     return file;
   } catch {
     release();

@@ -50,11 +50,14 @@ const MOST_CLAIMED = 10_000_000;
 const LARGEST_INDEX = 2 ** 28;
 /** The letters of 'soun'. */
 const SOUND = 0x736f756e;
+const NO_INDEX = 'no moov';
 const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
 
 const LARGEST_FRAGMENT_INDEX = 2 ** 24;
 /** The flag of a fragment whose pictures each say how long after their decoding they show. */
 const TIMES_DIFFER = 0x800;
+/** Seconds, for films whose index doesn't tell it. */
+const USUAL_REORDERING = 0.1;
 
 /** So many boxes are looked at one by one before the end of the file is searched for the index. */
 const NEAR_BOXES = 32;
@@ -157,6 +160,23 @@ export async function hasOpenGroups(read: ReadBytes, size: number): Promise<bool
   return false;
 }
 
+/**
+ * By how many seconds a key picture at most is stored before its turn, because pictures that show earlier follow it in the
+ * file. Whoever looks for one of those by the order of storing finds that key picture. 0 for files of other kinds.
+ */
+export async function earliestKey(read: ReadBytes, size: number): Promise<number> {
+  if (await hasReorderedFragments(read, size)) return USUAL_REORDERING;
+  const track = await readVideoTrack(read, size);
+  if (track.unsupported !== undefined) return track.unsupported === NO_INDEX ? 0 : USUAL_REORDERING;
+  let turn = track.samples[0]?.pts ?? 0;
+  let most = 0;
+  for (const { key, pts, duration } of track.samples) {
+    if (key) most = Math.max(most, pts - turn);
+    turn += duration;
+  }
+  return most;
+}
+
 /** The first box of each type inside the one before. */
 function boxAt(
   bytes: Uint8Array,
@@ -196,7 +216,7 @@ async function readIndex(read: ReadBytes, size: number): Promise<Uint8Array<Arra
     }
     at += boxSize;
   }
-  return { unsupported: 'no moov' };
+  return { unsupported: NO_INDEX };
 }
 
 /** A streamed film has a box for each picture and its index last: found from the end in one read. */
@@ -223,7 +243,7 @@ export function parseVideoTrack(bytes: Uint8Array<ArrayBuffer>): VideoTrack | Un
   try {
     return parseMovie(bytes);
   } catch (error) {
-    // A table that reaches past its end.
+    // A table that reaches past its end, or is missing.
     if (error instanceof RangeError) return DAMAGED;
     throw error;
   }
@@ -306,7 +326,7 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
 }
 
 function required(box: BoxReference | undefined): BoxReference {
-  if (!box) throw new Error('Incomplete video track');
+  if (!box) throw new RangeError('Incomplete video track');
   return box;
 }
 

@@ -9,7 +9,10 @@ import { displaySize } from './display-size.ts';
 import { exactFrameRate, seekTime } from './frame-rate.ts';
 import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
-type Source = Pick<LocalVideoFacts, 'early' | 'fps' | 'isHdr' | 'matrix' | 'pixelFormat' | 'pixelShape'>;
+type Source = Pick<
+  LocalVideoFacts,
+  'early' | 'fps' | 'isHdr' | 'lead' | 'matrix' | 'pixelFormat' | 'pixelShape'
+>;
 
 const RGB = /^(?:rgb|bgr|gbr|argb|abgr|pal8|gray|ya)/;
 
@@ -141,8 +144,11 @@ export function framesFrom(
   { width, height }: Size,
 ): { seek: string[]; filters: string } {
   const picture = source ? [frameFilters(source, width, height)] : [];
+  const start = seekTime(frame, fps) + (source?.early ?? 0);
+  const seek = Math.max(0, start - (source?.lead ?? 0));
   return {
-    seek: ['-noaccurate_seek', '-ss', decimal(seekTime(frame, fps) + (source?.early ?? 0))],
+    // The offset lets the frame itself be at time 0.
+    seek: ['-noaccurate_seek', '-itsoffset', decimal(seek - start), '-ss', decimal(seek)],
     filters: [everyFrame(fps), ...picture].join(),
   };
 }

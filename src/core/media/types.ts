@@ -70,6 +70,8 @@ export interface LocalVideoFacts extends Size {
   fps: number;
   /** Seconds by which the file's sound begins before its time 0, from which FFmpeg counts its pictures too. */
   early?: number;
+  /** Seconds by which FFmpeg has to seek to before a picture, since else it may begin with a later one. */
+  lead?: number;
   /** Every step of the rate surely has a picture. */
   steady: boolean;
   pixelFormat: string | null;

@@ -9,7 +9,12 @@ import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { LocalScrubCopy, MediaIdentity, PreparedMedia } from '#core/desktop/project-service.ts';
 import { extensionOf } from '#core/files/package.ts';
-import { hasOpenGroups, hasReorderedFragments, type ReadBytes } from '#core/formats/mp4-reader.ts';
+import {
+  earliestKey,
+  hasOpenGroups,
+  hasReorderedFragments,
+  type ReadBytes,
+} from '#core/formats/mp4-reader.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
@@ -39,13 +44,20 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 7;
+const DISPLAY = 8;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
 /** FFmpeg's exit code after a signal that it could still answer. */
 const ENDED_BY_SIGNAL = 255;
 const USUAL_FPS = 30;
+/** The codecs that may store pictures in another order than they are shown in. */
+const REORDERED = /^(?:h264|hevc|mpeg)/;
+/** Seconds that are read before a picture where its file stores pictures in another order, and at most. */
+const LEAD = 0.5;
+const LONGEST_LEAD = 30;
+/** Seconds that are surely enough for the last picture of a film. */
+const LAST_LEAD = 5;
 const MAX_FPS = 1000;
 
 const PLAYABLE_VIDEO = { codecs: 'h264 hevc av1 vp8 vp9', extensions: 'mp4 m4v mov qt webm' };
@@ -75,7 +87,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
       }
       onStatus({ phase: 'probe', path: relative });
       const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
-      const facts = await withoutEmptyAlpha(parseMediaProbe(log), file, run);
+      const facts = await withLead(await withoutEmptyAlpha(parseMediaProbe(log), file, run), file);
       if (!facts.video && !facts.audio) throw new Error('No usable video or audio stream');
       await writeFile(stored, JSON.stringify(facts));
       onStatus({ phase: 'ready', path: relative, progress: 1 });
@@ -110,14 +122,16 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const result = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
     const options = isRewrap ? { ...result, isRewrap } : result;
     const { key, path, copy } = await jobs.task(relative, options, async (job) => {
-      const copy = await resultFile(job, name, (temporary) =>
-        convert(job, 'convert', relative, facts, [
-          ...alphaDecoder(facts),
-          ...mediaInputArgs(job.file),
-          ...(isRewrap ? rewrapArgs(facts) : proxyArgs(facts)),
-          ...['-progress', 'pipe:2', temporary],
-        ]),
-      );
+      const copy = await resultFile(job, name, async (temporary) => {
+        const make = (args: string[]) =>
+          convert(job, 'convert', relative, facts, [
+            ...alphaDecoder(facts),
+            ...[...mediaInputArgs(job.file), ...args, '-progress', 'pipe:2', temporary],
+          ]);
+        if (isRewrap) await make(rewrapArgs(facts));
+        // Fragments don't tell of open groups before they are joined.
+        if (!isRewrap || (await readIn(temporary, hasOpenGroups))) await make(proxyArgs(facts));
+      });
       const path = `media/${job.key}-proxy.${extensionOf(name)}`;
       await copyIntoProject(copy, path);
       onStatus({ phase: 'ready', path: relative, progress: 1 });
@@ -200,8 +214,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const format = raw ? ['-f', 'rawvideo'] : ['-c:v', 'png'];
     return jobs.task(relative, options, (job) =>
       resultFile(job, raw ? 'frame.rgba' : 'frame.png', async (temporary) => {
-        const extract = (start: number) => {
-          const { seek, filters } = framesFrom(facts.video, start * fps, fps, { width, height });
+        const extract = (start: number, video = facts.video) => {
+          const { seek, filters } = framesFrom(video, start * fps, fps, { width, height });
           return job.run([
             ...['-hide_banner', '-y', ...alphaDecoder(facts), ...seek, ...mediaInputArgs(job.file)],
             ...['-map', '0:V:0', '-frames:v', '1', '-vf', filters, ...format, '-pix_fmt', 'rgba', temporary],
@@ -211,7 +225,10 @@ export function createLocalMedia(options: LocalMediaOptions) {
         // The sound may go on after the last picture, which then stays.
         const ended = result.code === 0 && !(await holdsData(temporary));
         const end = ended ? await lastFrameTime(job, sampled) : null;
-        if (end !== null) result = await extract(end);
+        if (end !== null) {
+          const lead = Math.max(LAST_LEAD, facts.video?.lead ?? 0);
+          result = await extract(end, facts.video && { ...facts.video, lead });
+        }
         if (result.code !== 0 || !(await holdsData(temporary))) {
           throw new Error(`Frame extraction failed: ${result.log.slice(-500)}`);
         }
@@ -322,6 +339,16 @@ async function withoutEmptyAlpha(
     if (showsSomething(await run(args))) return facts;
   }
   return { ...facts, alpha: false, emptyAlpha: true };
+}
+
+/** FFmpeg looks for pictures by the order in which MP4 files store them, and loses some that follow where it begins. */
+async function withLead(facts: LocalProbe, file: string): Promise<LocalProbe> {
+  const { video } = facts;
+  if (!video || !REORDERED.test(video.codec)) return facts;
+  const most = await readIn(file, earliestKey);
+  // Recorders' clocks differ by less from one picture to the next.
+  if (most * (video.fps || USUAL_FPS) < 0.5) return facts;
+  return { ...facts, video: { ...video, lead: Math.min(LONGEST_LEAD, most + LEAD) } };
 }
 
 /** When the last picture before a time begins, looked for in growing stretches. */

@@ -33,14 +33,18 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
   expect([width, height]).toEqual(shown);
   expect(prepared.video!.fps).toBe(RATE);
 
-  for (const path of new Set([name, prepared.path])) {
-    const { stream } = await media.frames(path, { start: 0, width, height, fps: RATE });
+  async function cardsFrom(path: string, frame: number) {
+    const { stream } = await media.frames(path, { start: frame / RATE, width, height, fps: RATE });
     const pieces: Buffer[] = [];
     for await (const piece of stream) pieces.push(piece);
     const rgba = Buffer.concat(pieces);
-    const cards = Array.from({ length: rgba.length / (width * height * 4) }, (_, at) =>
+    return Array.from({ length: rgba.length / (width * height * 4) }, (_, at) =>
       readCard(rgba, width, height, at),
     );
+  }
+
+  for (const path of new Set([name, prepared.path])) {
+    const cards = await cardsFrom(path, 0);
     expect(cards.map(({ number }) => number).slice(0, COUNT)).toEqual(
       Array.from({ length: COUNT }, (_, at) => expected(at)),
     );
@@ -48,8 +52,11 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
     expect(Math.max(...cards.map(({ off }) => off)), path).toBeLessThanOrEqual(8);
 
     if (path !== name) continue;
-    const still = await media.frame(path, { time: 36.01 / RATE, width, height, raw: true });
-    expect(readCard(readFileSync(still), width, height).number).toBe(expected(36));
+    // In some films a key picture is stored before this one, and shown after it.
+    const rest = await cardsFrom(path, 34);
+    expect(rest.map(({ number }) => number)).toEqual(cards.slice(34).map(({ number }) => number));
+    const still = await media.frame(path, { time: (COUNT - 0.99) / RATE, width, height, raw: true });
+    expect(readCard(readFileSync(still), width, height).number).toBe(expected(COUNT - 1));
     const thumbnail = readFileSync(await media.frame(path, { time: 14.01 / RATE, width: 128, raw: true }));
     const small = readCard(thumbnail, 128, thumbnail.length / 4 / 128);
     expect(small.number).toBe(expected(14));
@@ -58,7 +65,10 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
     const sound = readFileSync(await media.audio(path, { start: 0, length: COUNT / RATE }));
     expect(soundDelay(new Int16Array(new Uint8Array(sound).buffer), film)).toBeLessThan(0.015);
   }
-  if (prepared.proxy && !film.late) {
+  if (!prepared.proxy) return;
+  const copy = await media.probe(prepared.path);
+  expect(copy.video, 'browsers find each picture of the copy').not.toHaveProperty('lead');
+  if (!film.late) {
     const { stderr } = await promisify(execFile)('ffmpeg', ['-i', join(root, prepared.path)]).catch(
       (error) => error,
     );

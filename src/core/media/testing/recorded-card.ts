@@ -72,6 +72,7 @@ const x264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-pix_fmt'
 const reordered = (isOpen: boolean) => [
   ...['-x264-params', `open-gop=${Number(isOpen)}:bframes=3:b-adapt=0:keyint=12:scenecut=0`],
 ];
+const FRAGMENTS = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof'];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
 const vp9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
@@ -167,10 +168,14 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     'fragments',
     {
       ...{ name: 'fragments.mp4', ...small, late: 2, expected: (frame) => Math.max(0, frame - 2) },
-      args: [
-        ...['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-g', '15'],
-        ...['-movflags', 'frag_keyframe+empty_moov+default_base_moof'],
-      ],
+      args: [...['-c:v', 'libx264', '-crf', '8', '-pix_fmt', 'yuv420p', '-g', '15'], ...FRAGMENTS],
+    },
+  ],
+  [
+    'fragments that lean on those before',
+    {
+      ...{ name: 'open-fragments.mp4', ...small, late: 2, expected: (frame) => Math.max(0, frame - 2) },
+      args: [...x264, ...reordered(true), ...FRAGMENTS],
     },
   ],
 ];

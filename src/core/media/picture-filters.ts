@@ -129,6 +129,9 @@ export function showsSomething({ code, log }: { code: number | null; log: string
   return code !== 0 || !levels || levels.some((level) => level !== 'YMAX=0');
 }
 
+/** Seconds that are read without a seek: in AVI files FFmpeg would seek to before the first picture, and spoil some. */
+const BEGINNING = 0.2;
+
 /** Where pictures are missing, the one before them stays. */
 const everyFrame = (fps: number) => `fps=fps=${decimal(fps)}:start_time=0`;
 
@@ -145,10 +148,14 @@ export function framesFrom(
 ): { seek: string[]; filters: string } {
   const picture = source ? [frameFilters(source, width, height)] : [];
   const start = seekTime(frame, fps) + (source?.early ?? 0);
-  const seek = Math.max(0, start - (source?.lead ?? 0));
+  const early = start - (source?.lead ?? 0);
+  const seek = early > BEGINNING ? early : 0;
   return {
     // The offset lets the frame itself be at time 0.
-    seek: ['-noaccurate_seek', '-itsoffset', decimal(seek - start), '-ss', decimal(seek)],
+    seek: [
+      ...['-noaccurate_seek', '-itsoffset', decimal(seek - start)],
+      ...(seek > 0 ? ['-ss', decimal(seek)] : []),
+    ],
     filters: [everyFrame(fps), ...picture].join(),
   };
 }

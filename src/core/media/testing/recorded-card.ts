@@ -138,6 +138,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     'a camera whose groups of pictures lean on those before',
     { name: 'open.mp4', ...small, args: [...x264, ...reordered(true)] },
   ],
+  [
+    'an old camera, AVI',
+    {
+      ...{ name: 'old.avi', ...small, late: 1, expected: (frame) => Math.max(0, frame - 1) },
+      args: ['-c:v', 'mpeg4', '-q:v', '2', '-g', '12', '-bf', '2'],
+    },
+  ],
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],
   [

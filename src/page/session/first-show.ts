@@ -1,24 +1,12 @@
 /** Work that the first picture of a project doesn't need waits here until the project is on screen. */
+import { createHolds } from '#core/base/holds.ts';
 
-let holds = 0;
-const waiting: (() => void)[] = [];
+const holds = createHolds();
 
-export const isAwaitingShow = () => holds > 0;
+export const isAwaitingShow = holds.isHeld;
 
 /** Resolves when the project being opened is on screen; at once when none is being opened. */
-export function whenShown(): Promise<void> {
-  return holds ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
-}
+export const whenShown = () => new Promise<void>(holds.whenFree);
 
 /** Holds that work back until the returned function is called; of several holds, until the last one ends. */
-export function holdUntilShown(): () => void {
-  let held = true;
-  holds++;
-  return () => {
-    if (!held) return;
-    held = false;
-    holds--;
-    if (holds) return;
-    for (const resolve of waiting.splice(0)) resolve();
-  };
-}
+export const holdUntilShown = holds.hold;

@@ -10,17 +10,18 @@ import { registerMedia } from '#core/media/media-store.ts';
 import { alphaDecoder, copyFilters, showsSomething, VISIBILITY_PASSES } from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
+import { withVideo } from './decode.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
 import { encoderCount } from './prores-pool.ts';
+import { isDamaged } from './video-lifecycle.ts';
 import { byteSource } from './video-sequence.ts';
 
 const LONGEST_SIDE = 8192;
 const LARGEST_PICTURE = 100 * 2 ** 20;
 const LARGEST_PNG = 28 * 2 ** 20;
-const PLAYABLE_MS = 15_000;
 const USUAL_FPS = 30;
 const SECONDS_PER_ENGINE = 2;
 const MOST_ENGINES = 4;
@@ -173,24 +174,15 @@ async function seeksWell(file: Blob): Promise<boolean> {
   return !(await hasReorderedFragments(read, size)) && !(await hasOpenGroups(read, size));
 }
 
-/** Whether the browser shows the first picture of a file. */
+/** Whether the browser shows the first picture of a file. Fails when it doesn't come to say. */
 async function playsFile(file: Blob, type: string): Promise<boolean> {
-  const video = document.createElement('video');
-  video.muted = true;
-  video.preload = 'metadata';
   const address = URL.createObjectURL(new Blob([file], { type }));
-  let timer = 0;
   try {
-    return await new Promise<boolean>((resolve) => {
-      video.onloadeddata = () => resolve(video.videoWidth > 0);
-      video.onerror = () => resolve(false);
-      timer = window.setTimeout(() => resolve(false), PLAYABLE_MS);
-      video.src = address;
-    });
+    return await withVideo(address, ({ videoWidth }) => videoWidth > 0);
+  } catch (error) {
+    if (isDamaged(error)) return false;
+    throw error;
   } finally {
-    clearTimeout(timer);
-    video.removeAttribute('src');
-    video.load();
     URL.revokeObjectURL(address);
   }
 }

@@ -4,7 +4,7 @@ import { mediaBlob } from '#core/media/media-store.ts';
 import type { Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { mediaUrl } from './media-url.ts';
-import { createVideo, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
+import { createVideo, isDamaged, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
 
 export interface DecodedMedia extends Size {
   /** The first picture of a film, as a data URL. */
@@ -111,12 +111,12 @@ export async function checkMedia(project: Pick<Project, 'layers'>): Promise<void
   await Promise.all(untried(project).map(tryMedium));
 }
 
-/** The media of the clips that can't be read, though their files are there. */
+/** The media of the clips that can't be decoded, though their files are there. One that is only late isn't among them. */
 export async function damagedMedia(project: Pick<Project, 'layers'>): Promise<string[]> {
   const tried = untried(project).map((source) =>
     tryMedium(source).then(
       () => [],
-      () => [source],
+      (error) => (isDamaged(error) ? [source] : []),
     ),
   );
   return (await Promise.all(tried)).flat();
@@ -133,12 +133,17 @@ async function tryMedium(source: string): Promise<void> {
   await (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source));
 }
 
-function checkPicture(source: string): Promise<unknown> {
-  return new Promise((resolve) => {
-    const image = new Image();
-    image.onload = resolve;
-    // Only decoding says what is wrong.
-    image.onerror = () => resolve(image.decode());
-    image.src = mediaUrl(source);
+async function checkPicture(source: string): Promise<void> {
+  const image = new Image();
+  const isLoaded = new Promise<boolean>((resolve) => {
+    image.onload = () => resolve(true);
+    image.onerror = () => resolve(false);
   });
+  image.src = mediaUrl(source);
+  if (await isLoaded) return;
+  // Only decoding says what is wrong, and it calls a picture wrong that couldn't be read.
+  const response = await fetch(image.src);
+  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
+  await response.blob();
+  await image.decode();
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { configureDiagnostics } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
-import { releaseVideo, seekVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
+import { isDamaged, releaseVideo, seekVideo, videoFrameError, waitVideo } from './video-lifecycle.ts';
 
 let source: string;
 const recorded = vi.fn();
@@ -100,6 +100,19 @@ test('a time-out and an element error are told and recorded; an abort is neither
   };
   await expect(waitVideo(idle, 'seeked', { action: failing })).rejects.toThrow('own fault');
   expect([untouched, recorded].map((mock) => mock.mock.calls.length)).toEqual([0, 2]);
+});
+
+test('only what the browser says of the bytes is damage, never a late, moved or unwanted file', async () => {
+  const address = URL.createObjectURL(new Blob(['no film'], { type: 'video/mp4' }));
+  const damaged = loaded(undefined, address);
+  await expect(damaged.catch(isDamaged)).resolves.toBe(true);
+  URL.revokeObjectURL(address);
+  const others = [
+    loaded(undefined, address),
+    waitVideo(document.createElement('video'), 'loadeddata', { timeout: 10 }),
+    waitVideo(document.createElement('video'), 'loadeddata', { signal: AbortSignal.abort() }),
+  ];
+  expect(await Promise.all(others.map((wait) => wait.catch(isDamaged)))).toEqual([false, false, false]);
 });
 
 test('the error of a clip names the clip and keeps a cancellation as it is', () => {

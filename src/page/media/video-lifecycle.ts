@@ -10,7 +10,20 @@ export type MediaFrameCode = 'MEDIA_FRAME_TIMEOUT' | 'MEDIA_FRAME_FAILED';
 
 interface MediaFrameError extends Error {
   code: MediaFrameCode;
-  media: object;
+  media: ReturnType<typeof mediaState>;
+}
+
+/**
+ * How browsers call bytes that they have read and can make no pictures or sound of. They report a file that has moved, a
+ * broken connection or a stopped graphics card as errors too, partly with the same numbers.
+ */
+const DAMAGE =
+  /DEMUXER_ERROR|DECODER_ERROR_NOT_SUPPORTED|PIPELINE_ERROR_DECODE|_MEDIA_(METADATA|DECODE|DEMUXER)_ERR/;
+
+/** Whether the browser itself said that it can't decode a file. A wait that ended for any other reason tells nothing of it. */
+export function isDamaged(error: unknown): boolean {
+  const { name, media } = (error ?? {}) as Partial<MediaFrameError>;
+  return name === 'EncodingError' || DAMAGE.test(media?.error?.message ?? '');
 }
 
 const HAVE_CURRENT_DATA = 2;

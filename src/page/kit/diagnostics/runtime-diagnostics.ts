@@ -113,7 +113,7 @@ export function errorDetails(error: unknown): ErrorDetails {
   };
 }
 
-export function mediaState(media: HTMLMediaElement): object {
+export function mediaState(media: HTMLMediaElement) {
   const { error, duration } = media;
   const { videoWidth = 0, videoHeight = 0 } = media as Partial<HTMLVideoElement>;
   return {

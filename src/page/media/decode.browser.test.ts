@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { testClip } from '#core/document/testing.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { damagedMedia } from './decode.ts';
+
+/** A file on the disk that has changed since it was chosen, so that its bytes can't be read any more. */
+async function movedFile(type: string): Promise<Blob> {
+  const root = await navigator.storage.getDirectory();
+  const handle = await root.getFileHandle(crypto.randomUUID(), { create: true });
+  const writer = await handle.createWritable();
+  await writer.write('bytes');
+  await writer.close();
+  const file = await handle.getFile();
+  await root.removeEntry(handle.name);
+  return new Blob([file], { type });
+}
+
+test('a file counts as damaged when its bytes make no pictures, not when they only could not be read', async () => {
+  const types = ['video/mp4', 'image/png'];
+  const damaged = types.map((type) => registerMedia(new Blob(['no pictures'], { type })));
+  const moved = await Promise.all(types.map(async (type) => registerMedia(await movedFile(type))));
+  const layers = [...damaged, ...moved].map((src) => testClip(src, { src }));
+  expect(await damagedMedia({ layers })).toEqual(damaged);
+});

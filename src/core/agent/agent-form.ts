@@ -94,11 +94,16 @@ function repeatedId(list: readonly unknown[]): unknown {
 export function mediaRequests(spec: unknown): MediaRequest[] {
   checkSpec(spec);
   const requests = new Map<string, MediaRequest>();
-  collectRequests(spec, requests);
+  collectRequests(spec, requests, (clip) => !clip.focus && !clip.text);
   return [...requests.values()];
 }
 
-function collectRequests(project: AgentProject, requests: Map<string, MediaRequest>): void {
+/** `isLoaded` tells whose own picture is loaded: that of others is made anew. */
+function collectRequests(
+  project: AgentProject,
+  requests: Map<string, MediaRequest>,
+  isLoaded: (clip: AgentClip) => boolean,
+): void {
   const add = (source: unknown, font = false) => {
     const src = fileSource(source);
     if (!isMediaReference(src) || requests.has(src)) return;
@@ -106,12 +111,15 @@ function collectRequests(project: AgentProject, requests: Map<string, MediaReque
   };
   const items: AgentAsset[] = [...(project.layers as AgentAsset[]), ...(project.assets ?? [])];
   for (const item of items as (AgentAsset & AgentClip)[]) {
-    if (!item.focus && !item.text) add(item.src);
+    if (isLoaded(item)) add(item.src);
     add(item.originalSrc);
     for (const picture of graphicSources(item)) add(picture);
   }
   for (const font of project.fonts ?? []) add(font.src, true);
-  for (const { scene } of project.assets ?? []) if (scene) collectRequests(scene, requests);
+  // A scene in the library comes with the pictures of its texts.
+  for (const { scene } of project.assets ?? []) {
+    if (scene) collectRequests(scene, requests, (clip) => !clip.focus);
+  }
 }
 
 export function isMediaReference(src: unknown): src is string {

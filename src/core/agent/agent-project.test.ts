@@ -271,6 +271,21 @@ test('a saved document opens as the one that was saved', () => {
   );
 });
 
+test('a scene in the library opens with a clip of every kind, whose pictures stay out of the library', () => {
+  const dimensions = { width: 200, height: 200 };
+  const shape = { type: 'star', ...dimensions };
+  const clips = { text: { content: 'Words' }, shape, lamp: {}, focus: {}, group: true };
+  const layers = Object.entries(clips).map(([kind, record]) => ({
+    ...{ id: kind, [kind]: record, src: `scene/Opening/assets/${kind}.png`, dimensions },
+  }));
+  const scene = { version: 2, durationInFrames: 30, layers };
+  const asset = { id: 'opening', name: 'Opening', kind: 'scene', scenePath: 'scene/Opening', scene };
+  const spec = { layers: [], assets: [{ ...asset, src: 'media/cover.png' }] };
+  const given = new Map(mediaRequests(spec).map(({ src }) => [src, picture]));
+  const { assets } = normalizeProject(expandAgentProject(spec, { media: given }));
+  expect(assets).toMatchObject([{ scene: { layers: layers.map(({ id }) => ({ id })) } }]);
+});
+
 test('each medium is asked for once, in the order in which it is needed', () => {
   const fill = { type: 'image', src: 'wood.png' };
   const requests = mediaRequests({

@@ -6,6 +6,7 @@
 import { isId, isRecord } from '../base/checks.ts';
 import { derivedId } from '../base/ids.ts';
 import { canvasConfig } from '../clips/canvas.ts';
+import { showsMedia } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -26,7 +27,7 @@ import { t } from '../language/i18n.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
 import { projectError } from '../records/diagnostics.ts';
 import type { Effect, TimeRange } from '../records/effects.ts';
-import type { Project, Size, Track } from '../records/project.ts';
+import type { Layer, Project, Size, Track } from '../records/project.ts';
 import {
   type AgentAsset,
   type AgentClip,
@@ -357,14 +358,15 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
     const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, sources) };
     return withSound(film, isBare ? sources.soundOf(asset.src) : null);
   });
+  const projects: AgentProject[] = [spec, ...written.flatMap((asset) => asset.scene ?? [])];
   const known = new Set<unknown>([
     ...written.map((asset) => asset.src),
     ...[...spec.layers, ...written].map((item) => item.originalSrc),
-    // Fonts belong to the project, or to a scene, and never to the library.
-    ...[spec, ...written.map((asset) => asset.scene)].flatMap((project) =>
-      (project?.fonts ?? []).map((font) => font.src),
-    ),
-    ...spec.layers.filter((clip) => clip.group || clip.shape || clip.lamp).map((clip) => clip.src),
+    // Fonts, and the pictures of clips that show no medium, belong to the project or to a scene, never to the library.
+    ...projects.flatMap(({ fonts = [], layers }) => [
+      ...fonts.map((font) => font.src),
+      ...layers.filter((clip) => !showsMedia(clip as Partial<Layer>)).map((clip) => clip.src),
+    ]),
   ]);
   const ids = new Set(listed.map((asset) => asset.id));
   const library = [...listed];

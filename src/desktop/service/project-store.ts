@@ -2,7 +2,7 @@
  * The document and its undo history on disk. A write replaces them as a whole, takes a single-file project along,
  * and puts everything back when a step fails. Readers see only what was committed.
  */
-import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { link, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { randomHex, sha } from '../system/digest.ts';
@@ -223,7 +223,10 @@ async function isOurs(archive: Archive): Promise<boolean> {
 async function writePlan(plan: readonly PlannedWrite[], safety: { durable: boolean }): Promise<void> {
   for (const write of plan) {
     if (!write.previous) continue;
-    await writeFile(write.backup, write.previous, { flag: 'wx' });
+    // The old file under a second name needs no room. Some disks have no links.
+    await link(write.file, write.backup).catch(() =>
+      writeFile(write.backup, write.previous!, { flag: 'wx' }),
+    );
     write.backedUp = true;
   }
   for (const write of plan) {

@@ -19,6 +19,8 @@ export function errorCode(error: unknown): string | undefined {
 /** Whether the disk or the network failed, and not what was read from it. */
 export const isSystemError = (error: unknown) => /^E[A-Z0-9]+$/.test(errorCode(error) ?? '');
 
+export const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT'].includes(errorCode(error) ?? '');
+
 export const isMissing = (error: unknown) => errorCode(error) === 'ENOENT';
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));

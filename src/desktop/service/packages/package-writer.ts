@@ -7,7 +7,7 @@ import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { crc32 } from 'node:zlib';
-import { safeZipName, type ZipEntries, type ZipEntry } from '#core/formats/zip-reader.ts';
+import { safeZipName, type ZipEntries } from '#core/formats/zip-reader.ts';
 import {
   centralHeader,
   endRecords,
@@ -25,10 +25,18 @@ import {
   mediaChanged,
   statSignature,
 } from '../../system/media-tasks.ts';
-import { digestOf, type MediaDigest, readEntry } from '../../system/media-work.ts';
-import { errorCode, isMissing } from '../../system/request-error.ts';
+import { digestOf, type MediaDigest } from '../../system/media-work.ts';
+import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
 import { syncFolder } from '../../system/stored-file.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
+import {
+  type FullReason,
+  foldedName,
+  hasRoomFor,
+  planReuse,
+  type ReusePlan,
+  writtenAnew,
+} from './package-reuse.ts';
 
 /** One entry to write: bytes in memory, or a file that is streamed, with its fingerprint where it is known. */
 export type PackageItem = { name: string; mode?: number } & (
@@ -47,9 +55,6 @@ export interface PackageOptions {
   /** An append failed and was undone: the content is the old one, but the file has a new identity. */
   onTakenBack?: (signature: string) => void;
 }
-
-export type FullReason =
-  'new-file' | 'media-changed' | 'compaction' | 'no-reusable-entries' | 'clone-unavailable';
 
 export interface PackageResult {
   mode: 'full' | 'incremental';
@@ -71,7 +76,6 @@ interface Prepared extends MediaDigest {
 const PIECE = 1024 * 1024;
 /** Files copied at once: as many as Node waits for disks with. */
 const COPIES = 4;
-const DEAD_BYTES = 16 * 1024 * 1024;
 const CANNOT_CLONE = new Set(['ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EXDEV', 'EINVAL']);
 
 export async function writePackage(
@@ -79,26 +83,47 @@ export async function writePackage(
   items: readonly PackageItem[],
   options: PackageOptions = {},
 ): Promise<PackageResult> {
-  const { incremental = true, append = false, clone = cloneArchive, beforeCommit } = options;
   const names = checkNames(items);
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!));
-  const old = incremental ? await readExisting(target) : null;
-  const plan = old ? await planReuse(target, old, entries) : { reason: 'new-file' as const };
-  const temporary = `${target}.${randomHex(8)}.tmp`;
+  const old = (options.incremental ?? true) ? await readExisting(target) : null;
+  const plan: ReusePlan<Prepared> = old ? await planReuse(target, old, entries) : writtenAnew('new-file');
+  const writing = { target, entries, old, options };
+  // A new file needs room for all of its media beside the old one, which may have most of them.
+  const append = () => write(writing, { ...plan, reason: null });
+  const canAppend = options.append && plan.reason !== null && plan.reused.size > 0;
+  if (canAppend && !(await hasRoomFor(entries, target))) return append();
+  return write(writing, plan).catch((error) => {
+    if (canAppend && isDiskFull(error)) return append();
+    throw error;
+  });
+}
 
-  let reason: FullReason | null = plan.reason;
+interface Writing {
+  target: string;
+  entries: readonly Prepared[];
+  old: PackageDirectory | null;
+  options: PackageOptions;
+}
+
+async function write(
+  { target, entries, old, options }: Writing,
+  plan: ReusePlan<Prepared>,
+): Promise<PackageResult> {
+  const { append = false, clone = cloneArchive, beforeCommit } = options;
+  const temporary = `${target}.${randomHex(8)}.tmp`;
+  let { reason } = plan;
   let output: FileHandle | undefined;
   let end = 0;
-  const appending = append && old !== null && plan.reason === null;
+  const appending = append && old !== null && reason === null;
   try {
-    if (old && plan.reason === null) {
+    if (old && reason === null) {
       await sameArchive(target, old);
       if (append) await beforeCommit?.();
       else if (!(await tryClone(clone, target, temporary))) reason = 'clone-unavailable';
     }
-    const reused: Reused = reason || plan.reason ? new Map() : plan.reused;
+    const { reused, outdated } = reason ? writtenAnew<Prepared>(reason) : plan;
     const start = reason ? 0 : old!.archiveSize;
-    const layout = arrange(entries, reused, start);
+    const layout = arrange(entries, { start, reused, outdated });
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
     end = layout.directoryStart + layout.directory.length;
     await output.truncate(start);
@@ -138,7 +163,7 @@ export async function writePackage(
 function checkNames(items: readonly PackageItem[]): Uint8Array[] {
   const taken = new Set<string>();
   return items.map(({ name }) => {
-    const spelling = safeZipName(name).normalize('NFC').toLowerCase();
+    const spelling = foldedName(safeZipName(name));
     if (taken.has(spelling)) throw new Error(`Duplicate package entry: ${name}`);
     taken.add(spelling);
     const bytes = new TextEncoder().encode(name);
@@ -174,39 +199,6 @@ async function readExisting(target: string): Promise<PackageDirectory | null> {
   }
 }
 
-type Reused = Map<Prepared, ZipEntry>;
-type Plan = { reason: FullReason } | { reason: null; reused: Reused };
-
-/** Removed and replaced media would stay in the file as dead bytes, so they ask for a new one. */
-async function planReuse(target: string, old: PackageDirectory, entries: Prepared[]): Promise<Plan> {
-  const reused: Reused = new Map();
-  const names = new Set(entries.map(({ item }) => item.name));
-  let mediaChanged = [...old.keys()].some((name) => !names.has(name));
-  let live = 0;
-  for (const entry of entries) {
-    const { name } = entry.item;
-    live += entry.size + 30 + entry.nameBytes.length;
-    const before = old.get(name);
-    if (!before) continue;
-    const comparable = before.method === 0 && before.size === entry.size && before.crc === entry.crc;
-    const same = comparable && (before.hash ?? (await storedHash(target, name, before))) === entry.hash;
-    if (same) reused.set(entry, before);
-    else if (before.method !== 0 || name.startsWith('media/')) mediaChanged = true;
-  }
-  if (mediaChanged) return { reason: 'media-changed' };
-  if (old.archiveSize - live > Math.max(DEAD_BYTES, live / 5)) return { reason: 'compaction' };
-  return reused.size ? { reason: null, reused } : { reason: 'no-reusable-entries' };
-}
-
-/** Older writers kept no hash. */
-async function storedHash(target: string, name: string, entry: ZipEntry): Promise<string> {
-  try {
-    return (await readEntry(target, entry, () => {})).hash;
-  } catch {
-    throw new Error(`Damaged package entry: ${name}`);
-  }
-}
-
 async function tryClone(clone: typeof cloneArchive, from: string, to: string): Promise<boolean> {
   try {
     await clone(from, to);
@@ -238,7 +230,10 @@ export async function cloneArchive(from: string, to: string): Promise<void> {
 type Part = { at: number; bytes: Uint8Array } | { at: number; entry: Prepared; file: string };
 
 /** Nothing is compressed, so the place of every byte is known before the first one is written. */
-function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
+function arrange(
+  entries: readonly Prepared[],
+  { start, reused, outdated }: Omit<ReusePlan<Prepared>, 'reason'> & { start: number },
+) {
   const writes: Part[] = [];
   const records: ZipRecord[] = [];
   const found: ZipEntries = new Map();
@@ -271,6 +266,10 @@ function arrange(entries: readonly Prepared[], reused: Reused, start: number) {
     at += size;
   }
   endRun();
+  for (const [name, entry] of outdated) {
+    records.push({ ...entry, name: new TextEncoder().encode(name) });
+    found.set(name, entry);
+  }
   const headers = records.map(centralHeader);
   const length = headers.reduce((sum, header) => sum + header.length, 0);
   const directory = Buffer.concat([...headers, endRecords(records.length, at, length)]);

@@ -1,0 +1,100 @@
+/** A project on a disk that has less room left than its package takes. */
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import type { FileHandle } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
+import { packFolder } from './packing.ts';
+
+/** A stand-in for the disk that holds one folder. */
+const disk = vi.hoisted(() => ({ folder: '/none', size: Number.POSITIVE_INFINITY, knowsItsRoom: true }));
+
+const used = () =>
+  readdirSync(disk.folder).reduce((sum, name) => sum + statSync(join(disk.folder, name)).size, 0);
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const disks = await importOriginal<typeof import('node:fs/promises')>();
+
+  function withinRoom(handle: FileHandle): FileHandle {
+    const write = handle.write.bind(handle) as (...args: unknown[]) => unknown;
+    const limited = async (bytes: Uint8Array, from: number, length: number, at: number) => {
+      const growth = at + length - (await handle.stat()).size;
+      if (growth > disk.size - used()) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
+      return write(bytes, from, length, at);
+    };
+    return Object.assign(handle, { write: limited });
+  }
+  return {
+    ...disks,
+    async open(path: string, flags?: string) {
+      const handle = await disks.open(path, flags);
+      return dirname(path) === disk.folder ? withinRoom(handle) : handle;
+    },
+    async statfs(path: string) {
+      if (path !== disk.folder) return disks.statfs(path);
+      return { bsize: 1, blocks: disk.knowsItsRoom ? disk.size : 0, bavail: disk.size - used() };
+    },
+  };
+});
+
+const workshop = createWorkshop();
+afterAll(workshop.close);
+
+const film = (letter: string, size: number) => picture(letter.repeat(size));
+const accepted = (file: string) => execFileSync('unzip', ['-t', file]).toString();
+
+let count = 0;
+let archive: string;
+let service: Served;
+beforeEach(async () => {
+  const layers = [{ id: 'a', name: 'a', src: 'a.png' }];
+  const folder = workshop.write(
+    { 'project.vimbrel': { layers }, 'a.png': film('a', 900_000) },
+    `${++count}/made`,
+  );
+  archive = join(workshop.write({}, `${count}/disk`), 'Film.vbrv');
+  Object.assign(disk, { folder: dirname(archive), size: Number.POSITIVE_INFINITY });
+  await packFolder(folder, archive, { contentAddressed: true });
+  service = await workshop.serve(archive);
+});
+
+/** Imports a second film, and takes it back. */
+async function importAndUndo(): Promise<number> {
+  const { project, revision } = await service.read();
+  const { src } = (await service.call('POST', 'media/import?name=b.png', { body: film('b', 300_000) })).json;
+  const layers = [...project.layers, { id: 'b', name: 'b', src }];
+  expect((await service.save({ ...project, layers }, revision)).status).toBe(204);
+  return (await service.save({ ...project, note: 'undone' }, (await service.read()).revision)).status;
+}
+
+test.each([true, false])(
+  'saves go on where only the changes fit (the disk knows: %s)',
+  async (knowsItsRoom) => {
+    Object.assign(disk, { size: used() + 800_000, knowsItsRoom });
+    expect(await importAndUndo()).toBe(204);
+    expect(accepted(archive)).toContain('No errors detected');
+    await service.close();
+    service = await workshop.serve(archive);
+    const { project, revision } = await service.read();
+    expect([project.note, project.layers.length]).toEqual(['undone', 1]);
+
+    // What was taken back leaves the file as soon as there is room to write it anew.
+    expect(statSync(archive).size).toBeGreaterThan(1_200_000);
+    disk.size = used() + 2_000_000;
+    await service.save({ ...project, note: 'roomy' }, revision);
+    expect(statSync(archive).size).toBeLessThan(1_000_000);
+    expect(accepted(archive)).toContain('No errors detected');
+  },
+);
+
+test('a save for which nothing is left changes nothing, and the next one works', async () => {
+  const { project, revision } = await service.read();
+  const before = readFileSync(archive);
+  disk.size = used() + 100;
+  expect((await service.save({ ...project, note: 'lost' }, revision)).status).toBe(500);
+  expect(readFileSync(archive).equals(before)).toBe(true);
+  expect(readdirSync(disk.folder)).toEqual(['Film.vbrv']);
+  disk.size += 100_000;
+  expect((await service.save({ ...project, note: 'kept' }, revision)).status).toBe(204);
+});

@@ -1,9 +1,10 @@
-/** Makes sure that what the tests need is on this machine: a browser, FFmpeg and Korean fonts. */
+/** Makes sure that what the tests need is on this machine: a browser and a screen for it, FFmpeg and Korean fonts. */
 import { spawnSync } from 'node:child_process';
 import { findChromium, findProgram } from './chromium.mjs';
 
 const needs = [
   { name: 'chromium', there: () => Boolean(findChromium()) },
+  { name: 'xvfb', there: () => process.platform !== 'linux' || Boolean(findProgram('Xvfb')) },
   { name: 'ffmpeg', there: () => Boolean(findProgram('ffmpeg') && findProgram('ffprobe')) },
   { name: 'fonts-noto-cjk', there: hasKoreanFont },
   { name: 'zip', there: () => Boolean(findProgram('zip')) },

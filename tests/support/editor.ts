@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { type PageServer, servePages } from '#desktop/app/page-server.ts';
 import { defaultOutput } from '../../tools/build.mjs';
 import { browserArguments, findChromium } from '../../tools/chromium.mjs';
+import { onScreen, showAnotherTab } from './real-tabs.ts';
 
 export interface EditorOptions {
   /** What follows the page's path: "?new", "#json=…". */
@@ -15,6 +16,8 @@ export interface EditorOptions {
   before?: string;
   /** Waits until the page has started. */
   started?: (page: Page) => Promise<unknown>;
+  /** Another tab is in front of the page from the beginning. Takes a browser with real tabs. */
+  isBehind?: boolean;
 }
 
 /** By the last thing that the start says. */
@@ -53,10 +56,15 @@ export interface EditorSite {
   newContext(options?: BrowserContextOptions): Promise<BrowserContext>;
 }
 
+export interface BrowserOptions {
+  /** Only the tab in front counts as seen, as it does for a person. Every page does otherwise. */
+  hasRealTabs?: boolean;
+}
+
 /**
  * Builds and serves the editor for the tests of a file. Every error of a page fails the test that opened it.
  */
-export function serveEditor(): EditorSite {
+export function serveEditor({ hasRealTabs = false }: BrowserOptions = {}): EditorSite {
   let folder = '';
   let server: PageServer;
   let browser: Awaited<ReturnType<typeof chromium.launch>>;
@@ -68,7 +76,8 @@ export function serveEditor(): EditorSite {
     folder = await mkdtemp(join(tmpdir(), 'editor-'));
     await cp(join(defaultOutput, 'site'), folder, { recursive: true });
     server = await servePages(folder);
-    browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
+    const launch = { executablePath: findChromium(), args: browserArguments };
+    browser = await chromium.launch(hasRealTabs ? onScreen : launch);
   });
   afterEach(async () => {
     await Promise.all(contexts.splice(0).map((context) => context.close()));
@@ -97,10 +106,11 @@ export function serveEditor(): EditorSite {
       contexts.push(context);
       return context;
     },
-    async open({ address = '', before, started = hasStarted } = {}, context) {
+    async open({ address = '', before, started = hasStarted, isBehind = false } = {}, context) {
       const page = await (context ?? (await site.newContext())).newPage();
       page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
       if (before) await page.addInitScript(before);
+      if (isBehind) await showAnotherTab(page);
       await page.goto(`${server.address}/edit/${address}`);
       await started(page);
       return page;

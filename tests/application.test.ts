@@ -330,8 +330,15 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(window, `renameProject('winter')`)).toMatch(/^failed: /);
   rmSync(join(desk.folder, 'winter.vbrv'));
   expect(await request(window, `renameProject('Winter')`)).toEqual({ name: 'Winter', unchanged: true });
-  vi.spyOn(projects, 'open').mockRejectedValueOnce(new Error('No room'));
+  let seen: unknown;
+  vi.spyOn(projects, 'open').mockImplementationOnce(async () => {
+    // The agent panel looks while the file has its new name.
+    seen = request(window, `agentMode({ action: 'status' })`);
+    await wait(200);
+    throw new Error('No room');
+  });
   expect(await request(window, `renameProject('Rain')`)).toBe('failed: No room');
+  expect(await seen).toMatchObject({ enabled: false, projectFile: file });
   // An export would end with the window that the new name closes.
   await window.evaluate(`document.getElementById('cancelExport').hidden = false`);
   expect(await request(window, `renameProject('Rain')`)).toMatch(/^failed: /);

@@ -35,6 +35,40 @@ test('the built tool prints one JSON object and leaves one line in its log', asy
   expect(line).toMatchObject({ command: 'patch', outputBytes: Buffer.byteLength(stdout), exitCode: 0 });
 });
 
+test("an agent changes the open project from its own folder or from nowhere, never from another project's", async () => {
+  const rename = async (cwd: string, name: string) => {
+    const patch = JSON.stringify({ op: 'set', project: true, value: { name } });
+    const args = [join(built, 'vimbrel.js'), 'patch', patch, '--no-compare'];
+    const run = promisify(execFile)(process.execPath, args, { env, cwd });
+    const { stdout } = await run.catch((error: { stdout: string }) => error);
+    return [JSON.parse(stdout), (await service.read()).project.name];
+  };
+  const advert = bench.write({ 'advert.vbrv': '', 'notes/plan.txt': '' }, 'advert');
+  const folder = bench.write({ 'project.vimbrel': { layers: [] }, 'media/a.png': '' }, 'closed');
+  const elsewhere = bench.write({}, 'elsewhere');
+  for (const [cwd, name] of [
+    [service.root, 'wedding'],
+    [join(service.root, 'media'), 'our wedding'],
+    [elsewhere, 'the wedding'],
+  ] as const) {
+    expect(await rename(cwd, name)).toEqual([expect.objectContaining({ applied: true }), name]);
+  }
+  const isRefused = async (cwd: string, meant: string) => {
+    const refusal = {
+      code: 'PROJECT_NOT_OPEN',
+      error: `This project is not open in VIMBREL. Run: vimbrel open ${JSON.stringify(meant)}`,
+      next: expect.stringContaining(`--project ${JSON.stringify(service.sourceFile)}`),
+    };
+    expect(await rename(cwd, 'advert')).toEqual([refusal, 'the wedding']);
+  };
+  await isRefused(advert, advert);
+  await isRefused(join(folder, 'media'), folder);
+  await bench.run(['init', advert]);
+  const file = join(advert, 'advert.vbrv');
+  await isRefused(advert, file);
+  await isRefused(join(advert, 'notes'), file);
+});
+
 test('init and guide need no application', async () => {
   const films = bench.write({ 'a.vbrv': '', '._a.vbrv': '' }, 'films');
   expect((await bench.run(['init', films])).result).toMatchObject({

@@ -1,5 +1,5 @@
 /** Requests of an editor after which its project may live in another file: copies, new names and agent workspaces. */
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { AgentModeRequest, AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Host } from '../host/host.ts';
@@ -88,6 +88,14 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       await undo();
       throw error;
     });
+  }
+
+  /** Gives the package another name in its folder. The instructions for agents there go on naming it. */
+  async function moveWithWorkspace(from: string, to: string): Promise<void> {
+    await moveFile(from, to);
+    await installedTool(tool)
+      .then((cliPath) => refreshWorkspace(to, { cliPath, formerName: basename(from) }))
+      .catch((error) => log(`workspace: ${errorMessage(error)}`));
   }
 
   async function askLayout({ window }: Editor): Promise<WorkspaceLayout | undefined> {
@@ -191,23 +199,23 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       return withoutEdits(editor, async () => {
         if (!(await projects.save(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
         // A project is called after its file, so the document needs no change.
-        const successor = await editor.service.withProjectLock(async () => {
-          await moveFile(before, after);
-          return openMoved(editor, after, () => moveFile(after, before));
+        return editor.service.withProjectLock(async () => {
+          await moveWithWorkspace(before, after);
+          giveWay(editor, await openMoved(editor, after, () => moveWithWorkspace(after, before)));
+          return { name };
         });
-        await installedTool(tool)
-          .then((cliPath) => refreshWorkspace(after, { cliPath }))
-          .catch((error) => log(`workspace: ${errorMessage(error)}`));
-        giveWay(editor, successor);
-        return { name };
       });
     },
 
     async agentMode(editor, { action, layout: given }) {
       const file = packageOf(editor);
       if (action === 'status') {
-        await refreshWorkspace(file).catch((error) => log(`workspace: ${errorMessage(error)}`));
-        return agentWorkspaceInfo(file);
+        // A file that is moving is nowhere until it has arrived.
+        return editor.service.withProjectLock(async () => {
+          if (editor.relocated) return { canceled: true };
+          await refreshWorkspace(file).catch((error) => log(`workspace: ${errorMessage(error)}`));
+          return agentWorkspaceInfo(file);
+        });
       }
       if (action !== 'enable') throw new Error('Unknown agent workspace action');
       const layout = given ?? (await askLayout(editor));

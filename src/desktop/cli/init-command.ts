@@ -1,16 +1,14 @@
 /** Putting instructions for agents beside a project, without the application. */
 import { readdir, stat } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { ensureProjectSupport } from '../service/project-support.ts';
 import { projectFileIn } from '../service/targets.ts';
 import { prepareAgentWorkspace } from '../workspace/agent-workspace.ts';
 import { agentGuideFiles } from '../workspace/guides.ts';
+import { isSingleFile } from '../workspace/marker.ts';
 import { readOptions } from './options.ts';
 import type { Command } from './surroundings.ts';
-
-/** On memory cards macOS keeps its notes about a file in another one, whose name begins with `._`. */
-const isSingleFile = (path: string) => /\.vbrv$/i.test(path) && !basename(path).startsWith('._');
 
 export const initCommand: Command = async (args) => {
   const target = resolve(readOptions(args, {}).words[0] ?? '.');

@@ -1,9 +1,12 @@
 /** Finding the project that a command is about among those that are open in the application. */
-import { realpath } from 'node:fs/promises';
-import { dirname, resolve, sep } from 'node:path';
+import { readdir, realpath } from 'node:fs/promises';
+import { dirname, join, resolve, sep } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
+import { isPackageName } from '#core/files/package.ts';
+import { projectFileIn } from '../service/targets.ts';
 import { controlRequest } from '../system/control-socket.ts';
 import { openLine } from '../system/shell-words.ts';
+import { readMarker } from '../workspace/marker.ts';
 import { type Options, optionValue } from './options.ts';
 
 export interface OpenProject {
@@ -66,13 +69,27 @@ export const listOpenProjects = () => controlRequest<OpenProjects>('GET', '/proj
 
 export async function openProject(path: string, exact: boolean): Promise<OpenProject> {
   const { projects } = await listOpenProjects();
+  const meant = exact ? path : await surroundingProject(path);
   try {
-    return await matchOpenProject(projects, path, { exact });
+    return await matchOpenProject(projects, meant ?? path, { exact: meant !== null });
   } catch (error) {
-    // Whoever names no project means the only one there is.
-    const isOnly = !exact && projects.length === 1 && (error as AgentFailure).code === 'PROJECT_NOT_OPEN';
-    if (isOnly) return projects[0]!;
-    throw error;
+    const [only, another] = projects;
+    const isUnnamed = !exact && only && !another;
+    if (!isUnnamed || !(error instanceof AgentFailure) || error.code !== 'PROJECT_NOT_OPEN') throw error;
+    // Where no project lies, the only open one is meant.
+    if (meant === null && !(await readdir(path)).some(isPackageName)) return only;
+    const next = `run that and repeat the command. If you mean the project that is open, add --project ${JSON.stringify(only.projectFile ?? only.root)}`;
+    throw new AgentFailure(error.message, error.code, { next });
+  }
+}
+
+/** The project whose folder or workspace this is, or is in, whether it is open or not. */
+async function surroundingProject(path: string): Promise<string | null> {
+  for (let folder = await realpath(path); ; folder = dirname(folder)) {
+    const marker = await readMarker(folder).catch(() => null);
+    if (marker?.owner) return join(folder, marker.owner);
+    if (await projectFileIn(folder)) return folder;
+    if (folder === dirname(folder)) return null;
   }
 }
 

@@ -96,19 +96,30 @@ test('a move that fails or is taken back loses nothing', async () => {
   expect([read(file), readdirSync(workspace.folder)]).toEqual(['film', ['notes.txt']]);
 });
 
-test('a workspace follows its project to a new name, also one that was given outside of the application', async () => {
+test('a workspace follows its project to a new name, and goes to no other one', async () => {
   const films = folderWith({ 'a.vbrv': '', 'copy.vbrv': '' });
   const [a, b] = [join(films, 'a.vbrv'), join(films, 'b&c.vbrv')];
   await prepareAgentWorkspace(a, { layout: 'current', cliPath: '/bin/vimbrel' });
   await refreshWorkspace(join(films, 'copy.vbrv'));
   expect(read(films, 'VIMBREL_AGENT.md')).toContain(a);
   renameSync(a, b);
-  expect(await agentWorkspaceInfo(b)).toMatchObject({ enabled: true, guide: 'VIMBREL_AGENT.md' });
-  await refreshWorkspace(b, { platform: 'win32' });
+  // Whoever looks in between takes nothing.
+  await refreshWorkspace(join(films, 'copy.vbrv'));
+  expect(await agentWorkspaceInfo(join(films, 'copy.vbrv'))).toMatchObject({ enabled: false });
+  await refreshWorkspace(b, { platform: 'win32', formerName: 'a.vbrv' });
   expect(read(films, 'VIMBREL_AGENT.md')).toMatch(
     /set "VIMBREL_PROJECT=.*b&c\.vbrv", or.*\n.*: \/bin\/vimbrel\n/,
   );
   expect(await agentWorkspaceInfo(join(films, 'copy.vbrv'))).toMatchObject({ enabled: false });
+  expect(await agentWorkspaceInfo(b)).toMatchObject({ enabled: true, guide: 'VIMBREL_AGENT.md' });
+
+  // Outside of the application only one that is alone in its folder can be known again.
+  renameSync(b, a);
+  expect(await agentWorkspaceInfo(a)).toMatchObject({ enabled: false });
+  rmSync(join(films, 'copy.vbrv'));
+  expect(await agentWorkspaceInfo(a)).toMatchObject({ enabled: true });
+  await refreshWorkspace(a);
+  expect(read(films, 'VIMBREL_AGENT.md')).toContain(a);
 });
 
 test('of two projects in a folder each has a workspace of its own', async () => {
@@ -123,6 +134,7 @@ test('of two projects in a folder each has a workspace of its own', async () => 
 
 test("the person's own instructions stay, and keep the project where it is", async () => {
   const films = folderWith({ 'a.vbrv': '', 'AGENTS.md': 'mine', 'VIMBREL_AGENT.md': 'mine too' });
+  expect(await agentWorkspaceInfo(join(films, 'a.vbrv'))).toMatchObject({ enabled: false, prompt: null });
   expect(await prepareAgentWorkspace(join(films, 'a.vbrv'))).toMatchObject({
     ...{ folder: films, moved: false },
     ...{ guide: 'VIMBREL_AGENT-2.md', preserved: ['AGENTS.md'] },

@@ -1,26 +1,17 @@
 /** The folder in which a coding agent finds a single-file project, and beside it the instructions for working on it. */
-import { lstat, mkdir, readdir, readFile, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readFile, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isRecord } from '#core/base/checks.ts';
 import type { AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { ensureProjectSupport, SUPPORT_MANIFEST } from '../service/project-support.ts';
 import { errorCode } from '../system/request-error.ts';
 import { shellQuoted } from '../system/shell-words.ts';
 import { ifThere, moveFile, writeAtomic } from '../system/stored-file.ts';
 import { AGENTS_FILE, CLAUDE_FILE, vbrvGuide } from './guides.ts';
+import { MARKER, type Marker, readMarker } from './marker.ts';
 
-const MARKER = '.vimbrel-agent.json';
 const GUIDE = 'VIMBREL_AGENT.md';
 const ENDING = /\.vbrv$/i;
 const CLI_LINE = 'CLI executable (if vimbrel is absent from PATH): ';
-
-/** Says whose workspace a folder is, by file names. People may have changed it. */
-interface Marker {
-  project?: unknown;
-  guide?: unknown;
-  /** A project that is still in the folder has the workspace. One that is gone was renamed or taken away. */
-  isOfAnother: boolean;
-}
 
 export interface WorkspaceOptions {
   layout?: WorkspaceLayout;
@@ -29,18 +20,23 @@ export interface WorkspaceOptions {
   platform?: NodeJS.Platform;
 }
 
+export interface RefreshOptions extends WorkspaceOptions {
+  /** The project had this file name until now, and its workspace follows it to the new one. */
+  formerName?: string;
+}
+
 const lines = (...texts: string[]) => `${texts.join('\n')}\n`;
 const isFile = async (path: string) => (await ifThere(stat(path)))?.isFile() ?? false;
 
 export async function agentWorkspaceInfo(file: string): Promise<AgentWorkspace> {
   const projectFile = await realpath(file);
   const folder = dirname(projectFile);
-  const marker = await readMarker(projectFile).catch(() => null);
-  // Instructions for the project beside it would send an agent to that one.
-  if (marker?.isOfAnother || !(await isFile(join(folder, AGENTS_FILE)))) {
+  const marker = await readMarker(folder).catch(() => null);
+  // Instructions of the person's own, or for the project beside it, tell an agent nothing of this one.
+  if (marker?.owner !== basename(projectFile) || !(await isFile(join(folder, AGENTS_FILE)))) {
     return { enabled: false, folder, projectFile, guide: null, prompt: null };
   }
-  const named = marker?.guide;
+  const named = marker.guide;
   const isThere =
     typeof named === 'string' && named === basename(named) && (await isFile(join(folder, named)));
   const guide = isThere ? named : AGENTS_FILE;
@@ -59,20 +55,21 @@ export async function prepareAgentWorkspace(
   const { layout = 'folder' } = options;
   if (layout !== 'folder' && layout !== 'current')
     throw new Error('Choose folder or current workspace layout');
-  const before = await agentWorkspaceInfo(file);
-  const { projectFile, enabled } = before;
+  const { projectFile, folder: current, enabled } = await agentWorkspaceInfo(file);
   if (!ENDING.test(projectFile)) {
     throw new Error('Convert the project to VBRV before preparing an agent workspace');
   }
-  const marker = await readMarker(projectFile);
-  const isOwn = marker?.isOfAnother === false;
-  if (enabled && isOwn) {
+  if (enabled) {
     await refreshWorkspace(projectFile, options);
     return agentWorkspaceInfo(projectFile);
   }
-  // What was set up earlier is mended where it is.
-  if (layout === 'current' || enabled || isOwn) {
-    if (marker?.isOfAnother) {
+  const marker = await readMarker(current);
+  const owner = marker?.owner ?? null;
+  const isOwn = owner === basename(projectFile);
+  // What was set up earlier, also by the person, is completed where it is.
+  const isSetUp = marker ? isOwn : await isFile(join(current, AGENTS_FILE));
+  if (layout === 'current' || isSetUp) {
+    if (owner !== null && !isOwn) {
       throw new Error('This folder already belongs to another agent project. Use a separate project folder.');
     }
     const preserved = await writeWorkspace(projectFile, marker, options);
@@ -104,10 +101,13 @@ export async function undoWorkspaceMove(
  * Instructions that are still our own text say what this version can do, and what the project is called now. What a
  * person changed stays.
  */
-export async function refreshWorkspace(file: string, options: WorkspaceOptions = {}): Promise<void> {
-  const { enabled, folder, projectFile } = await agentWorkspaceInfo(file);
-  const marker = enabled ? await readMarker(projectFile) : null;
-  if (!marker) return;
+export async function refreshWorkspace(file: string, options: RefreshOptions = {}): Promise<void> {
+  const projectFile = await realpath(file);
+  const folder = dirname(projectFile);
+  const marker = (await isFile(join(folder, AGENTS_FILE))) ? await readMarker(folder) : null;
+  const isOwn = marker?.owner === basename(projectFile);
+  if (!marker || !(isOwn || (options.formerName !== undefined && marker.project === options.formerName)))
+    return;
   const written = await readFile(join(folder, `${marker.guide}`), 'utf8').catch(() => '');
   const cliPath = options.cliPath ?? written.split('\n').find((line) => line.startsWith(CLI_LINE));
   await writeWorkspace(projectFile, marker, {
@@ -185,16 +185,4 @@ function instructions(path: string, { cliPath, platform = process.platform }: Wo
     '',
   );
   return head + vbrvGuide();
-}
-
-async function readMarker(projectFile: string): Promise<Marker | null> {
-  const folder = dirname(projectFile);
-  const file = join(folder, MARKER);
-  const info = await ifThere(lstat(file));
-  if (!info) return null;
-  if (!info.isFile()) throw new Error('Agent workspace marker is not a regular file');
-  const read: unknown = JSON.parse(await readFile(file, 'utf8'));
-  const { project, guide } = isRecord(read) ? read : {};
-  const others = (await readdir(folder)).filter((name) => name !== basename(projectFile));
-  return { project, guide, isOfAnother: others.some((name) => name === project) };
 }

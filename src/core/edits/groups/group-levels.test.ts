@@ -1,9 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { applyMatrix, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
+import { isAudioSource } from '../../clips/playback.ts';
 import { groupAncestors, groupParent } from '../../document/group-model.ts';
 import { savable, testClip, testProject, WAV } from '../../document/testing.ts';
 import { cornerPoints } from '../../effects/warp/corner-pin.ts';
+import { audibleClips } from '../../mix/clip-sound.ts';
 import type { Layer, Placement, Project } from '../../records/project.ts';
 import { createGroup, splitGroup } from './group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from './group-levels.ts';
@@ -203,6 +205,28 @@ describe('dissolving', () => {
     ]);
     expect(saved.tracks!.some(({ id }) => id === 'g')).toBe(false);
     expect(dissolveGroup(project, 'g')).toEqual([]);
+  });
+
+  test.each([
+    [{ audioMuted: true }, { heard: [], seen: ['film', 'inner', 'photo'] }],
+    [{ visible: false }, { heard: ['deep', 'sound'], seen: [] }],
+  ])('a group that is %o changes nothing that is seen or heard', (off, expected) => {
+    const video = { start: 0, end: 4, muted: false };
+    const project = testProject([
+      testClip('deep', { src: WAV, video }),
+      testClip('deep2', { src: WAV, video: { ...video, muted: true } }),
+      testClip('sound', { src: WAV, video }),
+      testClip('photo'),
+      testClip('film', { video: { ...video, muted: off.audioMuted !== true, hasAudio: true } }),
+    ]);
+    createGroup(project, ['deep', 'deep2'], { id: 'inner' });
+    createGroup(project, ['inner', 'sound', 'photo', 'film'], { id: 'g' });
+    Object.assign(layer(project, 'g'), off);
+    dissolveGroup(project, 'g');
+    const saved = savable(project);
+    const heard = audibleClips(saved).map(({ id }) => id);
+    const pictures = saved.layers.filter(({ visible, src }) => visible !== false && !isAudioSource(src));
+    expect({ heard, seen: pictures.map(({ id }) => id).sort() }).toEqual(expected);
   });
 
   test('shows nothing again that the group had cut off', () => {

@@ -238,6 +238,19 @@ function leaveGroups(project: Project, clip: Layer): void {
   if (start < 0) dealEffects(project, clip, partsInPlace(project, clip));
 }
 
+/** Members of a muted or hidden group stay silent or unseen when they are on their own. */
+function switchOffMembers({ tracks }: Project, group: Layer, members: readonly Layer[]): void {
+  const isTrackHidden = tracks?.some(({ id, visible }) => id === group.trackId && visible === false);
+  const isHidden = group.visible === false || isTrackHidden;
+  for (const clip of members) {
+    const isSound = isAudioSource(clip.src);
+    if (isSound ? group.audioMuted : isHidden) clip.visible = false;
+    if (!group.audioMuted || isSound) continue;
+    if (isGroup(clip)) clip.audioMuted = true;
+    else if (clip.video) clip.video = { ...clip.video, muted: true };
+  }
+}
+
 /** Moves what a group holds up one level and removes the group. Returns the ids of its direct members. */
 export function dissolveGroup(project: Project, id: string): string[] {
   if (!project.layers.some((layer) => isGroup(layer) && layer.id === id)) return [];
@@ -246,6 +259,7 @@ export function dissolveGroup(project: Project, id: string): string[] {
     const dissolved = copy.layers.find((layer) => isGroup(layer) && layer.id === id)!;
     const membersOf = () => copy.layers.filter((clip) => clip.groupId === id);
     if (dissolved.groupTrimmed) dropCutAway(copy, membersOf(), clipSpan(dissolved, projectSeconds(copy)));
+    switchOffMembers(copy, dissolved, membersOf());
     const children = membersOf().map((clip) => clip.id);
     const parent = groupParent(copy, dissolved);
     const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id).map((track) => track.id);

@@ -13,6 +13,7 @@ import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { placeEffect } from './effect-placement.ts';
 import { followSplit } from './follow-split.ts';
 import { createGroup, splitGroup } from './groups/group-edit.ts';
+import { dissolveGroup } from './groups/group-levels.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
 import { ALL_FRAMES, FRAMES, KINDS, randomEffect, randomFilm } from './testing-motions.ts';
@@ -39,6 +40,25 @@ function randomKinds(random: RandomSource, except: readonly PresetId[] = []): Pr
 /** A frame inside of the clip. */
 const inside = (project: Project, random: RandomSource) =>
   Math.round(clipStart(project.layers[0]!) * 30) + 1 + random.integer(FRAMES - 2);
+
+/** One film that takes over from another between 1 s and 2 s. */
+function takingOver(random: RandomSource, loops = false): Project {
+  const film = () => ({
+    loop: loops && random.chance(0.5),
+    start: 0,
+    end: loops ? (9 + random.integer(52)) / 30 : 2,
+  });
+  return testProject(
+    [
+      testClip('a', { trackId: 'a', timing: { start: 0, end: 2 }, video: film() }),
+      testClip('b', {
+        ...{ trackId: 'b', timing: { start: 1, end: 3 }, video: film() },
+        transitionIn: { from: 'a', type: random.pick(TRANSITIONS) },
+      }),
+    ],
+    { tracks: [{ id: 'a' }, { id: 'b' }] as never },
+  );
+}
 
 /** Each makes an edit, or some, and tells what it has changed though it shouldn't have. */
 const edits: Record<string, (random: RandomSource) => string | undefined> = {
@@ -69,17 +89,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     return change && `at ${fps} frames a second, ${change}`;
   },
   'cut while another takes over'(random) {
-    const video = { loop: false, end: 2 };
-    const whole = testProject(
-      [
-        testClip('a', { trackId: 'a', timing: { start: 0, end: 2 }, video }),
-        testClip('b', {
-          ...{ trackId: 'b', timing: { start: 1, end: 3 }, video },
-          transitionIn: { from: 'a', type: random.pick(TRANSITIONS) },
-        }),
-      ],
-      { tracks: [{ id: 'a' }, { id: 'b' }] as never },
-    );
+    const whole = takingOver(random);
     let parts = whole;
     for (let count = 1 + random.integer(4); count > 0; count--) {
       const at = 1 + random.integer(88);
@@ -123,6 +133,40 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     const frames = [...framesFrom(0, at), ...held, ...framesFrom(at, ALL_FRAMES, 15)];
     const change = changedFrame(whole, savable(project), frames);
     return change && `held at ${at}, ${change}`;
+  },
+  'stopped while another takes over'(random) {
+    const whole = takingOver(random);
+    const project = structuredClone(whole);
+    const at = 31 + random.integer(28);
+    const length = 1 + random.integer(20);
+    const id = random.pick(['a', 'b']);
+    insertHold(project, id, at / 30, length / 30, { holdId: 'hold', rightId: 'right' });
+    const after = savable(project);
+    const change =
+      changedFrame(whole, after, framesFrom(0, at)) ??
+      // The film that wasn't stopped goes on, and so does the taking over.
+      changedFrame(whole, after, framesFrom(at, 60), ['videoTime']);
+    return change && `${id} held at ${at} for ${length}, ${change}`;
+  },
+  'cut as a group and taken out of it'(random) {
+    const whole = takingOver(random, true);
+    const parts = structuredClone(whole);
+    createGroup(parts, ['a', 'b'], { id: 'group' });
+    const at = 1 + random.integer(88);
+    const second = splitGroup(parts, 'group', at / 30);
+    const halves = [
+      { id: 'group', frames: framesFrom(0, at) },
+      { id: second, frames: framesFrom(at, 90) },
+    ];
+    if (random.chance(0.5)) halves.reverse();
+    for (const { id, frames } of halves) {
+      dissolveGroup(parts, id);
+      const change = changedFrame(whole, savable(parts), frames);
+      if (change) return `cut at ${at}, without ${id}, ${change}`;
+    }
+    const change = changedFrame(whole, savable(parts), framesFrom(0, 90));
+    if (change) return `cut at ${at}, ${change}`;
+    return undefined;
   },
   'cut as a group'(random) {
     const project = randomFilm(random, randomKinds(random));

@@ -14,8 +14,7 @@ export function followSplit(project: Project, left: Layer, right: Layer): void {
   const { layers } = project;
   if (left.transitionIn) {
     right.transitionIn = { ...left.transitionIn };
-    const whole = wholeTransition(project, right);
-    if (!whole || !isCutBy(clipStart(right), whole)) delete right.transitionIn;
+    endPastTransition(project, right);
   }
   for (const clip of layers) {
     const { transitionIn } = clip;
@@ -27,6 +26,12 @@ export function followSplit(project: Project, left: Layer, right: Layer): void {
   for (const contour of layers.filter(({ followContour }) => followContour?.sourceId === left.id)) {
     followOutline(project, contour, right);
   }
+}
+
+/** A later part of a clip has no transition any more when that was over before the part begins. */
+export function endPastTransition(project: Project, part: Layer): void {
+  const whole = wholeTransition(project, part);
+  if (!whole || !isCutBy(clipStart(part), whole)) delete part.transitionIn;
 }
 
 /** A shape that lasts through the cut is cut with its film. */

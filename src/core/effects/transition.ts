@@ -4,7 +4,13 @@ import { clipTrackId } from '../clips/clips.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
 import { clipSpan, middleOfFrame, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isOneOf } from '../graphics/value-forms.ts';
-import type { Point, TransitionIn, TransitionOffset, TransitionType } from '../records/effects.ts';
+import type {
+  MotionWindow,
+  Point,
+  TransitionIn,
+  TransitionOffset,
+  TransitionType,
+} from '../records/effects.ts';
 import type { Layer, Project, Size } from '../records/project.ts';
 
 export const TRANSITIONS: readonly TransitionType[] = [
@@ -46,31 +52,56 @@ function clipById(layers: readonly Layer[], id: string | undefined): Layer | und
 
 type Timeline = Pick<Project, 'layers' | 'durationInFrames' | 'fps'>;
 
+/** What is shown of a clip, and how much of its way lies before and after it. */
+interface Part extends Span, Pick<MotionWindow, 'before' | 'after'> {
+  clip: Layer;
+}
+
+/** A group that was cut holds its members whole, and shows a part of them. */
+function shownPart(project: Timeline, clip: Layer): Part {
+  const whole = clipSpan(clip, projectSeconds(project));
+  let { start, end } = whole;
+  const above = new Set<Layer>();
+  for (let group = clip; group.groupId && !above.has(group); ) {
+    above.add(group);
+    group = clipById(project.layers, group.groupId) ?? group;
+    start = Math.max(start, group.timing?.start ?? start);
+    end = Math.min(end, group.timing?.end ?? end);
+  }
+  const { before, after } = clip.motion ?? { before: 0, after: 0 };
+  return { clip, start, end, before: before + start - whole.start, after: after + whole.end - end };
+}
+
+/** Whether a clip's way goes on in a later part. A still that was put between two parts takes none of it. */
+function goesOn(earlier: Part, later: Part): boolean {
+  const isSame = (a: number, b: number) => Math.abs(a - b) < SAME_TIME;
+  const way = later.before - earlier.before;
+  const isStill = earlier.clip.video?.freeze !== undefined;
+  return (
+    isSame(earlier.end, later.start) &&
+    (isSame(way, earlier.end - earlier.start) || (isStill && isSame(way, 0)))
+  );
+}
+
 /**
  * The parts of a clip that was cut, in the order of time, as long as they lie where they were: those before a part and that
- * part, or from it on.
+ * part, or from it on. They may have come to lie on other tracks.
  */
 function partsBeside(
-  { layers }: Pick<Project, 'layers'>,
+  project: Timeline,
   clip: Layer,
   side: 'before' | 'after',
   belongs: (part: Layer) => boolean = () => true,
-): Layer[] {
-  const parts = [clip];
-  const edgeOf = ({ timing }: Layer, edge: 'start' | 'end') => timing?.[edge] ?? Number.NaN;
-  const beginOf = (part: Layer) => edgeOf(part, 'start') - (part.motion?.before ?? 0);
-  const [near, far] = side === 'before' ? (['start', 'end'] as const) : (['end', 'start'] as const);
-  const isSame = (a: number, b: number) => Math.abs(a - b) < SAME_TIME;
-  for (let part: Layer | undefined = clip; part?.motion?.[side]; ) {
-    const last: Layer = part;
-    part = layers.find(
-      (other) =>
-        other.motion &&
-        isSame(edgeOf(other, far), edgeOf(last, near)) &&
-        isSame(beginOf(other), beginOf(last)) &&
-        clipTrackId(other) === clipTrackId(last) &&
-        belongs(other),
-    );
+): Part[] {
+  const parts = [shownPart(project, clip)];
+  if (!clip.motion) return parts;
+  for (let part = parts[0]; part && part[side] > SAME_TIME; ) {
+    const last: Part = part;
+    const beside = project.layers
+      .filter((other) => other !== last.clip && other.src === last.clip.src && belongs(other))
+      .map((other) => shownPart(project, other))
+      .filter((other) => (side === 'before' ? goesOn(other, last) : goesOn(last, other)));
+    part = beside.find((other) => clipTrackId(other.clip) === clipTrackId(last.clip)) ?? beside[0];
     if (part) parts.push(part);
   }
   return parts;
@@ -78,13 +109,11 @@ function partsBeside(
 
 /** The time of a clip with its other parts. A still that was put between them makes it no longer. */
 function joinedSpan(project: Timeline, clip: Layer, belongs?: (part: Layer) => boolean): Span {
-  const seconds = projectSeconds(project);
-  const span = clipSpan(clip, seconds);
-  if (!clip.motion) return span;
-  const [first, last] = (['before', 'after'] as const).map((side) =>
-    clipSpan(partsBeside(project, clip, side, belongs).at(-1)!, seconds),
-  ) as [Span, Span];
-  return { start: first.start, end: Math.min(last.end, span.end + clip.motion.after) };
+  if (!clip.motion) return clipSpan(clip, projectSeconds(project));
+  const [first, last] = (['before', 'after'] as const).map(
+    (side) => partsBeside(project, clip, side, belongs).at(-1)!,
+  ) as [Part, Part];
+  return { start: first.start, end: Math.min(last.end, first.end + first.after) };
 }
 
 /** When the transition into a clip runs, also through parts of both clips. */
@@ -160,11 +189,11 @@ export function transitionAt(project: TransitionProject, clip: Layer, time: numb
     }
   }
   const middle = middleOfFrame(time * project.fps, project.fps);
-  const seconds = projectSeconds(project);
-  const pushing = partsBeside(project, clip, 'before').flatMap(({ id }) => successors(project.layers, id));
+  const earlier = partsBeside(project, clip, 'before').map((part) => part.clip.id);
+  const pushing = earlier.flatMap((id) => successors(project.layers, id));
   for (const later of pushing) {
     const { type } = later.transitionIn!;
-    const { start, end } = clipSpan(later, seconds);
+    const { start, end } = shownPart(project, later);
     if (!type.startsWith('push-') || middle < start || middle >= end) continue;
     const q = progressAt(wholeTransition(project, later), time, project.fps);
     if (q !== undefined) result = moved(result ?? still, type, q, project);

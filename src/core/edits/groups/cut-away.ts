@@ -2,11 +2,23 @@
  * Each half of a cut group holds its members whole, and a trimmed group more of them than it shows. What it has cut away is
  * neither seen nor heard, and must not come back when a member leaves the group, is copied, or when the group grows.
  */
-import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../../clips/time-span.ts';
+import { clone } from '../../base/clone.ts';
+import { newId } from '../../base/ids.ts';
+import { normalizeVideo, playedStretch } from '../../clips/playback.ts';
+import {
+  clipSpan,
+  isCutBy,
+  nearestFrame,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  timeRange,
+} from '../../clips/time-span.ts';
 import { groupWindow, isGroup } from '../../document/group-model.ts';
-import type { Layer, Project } from '../../records/project.ts';
-import { sliceVideo } from '../clip-cuts.ts';
-import { dealEffects } from '../deal-effects.ts';
+import type { Layer, Project, VideoSettings } from '../../records/project.ts';
+import { sliceSound, sliceVideo } from '../clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { endPastTransition, followSplit } from '../follow-split.ts';
 import { removeClips } from '../remove-clips.ts';
 
 /** The clip as it is between two times. Its effects on lanes are not part of it. */
@@ -16,10 +28,59 @@ function partOf(clip: Layer, whole: Span, part: Span, fps: number): Layer {
   if (isGroup(clip)) {
     Object.assign(cut, { groupSpeed: clip.groupSpeed ?? 1, groupOrigin: clip.groupOrigin ?? start });
     cut.groupTrimmed = true;
-  } else if (clip.video && !clip.video.loop) {
-    cut.video = sliceVideo(clip.video, part.start - start, part.end - start, end - start, fps);
+  } else if (clip.video) {
+    const [from, to] = [part.start - start, part.end - start];
+    if (!isLoop(clip)) cut.video = sliceVideo(clip.video, from, to, end - start, fps);
+    else if (isLoopPart(clip.video, from, to, fps)) {
+      cut.video = sliceLoop(clip.video, from, to, end - start, fps);
+    }
   }
   return cut;
+}
+
+/** The passes of a loop, in frames: how long one is, and where in a pass a part of the clip begins. */
+function passesOf(video: VideoSettings, from: number, fps: number) {
+  const stretch = playedStretch(normalizeVideo(video), fps);
+  return { ...stretch, passed: nearestFrame(from, fps) % stretch.clipFrames };
+}
+
+/** Whether one clip can show such a part of a loop: it begins with a pass, or is a part of one. */
+function isLoopPart(video: VideoSettings, from: number, to: number, fps: number): boolean {
+  const { passed, clipFrames } = passesOf(video, from, fps);
+  return !passed || passed + nearestFrame(to - from, fps) <= clipFrames;
+}
+
+function sliceLoop(
+  video: VideoSettings,
+  from: number,
+  to: number,
+  length: number,
+  fps: number,
+): VideoSettings {
+  const { startFrame, endFrame, clipFrames, passed } = passesOf(video, from, fps);
+  const sound = sliceSound(video, from, to, length);
+  if (!passed) return sound;
+  const pass = { ...video, loop: false, start: startFrame / fps, end: endFrame / fps };
+  const { start, end } = sliceVideo(pass, passed / fps, passed / fps + to - from, clipFrames / fps, fps);
+  return { ...sound, loop: false, start, end };
+}
+
+const isLoop = ({ video }: Layer): boolean => Boolean(video?.loop && video.freeze === undefined);
+
+/** Cuts a looping clip where its first pass after a time begins. Returns the second part, if there is one. */
+function cutAtNextPass(project: Project, clip: Layer, time: number): Layer | undefined {
+  const { fps } = project;
+  const whole = clipSpan(clip, projectSeconds(project));
+  const { passed, clipFrames } = passesOf(clip.video!, time - whole.start, fps);
+  const cut = time + (clipFrames - passed) / fps;
+  if (!passed || !isCutBy(cut, whole)) return undefined;
+  const rest = partOf(clone(clip), whole, { start: cut, end: whole.end }, fps);
+  const right = { ...rest, id: newId('layer') };
+  Object.assign(clip, partOf(clip, whole, { start: whole.start, end: cut }, fps));
+  dealEffects(project, clip, partsInPlace(project, clip, right));
+  project.layers.splice(project.layers.indexOf(clip) + 1, 0, right);
+  followSplit(project, clip, right);
+  return right;
 }
 
 /** What a clip shares with a span of time, or null when it has no frame in it. */
@@ -42,9 +103,10 @@ export function cutToSpan(project: Project, clip: Layer, shown: Span): void {
   const shared = sharedSpan(project, clip, shown);
   if (!shared) return;
   const { start, end } = clipSpan(clip, projectSeconds(project));
-  // A loop that begins elsewhere would be another loop.
-  const from = clip.video?.loop && clip.video.freeze === undefined ? start : shared.start;
   const to = shared.end;
+  // A loop that begins elsewhere would be another loop.
+  const isShared = !isLoop(clip) || isLoopPart(clip.video!, shared.start - start, to - start, project.fps);
+  const from = isShared ? shared.start : start;
   if (from <= start + SAME_TIME && to >= end - SAME_TIME) return;
   const cut = partOf(clip, { start, end }, { start: from, end: to }, project.fps);
   const rest = { ...clip, id: `${clip.id}-rest` };
@@ -58,7 +120,7 @@ export function cutToSpan(project: Project, clip: Layer, shown: Span): void {
     lane.effects = lane.effects.filter((range) => range.clipId !== rest.id);
   }
   Object.assign(clip, cut);
-  if (from > start + SAME_TIME) delete clip.transitionIn;
+  if (from > start + SAME_TIME) endPastTransition(project, clip);
 }
 
 /**
@@ -67,6 +129,10 @@ export function cutToSpan(project: Project, clip: Layer, shown: Span): void {
  */
 export function dropCutAway(project: Project, members: readonly Layer[], shown: Span): void {
   const gone = members.filter((clip) => !sharedSpan(project, clip, shown)).map(({ id }) => id);
-  for (const clip of members) cutToSpan(project, clip, shown);
+  for (const clip of members) {
+    const shared = isLoop(clip) && sharedSpan(project, clip, shown);
+    const rest = shared && cutAtNextPass(project, clip, shared.start);
+    for (const part of rest ? [clip, rest] : [clip]) cutToSpan(project, part, shown);
+  }
   if (gone.length) removeClips(project, gone);
 }

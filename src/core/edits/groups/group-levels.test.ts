@@ -217,7 +217,7 @@ describe('dissolving', () => {
       testClip('deep2', { src: WAV, video: { ...video, muted: true } }),
       testClip('sound', { src: WAV, video }),
       testClip('photo'),
-      testClip('film', { video: { ...video, muted: off.audioMuted !== true, hasAudio: true } }),
+      testClip('film', { video: { ...video, muted: 'visible' in off, hasAudio: true } }),
     ]);
     createGroup(project, ['deep', 'deep2'], { id: 'inner' });
     createGroup(project, ['inner', 'sound', 'photo', 'film'], { id: 'g' });

@@ -98,15 +98,18 @@ export function playedPart(project: Project, clip: Layer): Layer {
   return isWhole ? clip : partOf(clip, whole, shared, project.fps);
 }
 
-/** Cuts a clip, with its effects, to a span of time. One that has no frame in it stays as it is. Changes the project. */
-export function cutToSpan(project: Project, clip: Layer, shown: Span): void {
+/**
+ * Cuts a clip, with its effects, to a span of time. One that has no frame in it stays as it is, and a loop keeps its beginning
+ * unless `cutsLoops`. Changes the project.
+ */
+export function cutToSpan(project: Project, clip: Layer, shown: Span, cutsLoops = false): void {
   const shared = sharedSpan(project, clip, shown);
   if (!shared) return;
   const { start, end } = clipSpan(clip, projectSeconds(project));
   const to = shared.end;
-  // A loop that begins elsewhere would be another loop.
-  const isShared = !isLoop(clip) || isLoopPart(clip.video!, shared.start - start, to - start, project.fps);
-  const from = isShared ? shared.start : start;
+  const isCut =
+    !isLoop(clip) || (cutsLoops && isLoopPart(clip.video!, shared.start - start, to - start, project.fps));
+  const from = isCut ? shared.start : start;
   if (from <= start + SAME_TIME && to >= end - SAME_TIME) return;
   const cut = partOf(clip, { start, end }, { start: from, end: to }, project.fps);
   const rest = { ...clip, id: `${clip.id}-rest` };
@@ -132,7 +135,7 @@ export function dropCutAway(project: Project, members: readonly Layer[], shown: 
   for (const clip of members) {
     const shared = isLoop(clip) && sharedSpan(project, clip, shown);
     const rest = shared && cutAtNextPass(project, clip, shared.start);
-    for (const part of rest ? [clip, rest] : [clip]) cutToSpan(project, part, shown);
+    for (const part of rest ? [clip, rest] : [clip]) cutToSpan(project, part, shown, true);
   }
   if (gone.length) removeClips(project, gone);
 }

@@ -2,13 +2,14 @@
 import { createReadStream, createWriteStream } from 'node:fs';
 import { mkdir, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
-import { tmpdir } from 'node:os';
+import { tmpdir, userInfo } from 'node:os';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { storedKind } from '#core/agent/stored-documents.ts';
 import { extensionOf, isPackable } from '#core/files/package.ts';
 import type { Asset } from '#core/records/project.ts';
+import { ensureOwnFolder } from '../system/secrets.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
 import type { AssetRequest } from './asset-request.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
@@ -132,9 +133,11 @@ async function preview(request: AssetRequest, id?: string): Promise<object> {
     : contentOf(asset);
   const output = optionValue(options, '--output');
   if (output !== undefined) return fetchFile(request, asset, route, output);
-  const folder = join(tmpdir(), 'vbrv-previews', project.projectId);
   // All users of the machine can look into the temporary folder.
-  return fetchFile(request, asset, route, join(folder, `${asset.id}-${Date.now()}${extension}`), 0o600);
+  const folder = join(tmpdir(), `vbrv-previews-${userInfo().uid}`);
+  await ensureOwnFolder(folder);
+  const file = join(folder, project.projectId, `${asset.id}-${Date.now()}${extension}`);
+  return fetchFile(request, asset, route, file);
 }
 
 async function exportAsset(request: AssetRequest, id?: string): Promise<object> {
@@ -149,12 +152,11 @@ async function fetchFile(
   asset: Asset,
   route: string,
   target: string,
-  mode = 0o666,
 ): Promise<object> {
   const path = resolve(target);
   const content: IncomingMessage = await callService(project, route);
   await mkdir(dirname(path), { recursive: true });
-  await pipeline(content, createWriteStream(path, { flags: 'wx', mode })).catch(async (error) => {
+  await pipeline(content, createWriteStream(path, { flags: 'wx' })).catch(async (error) => {
     if (error.code !== 'EEXIST') await rm(path, { force: true });
     throw error;
   });

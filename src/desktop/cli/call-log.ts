@@ -2,7 +2,7 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { controlSocketPath } from '../system/control-socket.ts';
+import { controlFolder } from '../system/control-socket.ts';
 
 const MAX_BYTES = 1024 * 1024;
 
@@ -42,7 +42,7 @@ function logFile(): string {
   const folder =
     process.platform === 'win32'
       ? join(APPDATA || join(homedir(), 'AppData', 'Roaming'), 'VIMBREL')
-      : dirname(controlSocketPath());
+      : controlFolder();
   return join(folder, 'logs', 'cli.jsonl');
 }
 

@@ -1,9 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { controlRequest, controlSocketPath, type SocketPlace } from './control-socket.ts';
+import { listenAlone } from './listen-alone.ts';
 
 const long = `/run/${'a'.repeat(115)}`;
 
@@ -14,9 +16,27 @@ test.each<[SocketPlace, string]>([
   [{ platform: 'win32', user: 'Min Jun/2' }, '\\\\.\\pipe\\vimbrel-Min_Jun_2'],
   [{ platform: 'win32', env: { VIMBREL_SOCKET: long } }, long],
   [{ platform: 'linux', env: { VIMBREL_SOCKET: long.slice(0, 99) } }, long.slice(0, 99)],
-  [{ platform: 'linux', env: { VIMBREL_SOCKET: long } }, '/tmp/vimbrel-cb42bac838d7902d.sock'],
+  [{ platform: 'linux', env: { VIMBREL_SOCKET: long } }, '/tmp/vimbrel-cb42bac838d7902d/app.sock'],
 ])('%j', (place, path) => {
   expect(controlSocketPath({ home: '/home/min', tmp: '/tmp', env: {}, ...place })).toBe(path);
+});
+
+test('a socket whose usual path is too long lies where no other user could have put one', async () => {
+  const socketPath = controlSocketPath({ env: { VIMBREL_SOCKET: `/${randomUUID()}${long}` } });
+  const place = dirname(socketPath);
+  const server = createServer((_, response) => response.end('[1]'));
+  try {
+    await listenAlone(server, socketPath);
+    expect(statSync(place).mode & 0o777).toBe(0o700);
+    expect(await controlRequest('GET', '/', { socketPath })).toEqual([1]);
+
+    chmodSync(place, 0o777);
+    await expect(controlRequest('GET', '/', { socketPath })).rejects.toThrow('Another user can write to');
+    await expect(listenAlone(createServer(), socketPath)).rejects.toThrow('Another user can write to');
+  } finally {
+    server.close();
+    rmSync(place, { recursive: true });
+  }
 });
 
 describe('a request to the application', () => {

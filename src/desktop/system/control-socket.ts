@@ -1,7 +1,7 @@
 /** Where the running application listens for the command-line tool, and how the tool asks it. */
 import { createHash } from 'node:crypto';
 import { homedir, tmpdir, userInfo } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { ask, isNobodyThere, readText } from './http-client.ts';
@@ -19,25 +19,31 @@ export interface SocketPlace {
 }
 
 /** The socket's file, or the name of the pipe on Windows. The application listens where the tool asks. */
-export function controlSocketPath({
-  platform = process.platform,
-  home = homedir(),
-  env = process.env,
-  user,
-  tmp = tmpdir(),
-}: SocketPlace = {}): string {
+export function controlSocketPath(place: SocketPlace = {}): string {
+  const { platform = process.platform, env = process.env, user, tmp = tmpdir() } = place;
   if (platform === 'win32') {
     const name = () => (user ?? userInfo().username).replace(/[^a-zA-Z0-9_.-]/g, '_');
     return env.VIMBREL_SOCKET || `\\\\.\\pipe\\vimbrel-${name()}`;
   }
+  const path = usualPath(place);
+  if (Buffer.byteLength(path) <= LONGEST_PATH) return path;
+  const hash = createHash('sha256').update(path).digest('hex').slice(0, 16);
+  return join(tmp, `vimbrel-${hash}`, 'app.sock');
+}
+
+/** The folder that holds the socket unless its path is too long for one. */
+export const controlFolder = (): string => dirname(usualPath({}));
+
+function usualPath({
+  platform = process.platform,
+  home = homedir(),
+  env = process.env,
+}: SocketPlace): string {
   const settings =
     platform === 'darwin'
       ? join(home, 'Library', 'Application Support')
       : env.XDG_CONFIG_HOME || join(home, '.config');
-  const path = env.VIMBREL_SOCKET || join(settings, 'VIMBREL', 'vimbrel.sock');
-  if (Buffer.byteLength(path) <= LONGEST_PATH) return path;
-  const hash = createHash('sha256').update(path).digest('hex').slice(0, 16);
-  return join(tmp, `vimbrel-${hash}.sock`);
+  return env.VIMBREL_SOCKET || join(settings, 'VIMBREL', 'vimbrel.sock');
 }
 
 export interface ControlOptions {

@@ -3,9 +3,11 @@
  * an export takes longer.
  */
 import { type IncomingMessage, type RequestOptions, request } from 'node:http';
+import { dirname } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { errorCode } from './request-error.ts';
+import { checkOwnFolder } from './secrets.ts';
 
 export interface Call {
   method?: 'GET' | 'POST' | 'PUT';
@@ -17,13 +19,14 @@ export interface Call {
   timeout?: number;
 }
 
-export type Address = string | Pick<RequestOptions, 'socketPath' | 'path'>;
+export type Address = string | { socketPath: string; path: string };
 
 /** The answer as soon as its head is there. */
-export function ask(
+export async function ask(
   address: Address,
   { method = 'GET', headers, body, json, timeout }: Call = {},
 ): Promise<IncomingMessage> {
+  if (typeof address !== 'string') await checkOwnFolder(dirname(address.socketPath));
   const content = json === undefined ? body : JSON.stringify(json);
   const isWhole = typeof content === 'string' || content instanceof Uint8Array;
   const options: RequestOptions = {

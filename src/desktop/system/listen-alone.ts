@@ -1,13 +1,14 @@
 /** Listens on a socket file, or a named pipe, that only this user can reach. */
-import { lstat, mkdir, rm } from 'node:fs/promises';
+import { lstat, rm } from 'node:fs/promises';
 import { connect, type Server } from 'node:net';
 import { dirname } from 'node:path';
 import { errorCode } from './request-error.ts';
+import { ensureOwnFolder } from './secrets.ts';
 
 /** Fails with `EADDRINUSE` while another program listens there. What a crashed one has left is taken over. */
 export async function listenAlone(server: Server, address: string): Promise<void> {
   if (process.platform !== 'win32') {
-    await mkdir(dirname(address), { recursive: true });
+    await ensureOwnFolder(dirname(address));
     await removeDeadSocket(address);
   }
   await new Promise<void>((resolve, reject) => {

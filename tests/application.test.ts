@@ -351,12 +351,17 @@ test('a project folder is converted to one file, and that takes another name', a
     headers: { 'X-Vimbrel-Editor': service.editorAuthorization },
   });
   expect(answer.ok).toBe(true);
+  mkdirSync(join(service.root, 'renders'));
+  writeFileSync(join(service.root, 'renders/export-1.mp4'), 'film');
   expect(await request(window, `renameProject('Snow.vbrv')`)).toEqual({ name: 'Snow' });
   await eventually(() => expect(window.isClosed).toBe(true));
   const renamed = join(desk.folder, 'Snow.vbrv');
-  // Of the former name nothing is left, and what agents did is told under the new one.
+  // Of the former name nothing is left, and what agents did is found under the new one.
   await eventually(() => expect(existsSync(service.root)).toBe(false));
-  const activity = await fetch(`${projects.editors.get(renamed)!.service.base}agent-log`);
+  const successor = projects.editors.get(renamed)!.service;
+  const film = join(successor.root, 'renders/export-1.mp4');
+  await eventually(() => expect(readFileSync(film, 'utf8')).toBe('film'));
+  const activity = await fetch(`${successor.base}agent-log`);
   expect(await activity.text()).toContain('seen');
   expect([...projects.editors.values()].map(({ root, name }) => [root, name])).toEqual([[renamed, 'Snow']]);
   expect(readFileSync(join(desk.folder, 'VIMBREL_AGENT.md'), 'utf8')).toContain(renamed);

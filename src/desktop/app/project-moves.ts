@@ -60,13 +60,13 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     try {
       return await work();
     } finally {
-      if (!editor.relocated) await enable(true);
+      if (!editor.successor) await enable(true);
     }
   }
 
   /** The project shows in another window now. */
   function giveWay(editor: Editor, successor: Editor): void {
-    editor.relocated = true;
+    editor.successor = successor;
     // The page has to hear its answer before its window goes.
     setImmediate(() => editor.window.destroy());
     recent.moveThumbnail(editor.root, successor.root);

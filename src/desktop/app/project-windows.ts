@@ -43,8 +43,8 @@ export interface Editor {
   loaded: boolean;
   /** The steps before closing, while they run. */
   closing: Promise<boolean> | null;
-  /** The project lives in another file now, which has a window of its own. */
-  relocated: boolean;
+  /** The window of the file in which the project lives now. */
+  successor: Editor | null;
 }
 
 export interface ProjectWindowsOptions {
@@ -190,7 +190,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       loading.signal.throwIfAborted();
       const name = await projectName(service);
       const window = await options.openWindow('editor', name);
-      editor = { window, service, root, loading, name, loaded: false, closing: null, relocated: false };
+      editor = { window, service, root, loading, name, loaded: false, closing: null, successor: null };
       admit(editor, settle);
       loading.signal.throwIfAborted();
       // A long film without its playable copy is converted first, which may take an hour.
@@ -258,11 +258,11 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       if (editors.get(root) === editor) editors.delete(root);
       const closed = service
         .close()
-        .then(() => (editor.relocated ? service.forget() : undefined))
+        .then(() => (editor.successor ? service.giveWay(editor.successor.service) : undefined))
         .catch((error) => log(`service: ${errorMessage(error)}`));
       draining.set(root, closed);
       void closed.then(() => draining.get(root) === closed && draining.delete(root));
-      if (editor.loaded && !editor.relocated) remember(editor);
+      if (editor.loaded && !editor.successor) remember(editor);
       if (isNoneLeft()) options.onNoneLeft();
     });
   }

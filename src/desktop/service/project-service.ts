@@ -35,9 +35,10 @@ import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
-import { dropLeftovers, dropWorkCopy, type Storage, stageProject } from './packages/staging.ts';
+import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
+import { occupy, passOn } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
 import { createProjectStore } from './project-store.ts';
@@ -133,8 +134,8 @@ export interface ProjectService {
   /** The package gets another path: what agents did and asked for is told there too. */
   copyRecordsTo(file: string): Promise<void>;
   close(): Promise<void>;
-  /** After closing, once the package has another path: removes what was kept for the former one. */
-  forget(): Promise<void>;
+  /** After closing, once the package has another path: what was kept for the former one goes to the service of the new one. */
+  giveWay(successor: Pick<ProjectService, 'root'>): Promise<void>;
 }
 
 export async function startProjectService(options: ServiceOptions = {}): Promise<ProjectService> {
@@ -169,6 +170,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const token = randomBytes(18).toString('base64url');
   const editorAuthorization = randomBytes(24).toString('base64url');
   const projectId = sha(archive?.file ?? root);
+  if (staged.formerPlace) {
+    await copyRecords(cache, sha(staged.formerPlace), projectId);
+    await dropRecords(cache, sha(staged.formerPlace));
+  }
   const events = createEventStream();
   const queue = createMutationQueue();
   const inside = (relative: string) => resolveProjectPath(root, relative);
@@ -257,9 +262,11 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
         server.closeAllConnections();
       });
     } finally {
+      leave();
       await options.onClosed?.();
     }
   }
+  const leave = occupy(root);
   let closing: Promise<void> | null = null;
 
   return {
@@ -274,9 +281,9 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
     copyRecordsTo: async (file) => copyRecords(cache, projectId, sha(await realpath(file))),
-    async forget() {
+    async giveWay(successor) {
       if (!archive || (await ifThere(stat(archive.file)))) return;
-      await dropWorkCopy(root, cache);
+      await passOn(root, { cache, successor: successor.root });
       await dropRecords(cache, projectId);
     },
     close() {

@@ -91,6 +91,9 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       () => readIfThere(historyPath),
     );
 
+  const mark = ({ file, signature }: Archive, state: { dirty: boolean }) =>
+    writeMarker(root, { file, signature, ...state });
+
   /** Writes a change and returns its revision. Runs only inside the project's queue of changes. */
   async function persist({ project, bytes, previous, history }: Change): Promise<string> {
     const plan: PlannedWrite[] = [];
@@ -106,7 +109,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     pending = { document: previous, history: previousHistory };
     writes += 1;
     try {
-      if (archive) await writeMarker(root, { signature: archive.signature, dirty: true });
+      if (archive) await mark(archive, { dirty: true });
       try {
         // A single-file project is safe in its package, from which the work folder can be made again.
         await writePlan(plan, { durable: !archive });
@@ -157,9 +160,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       await pack({ dropLostSteps: true });
     });
     Object.assign(target, await archiveIdentity(target.file));
-    await writeMarker(root, { signature: target.signature, dirty: false }).catch((error) =>
-      log(`cache marker: ${errorMessage(error)}`),
-    );
+    await mark(target, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));
   }
 
   return {
@@ -201,7 +202,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       if (!(await isOurs(archive))) {
         return log('vectors: the .vbrv changed outside the app; kept in the work folder');
       }
-      await writeMarker(root, { signature: archive.signature, dirty: true });
+      await mark(archive, { dirty: true });
       await writeBack(archive, {});
     },
   };

@@ -1,5 +1,5 @@
 /** Earlier work copies that lie beside the present one, since they may hold edits that are nowhere else. */
-import { link, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { link, mkdir, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
@@ -13,18 +13,27 @@ const MARK = '.recovery-';
 
 export const placeAside = (folder: string) => `${folder}${MARK}${Date.now()}`;
 
+/** What agents export lies in this folder of a work copy, and is in no package. */
+export const RENDERS = 'renders';
+
+/** The oldest first. */
+export async function copiesAside(folder: string): Promise<string[]> {
+  const names = await readdir(dirname(folder));
+  const copies = names.filter((name) => name.startsWith(`${basename(folder)}${MARK}`)).sort();
+  return copies.map((name) => join(dirname(folder), name));
+}
+
 /**
  * Drops the copies whose work the present one has. The others share its media, which take up most of their room. Resolves
  * with those that can be opened, the newest last.
  */
 export async function tidyPutAside(folder: string): Promise<string[]> {
-  const names = await readdir(dirname(folder));
-  const copies = names.filter((name) => name.startsWith(`${basename(folder)}${MARK}`)).sort();
+  const copies = await copiesAside(folder);
   if (!copies.length) return [];
   const states = await statesIn(folder);
   const kept: string[] = [];
-  for (const name of copies) {
-    const copy = join(dirname(folder), name);
+  for (const copy of copies) {
+    await bringRenders(copy, folder);
     const [work] = await statesIn(copy).catch(() => []);
     if (work && states.some((state) => projectEqual(state, work))) {
       await rm(copy, { recursive: true, force: true });
@@ -32,8 +41,20 @@ export async function tidyPutAside(folder: string): Promise<string[]> {
     }
     await shareMedia(copy, folder);
     if (work) kept.push(copy);
+    // It may have held nothing else.
+    else await rmdir(copy).catch(() => {});
   }
   return kept;
+}
+
+async function bringRenders(copy: string, folder: string): Promise<void> {
+  const renders = (await ifThere(readdir(join(copy, RENDERS)))) ?? [];
+  if (renders.length) await mkdir(join(folder, RENDERS), { recursive: true });
+  for (const name of renders) {
+    const [old, present] = [join(copy, RENDERS, name), join(folder, RENDERS, name)];
+    if (!(await ifThere(stat(present)))) await rename(old, present);
+  }
+  await rm(join(copy, RENDERS), { recursive: true, force: true });
 }
 
 /** What a copy's document holds, and then what each of its undo steps does. */

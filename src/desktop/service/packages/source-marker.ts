@@ -7,6 +7,8 @@ export const MARKER = '.vimbrel-source.json';
 export interface SourceMarker {
   /** The identity of the project file at the last extraction or write. */
   signature?: string;
+  /** The project file that the folder is a copy of. */
+  file?: string;
   /** A write back into the project file was under way. */
   dirty?: boolean;
   /** Of a package that was unpacked beside itself: its file name. */

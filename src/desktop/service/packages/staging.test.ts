@@ -14,7 +14,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
@@ -194,6 +194,61 @@ describe('a single-file project', () => {
     expect([(await workshop.serve(archive)).putAside, existsSync(putAside!)]).toEqual([null, false]);
   });
 
+  describe('what agents exported stays with it', () => {
+    const exported = 'renders/export-1.mp4';
+    const film = ({ root }: { root: string }) => readFileSync(join(root, exported), 'utf8');
+    const serveWithFilm = async () => {
+      const service = await workshop.serve(archive);
+      workshop.write({ [exported]: 'film' }, relative(workshop.folder, service.root));
+      return service;
+    };
+    const breakOff = (root: string, note: string) => {
+      writeFileSync(join(root, '.vimbrel-source.json'), '{"dirty":true}');
+      writeFileSync(join(root, 'project.vimbrel'), JSON.stringify({ ...document, note }));
+    };
+
+    test('when another program replaces it, and after a save that broke off', async () => {
+      const first = await serveWithFilm();
+      await first.close();
+      await packFolder(folder, archive, { project: { layers: [], note: 'other' } as never });
+      const second = await workshop.serve(archive);
+      expect([film(second), second.putAside]).toEqual(['film', null]);
+      await second.close();
+      breakOff(second.root, 'lost');
+      const third = await workshop.serve(archive);
+      expect([film(third), third.putAside]).toEqual(['film', expect.stringContaining('.recovery-')]);
+    });
+
+    test('when it gets another name, with earlier copies and what agents did', async () => {
+      const first = await serveWithFilm();
+      await first.close();
+      breakOff(first.root, 'lost');
+      const second = await workshop.serve(archive);
+      expect(second.putAside).not.toBeNull();
+
+      // While it is open its copy stays with it.
+      const renamed = join(folder, '..', 'Holidays.vbrv');
+      renameSync(archive, renamed);
+      const third = await workshop.serve(renamed);
+      expect([existsSync(second.projectPath), third.putAside]).toEqual([true, null]);
+      await second.close();
+      await second.giveWay(third);
+      expect([existsSync(second.root), film(third)]).toEqual([false, 'film']);
+      await third.call('POST', 'agent-log', { body: { text: 'seen' }, editor: true });
+      await third.close();
+
+      const again = join(folder, '..', 'Trip.vbrv');
+      renameSync(renamed, again);
+      const phases: string[] = [];
+      const last = await workshop.serve(again, { onProgress: ({ phase }) => phases.push(phase) });
+      expect(phases).not.toContain('archive');
+      expect([existsSync(third.root), film(last)]).toEqual([false, 'film']);
+      expect(readFileSync(join(last.putAside!, 'project.vimbrel'), 'utf8')).toContain('lost');
+      expect((await last.read()).project.name).toBe('Trip');
+      expect((await last.call('GET', 'agent-log')).text).toContain('seen');
+    });
+  });
+
   test('is unpacked anew when another program replaced it', async () => {
     const first = await workshop.serve(archive);
     await first.close();
@@ -345,6 +400,23 @@ describe('an older project', () => {
     writeFileSync(original, JSON.stringify({ ...document, note: 'theirs' }));
     const replaced = await open();
     expect(readFileSync(join(replaced.putAside!, 'project.vimbrel'), 'utf8')).toContain('mine');
+  });
+
+  test('keeps its edits when its folder or its document gets another name', async () => {
+    const first = await workshop.serve(folder, { stageLegacy: true });
+    const { project, revision } = await first.read();
+    await first.save({ ...project, note: 'mine' }, revision);
+    await first.call('POST', 'agent-log', { body: { text: 'seen' }, editor: true });
+    await first.close();
+    const moved = join(folder, '..', 'moved');
+    renameSync(folder, moved);
+    const second = await workshop.serve(moved, { stageLegacy: true });
+    expect((await second.read()).project.note).toBe('mine');
+    expect((await second.call('GET', 'agent-log')).text).toContain('seen');
+    await second.close();
+    renameSync(join(moved, 'project.vimbrel'), join(moved, 'project.json'));
+    const third = await workshop.serve(moved, { stageLegacy: true });
+    expect((await third.read()).project.note).toBe('mine');
   });
 
   test('is served from a copy of its own, which follows it when it changes', async () => {

@@ -5,7 +5,7 @@
 
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import {
@@ -19,10 +19,8 @@ import {
 } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
-import { sha } from '../../system/digest.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
-import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
@@ -31,9 +29,10 @@ import { readHistory } from '../saved-history.ts';
 import { projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
 import { archiveIdentity } from './package-reader.ts';
-import { placeAside, tidyPutAside } from './put-aside.ts';
+import { tidyPutAside } from './put-aside.ts';
 import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
+import { isSameFile, retire, workCopyOf } from './work-copies.ts';
 
 export type Storage = 'archive' | 'legacy' | 'folder';
 
@@ -49,6 +48,8 @@ export interface StagedProject {
   sourceFile: string | null;
   /** An earlier work copy that was put aside and holds edits that are nowhere else. */
   putAside?: string | null;
+  /** What the project was known by when it was opened last, if another program has moved it since. */
+  formerPlace?: string;
 }
 
 export interface StagingOptions extends UnpackOptions {
@@ -67,21 +68,16 @@ export async function stageProject(target: Target, options: StagingOptions): Pro
   return stageFolder(target, options);
 }
 
-/** The cache may be a folder that others can look into. */
-async function workCopy(copies: string, source: string): Promise<string> {
-  await ensurePrivateFolder(copies);
-  return join(copies, sha(source));
-}
-
 async function stageArchive(path: string, options: StagingOptions): Promise<StagedProject> {
   const file = await realpath(path);
   const identity = await archiveIdentity(file);
   const { signature } = identity;
-  const folder = options.work ?? (await workCopy(join(options.cache, 'projects'), file));
+  const { folder, former } = options.work
+    ? { folder: options.work, former: null }
+    : await workCopyOf(join(options.cache, 'projects'), file, signature);
   const marker = await readMarker(folder);
-  const known = marker?.signature?.split(':').slice(0, 4).join(':');
   const isClean = marker?.dirty === false;
-  const isCurrent = isClean && known === signature;
+  const isCurrent = isClean && isSameFile(marker.signature, signature);
   const reused = isCurrent && (await isWhole(folder, options));
   let putAside: string | null = null;
   if (!reused) {
@@ -89,7 +85,10 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     putAside = await clearFolder(folder, { keep: mayHoldEdits, owned: !options.work });
     await unpackPackage(file, folder, options);
     await manageStaged(folder);
-    await writeMarker(folder, { signature, dirty: false });
+    await writeMarker(folder, { file, signature, dirty: false });
+  } else if (marker?.file !== file) {
+    // The package has moved, or an older version didn't note its path.
+    await writeMarker(folder, { ...marker, file });
   }
   if (!options.work) putAside = await withLostEdits(folder, options);
   const root = await realpath(folder);
@@ -97,7 +96,10 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   for (const place of options.work ? [file] : [file, folder]) await dropAbandoned(place);
   const archive = { file, ...identity };
-  return { storage: 'archive', root, archive, packageFile: file, sourceFile: file, putAside };
+  return {
+    ...{ storage: 'archive', root, archive, packageFile: file, sourceFile: file, putAside },
+    formerPlace: former?.source,
+  };
 }
 
 /** Programs that clean up caches, and power cuts, take files out of a work copy; the package still has them all. */
@@ -138,13 +140,7 @@ async function clearFolder(
   if (names.length && !owned && !names.includes(MARKER)) {
     throw new Error('The work folder already contains files; move it aside to unpack again');
   }
-  if (!names.length || !keep) {
-    await rm(folder, { recursive: true, force: true });
-    return null;
-  }
-  const place = placeAside(folder);
-  await rename(folder, place);
-  return place;
+  return retire(folder, { keep: keep && names.length > 0 });
 }
 
 /** Names the project after its file, which people rename outside the application. */
@@ -174,12 +170,13 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   if (!path) throw new Error('Missing legacy project document');
   const source = await realpath(path);
   const signature = statSignature(await stat(source));
-  const folder = await workCopy(join(options.cache, 'legacy-projects'), source);
+  const copies = join(options.cache, 'legacy-projects');
+  const { folder, former } = await workCopyOf(copies, source, signature);
   const marker = await readMarker(folder);
   const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
   const isSame = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
-  if (isSame && marker?.signature !== signature)
-    await writeMarker(folder, { ...marker, signature }, { durable: true });
+  if (isSame && (marker?.signature !== signature || marker.file !== source))
+    await writeMarker(folder, { ...marker, file: source, signature }, { durable: true });
   if (!isSame) {
     const isEdited = marker !== undefined && marker?.document !== (await documentHash(folder));
     await clearFolder(folder, { keep: isEdited, owned: true });
@@ -189,23 +186,20 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     // The person's edits will be nowhere else, so a power cut must find this copy and its marker whole.
     await syncTree(folder);
     const began = await documentHash(folder);
-    await writeMarker(folder, { signature, hash, document: began }, { durable: true });
+    await writeMarker(folder, { file: source, signature, hash, document: began }, { durable: true });
     await syncFolder(dirname(folder));
   }
   const putAside = await withLostEdits(folder, options);
   await dropAbandoned(folder);
   const root = await realpath(folder);
   const packageFile = target.package ? source : null;
-  return { storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside };
+  return {
+    ...{ storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside },
+    formerPlace: former?.copy,
+  };
 }
 
 const documentHash = (folder: string) => hashOf(join(folder, PROJECT_FILE)).catch(() => undefined);
-
-/** Of a package that has moved: the copy that served it under its former path, unless that may hold edits. */
-export async function dropWorkCopy(root: string, cache: string): Promise<void> {
-  const isOwn = dirname(root) === (await realpath(join(cache, 'projects')));
-  if (isOwn && (await readMarker(root))?.dirty === false) await rm(root, { recursive: true, force: true });
-}
 
 /** Puts every file below a folder on the disk. */
 async function syncTree(folder: string): Promise<void> {

@@ -212,7 +212,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       if (action === 'status') {
         // A file that is moving is nowhere until it has arrived.
         return editor.service.withProjectLock(async () => {
-          if (editor.relocated) return { canceled: true };
+          if (editor.successor) return { canceled: true };
           await refreshWorkspace(file).catch((error) => log(`workspace: ${errorMessage(error)}`));
           return agentWorkspaceInfo(file);
         });

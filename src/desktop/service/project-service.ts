@@ -312,13 +312,18 @@ async function exportFile(
       service.log(`work copy: ${errorMessage(error)}`),
     );
   }
-  const standIns = await makeStandIns(root, usedOnly ? usedProject(given) : given, media.program);
+  // The files of a project folder are linked into its work copy, and whoever writes one anew in place changes both.
+  const asFound = !store.archive;
+  const standIns = await makeStandIns(root, usedOnly ? usedProject(given) : given, {
+    ffmpeg: media.program,
+    asFound,
+  });
   try {
     await packFolder(root, target, {
       project: standIns.project,
       standIns: standIns.files,
       history: includeHistory ? await readHistory() : null,
-      ...{ usedOnly, dropLostSteps: true, contentAddressed: true },
+      ...{ usedOnly, asFound, dropLostSteps: true, contentAddressed: true },
       async beforeCommit() {
         if (bytes && (await store.revision()) !== sha(bytes)) {
           throw new Error('Project changed while exporting');

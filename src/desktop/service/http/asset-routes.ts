@@ -76,6 +76,7 @@ export async function readAssetContent(context: RouteRequest): Promise<void> {
       project: resolveSceneProject(project, asset),
       history: null,
       usedOnly: true,
+      asFound: !service.store.archive,
       contentAddressed: true,
     });
     await serveFile(request, response, file);

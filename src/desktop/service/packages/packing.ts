@@ -42,6 +42,8 @@ export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeComm
   dropLostSteps?: boolean;
   /** Name media by their content, and give every clip's medium a place in the library. */
   contentAddressed?: boolean;
+  /** Media that were written anew since they were named go in as they are now. A copy that no package is behind has them nowhere else. */
+  asFound?: boolean;
   /** Files that take the places of lost media, by the source that the document names. */
   standIns?: ReadonlyMap<string, string>;
 }
@@ -67,6 +69,7 @@ export async function packFolder(
     contentAddressed = false,
     dropLostSteps = false,
     standIns,
+    asFound = false,
     append,
     beforeCommit,
     onTakenBack,
@@ -79,14 +82,14 @@ export async function packFolder(
   const saved = given.history === undefined ? await readHistory(folder) : given.history;
   let history = soundHistory(saved, isPackableFile);
   if (dropLostSteps && history) {
-    const there = await mediaThere(folder, localSources({}, history));
+    const there = await mediaThere(folder, localSources({}, history), asFound);
     history = soundHistory(history, (source) => there.has(source));
   }
 
   const sources = new Set([project, ...(history?.entries ?? [])].flatMap(sourcesOf));
   const media = await mapMedia(sources, async (source) => {
     const file = standIns?.get(source);
-    if (!file) return locateMedium(folder, source, contentAddressed);
+    if (!file) return locateMedium(folder, source, { contentAddressed, asFound });
     return { source, file, fingerprint: contentAddressed ? await fingerprintFile(file) : null };
   });
   const { names, files } = nameMedia(media, project);
@@ -169,10 +172,14 @@ const isLocal = (source: string) => !isForeignSource(source) && !source.startsWi
 const isPackableFile = (source: string) => isLocal(source) && isPackable(extensionOf(source));
 
 /** Those of the sources whose files can be packed. */
-export async function mediaThere(folder: string, sources: Iterable<string>): Promise<Set<string>> {
+export async function mediaThere(
+  folder: string,
+  sources: Iterable<string>,
+  asFound: boolean,
+): Promise<Set<string>> {
   const there = new Set<string>();
   await mapMedia(sources, async (source) => {
-    const found = await locateMedium(folder, source, true).catch(() => null);
+    const found = await locateMedium(folder, source, { contentAddressed: true, asFound }).catch(() => null);
     if (found) there.add(source);
   });
   return there;
@@ -181,7 +188,7 @@ export async function mediaThere(folder: string, sources: Iterable<string>): Pro
 async function locateMedium(
   folder: string,
   source: string,
-  contentAddressed: boolean,
+  { contentAddressed, asFound }: Required<Pick<PackOptions, 'contentAddressed' | 'asFound'>>,
 ): Promise<PackedMedium> {
   if (!isLocal(source)) throw new Error(`Package media must be local files: ${source}`);
   if (!isPackable(extensionOf(source))) {
@@ -195,7 +202,8 @@ async function locateMedium(
   const fingerprint = contentAddressed ? await fingerprintFile(file).catch(ifThere(missing)) : null;
   if (!fingerprint) await stat(file).catch(ifThere(missing));
   // The package that is about to be updated may hold the only whole copy.
-  else if ((contentHashOf(source) ?? fingerprint.hash) !== fingerprint.hash) throw mediaChanged(source);
+  else if (!asFound && (contentHashOf(source) ?? fingerprint.hash) !== fingerprint.hash)
+    throw mediaChanged(source);
   return { source, file, fingerprint };
 }
 

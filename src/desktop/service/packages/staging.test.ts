@@ -377,6 +377,25 @@ describe('an older project', () => {
     expect(project.layers).toMatchObject([{ name: 'beach.png' }, { name: 'Mine' }]);
   });
 
+  test('goes into a copy with the media as they are now, also when somebody has written one anew in place', async () => {
+    const layers = [{ id: 'a', src: 'beach.png' }];
+    const files = { 'project.vimbrel': { layers }, 'beach.png': picture('beach') };
+    const plain = workshop.write(files, `${count}/rewritten`);
+    const service = await workshop.serve(plain, { stageLegacy: true });
+    const { project, revision } = await service.read();
+    const history = { index: 0, meta: [], entries: [project] };
+    await service.save({ format: 'vimbrel-save', project: { ...project, note: 'mine' }, history }, revision);
+    writeFileSync(join(plain, 'beach.png'), picture('sunset'));
+
+    const copy = join(plain, 'copy.vbrv');
+    const exported = await service.exportFile(copy, { includeHistory: true });
+    expect(exported.lostMedia).toBeUndefined();
+    const opened = await workshop.serve(copy);
+    const { src } = (await opened.read()).project.layers[0];
+    expect(readFileSync(join(opened.root, src)).equals(picture('sunset'))).toBe(true);
+    expect((await opened.call('GET', 'history')).json.entries).toHaveLength(1);
+  });
+
   test('keeps its edits in view when only its times and permissions change, and tells of a copy put aside', async () => {
     const original = join(folder, 'project.vimbrel');
     const open = () => workshop.serve(folder, { stageLegacy: true });

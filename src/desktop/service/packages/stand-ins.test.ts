@@ -17,8 +17,11 @@ test.each(['the project and a scene', 'a scene alone'])('a lost font of %s is le
   const own = users.startsWith('the project') ? texts('userfont-1') : { layers: [] };
   const assets = [{ id: 'outro', kind: 'scene', scenePath: 'scenes/outro', scene: texts('userfont-2') }];
   const given = { ...own, assets } as unknown as StoredProject;
-  const noProgram = () => Promise.reject(new Error('No font is made with FFmpeg'));
-  const { project, files, lost, drop } = await makeStandIns(folder, given, noProgram);
+  const ffmpeg = () => Promise.reject(new Error('No font is made with FFmpeg'));
+  const { project, files, lost, drop } = await makeStandIns(folder, given, {
+    ffmpeg,
+    asFound: false,
+  });
   expect([lost, files.size]).toEqual([['Letters'], 0]);
   expect(JSON.stringify(project)).not.toMatch(/userfont|letters/);
   expect(project.assets![0]!.scene!.layers[0]!.text!.fontFamily).toBe('sans-serif');

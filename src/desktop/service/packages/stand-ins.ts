@@ -26,10 +26,10 @@ export interface StandIns {
 export async function makeStandIns(
   folder: string,
   given: StoredProject,
-  ffmpeg: () => Promise<string>,
+  { ffmpeg, asFound }: { ffmpeg: () => Promise<string>; asFound: boolean },
 ): Promise<StandIns> {
   const sources = [...localSources(given)].filter((source) => isPackable(extensionOf(source)));
-  const there = await mediaThere(folder, sources);
+  const there = await mediaThere(folder, sources, asFound);
   const missing = sources.filter((source) => !there.has(source));
   const lost = new Set<string>();
   const files = new Map<string, string>();

@@ -6,6 +6,7 @@ import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { kindProblems } from '../document/document-kinds.ts';
 import { assertScenes } from '../document/scene-model.ts';
+import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Project } from '../records/project.ts';
 import { type ImportedSource, libraryMedia } from './clip-media.ts';
@@ -72,7 +73,7 @@ export function applyPatch(
     }
   });
   assertScenes(project);
-  return { project, changed };
+  return { project: withOpenEnds(project), changed };
 }
 
 /** The next operation, and whoever looks at the result, relies on lists being lists and records records. */

@@ -1,5 +1,6 @@
 /** Moves clips in time together with everything whose time belongs to them. */
 
+import { isFiniteNumber } from '../base/checks.ts';
 import { clipSpan, projectSeconds, setSpan, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -17,7 +18,8 @@ export function shiftClips(project: Project, clips: readonly Layer[], shift: num
     clip.timing = timeRange(start + shift, end + shift);
   }
   for (const range of clipRanges(project, clips)) {
-    setSpan(range, range.start + shift, (range.end ?? seconds) + shift);
+    // One that agents have written without times of its own has its clip's.
+    if (isFiniteNumber(range.start)) setSpan(range, range.start + shift, range.end && range.end + shift);
   }
 }
 

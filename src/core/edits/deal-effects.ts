@@ -5,6 +5,7 @@ import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
 import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
+import { isTransition } from '../effects/lane-room.ts';
 import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -46,11 +47,15 @@ export function dealEffects(
     const shift = clipStart(part.clip) - part.start;
     const moving = ranges.map((range) => movingRange(project, range, parts, was));
     return piecesFor(part, moving, fps).map((range): EffectSegment => {
-      const { motion, preset: _, ...piece } = range;
+      const { motion, preset: _, open, ...piece } = range;
       setSpan(piece, range.start + shift, range.end + shift);
       const id = isFirst ? range.id : nameOf(range, part.clip, others);
       const effect = isFirst ? range.effect : clone(range.effect);
-      return { ...piece, id, effect, ...(!isWhole(range) && { motion: tidy(motion) }) };
+      return {
+        ...{ ...piece, id, effect },
+        ...(!isWhole(range) && { motion: tidy(motion) }),
+        ...(open && { open }),
+      };
     });
   };
 
@@ -94,9 +99,10 @@ function movingRange(
   const [first, last] = [parts[0]!, parts.at(-1)!];
   // Documents that agents write may leave out both times: then they are the clip's.
   const { start = first.start } = range;
-  const end = range.end ?? Math.max(last.end, projectSeconds(project) || 0);
+  const end = range.end ?? was?.end ?? Math.max(last.end, projectSeconds(project) || 0);
   const { preset } = normalizeEffect(range.effect);
   const moving: Moving = { ...range, start, end, motion: range.motion ?? WHOLE, preset };
+  if (range.end == null && !isTransition(preset)) moving.open = true;
   return anchored(was ? regrown(moving, first, was) : moving, first, last);
 }
 
@@ -105,9 +111,13 @@ function isPast({ motion: { until = 1 } }: Moving): boolean {
   return until <= 0;
 }
 
-/** The part of a motion that a trim has hidden shows again as far as the clip's edge is drawn out. */
+/**
+ * The part of a motion that a trim has hidden shows again as far as the clip's edge is drawn out. A range without an end of
+ * its own goes all the way.
+ */
 function regrown(range: Moving, { start, end }: Span, was: Span): Moving {
-  const { before, after, until } = range.motion;
+  const { open, motion } = range;
+  const { before, after, until } = motion;
   const isAt = (time: number, edge: number) => Math.abs(time - edge) < SAME_TIME;
   if (until !== undefined) {
     const [begin, stop] = [range.start - before, range.start + until];
@@ -116,12 +126,12 @@ function regrown(range: Moving, { start, end }: Span, was: Span): Moving {
     return { ...range, start: from, end: stop, motion: { before: from - begin, after } };
   }
   const earlier = isAt(range.start, was.start) ? clamp(was.start - start, 0, before) : 0;
-  const later = isAt(range.end, was.end) ? clamp(end - was.end, 0, after) : 0;
+  const later = isAt(range.end, was.end) ? clamp(end - was.end, 0, open ? Infinity : after) : 0;
   return {
     ...range,
     start: range.start - earlier,
     end: range.end + later,
-    motion: { before: before - earlier, after: after - later },
+    motion: { before: before - earlier, after: Math.max(0, after - later) },
   };
 }
 
@@ -156,7 +166,7 @@ function piecesFor(part: ClipPart, ranges: readonly Moving[], fps: number): Movi
   });
   const { start, end } = clipSpan(part.clip, Number.POSITIVE_INFINITY);
   const length = Math.min(frame, end - start);
-  const left = ranges.filter(isLeft).map((range, place) => {
+  const left = ranges.filter(isLeft).map(({ open: _, ...range }, place) => {
     const { before, after, until = range.end - range.start } = range.motion;
     // One frame each, beside one another: where they lie changes nothing.
     const at = Math.max(range.start + until, part.start + clamp(place * frame, 0, end - start - length));

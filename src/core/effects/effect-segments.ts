@@ -26,6 +26,7 @@ export function normalizeEffectSegments(list: unknown): EffectSegment[] {
       effect: normalizeEffect(value.effect),
       enabled,
       ...(motion && { motion }),
+      ...(value.open === true && { open: true }),
     };
   });
 }

@@ -11,7 +11,7 @@ import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '..
 import type { Layer, Track } from '../records/project.ts';
 import { entrySide } from './effect-defaults.ts';
 import { normalizeEffectSegments } from './effect-segments.ts';
-import { anchorTransitionRange, overlaps } from './lane-room.ts';
+import { anchorTransitionRange, isTransition, overlaps } from './lane-room.ts';
 import { type ClosedRange, closedRange, constrainEffectRange, MAX_SEGMENTS } from './time-range.ts';
 
 export const MAX_LANES = 16;
@@ -83,12 +83,20 @@ function bindRange(
   const before = range.clipId ? previous.get(clip.id) : undefined;
   const shift = before ? (clip.timing?.start ?? 0) - before.start : 0;
   const { id, effect, enabled, motion } = range;
-  const end = range.end === null ? null : range.end + shift;
+  const isOpen = range.end === null || (range.open && clip.timing?.end == null);
+  const end = isOpen ? null : range.end! + shift;
   const wanted = { start: range.start + shift, end, ...(motion && { motion }) };
   // Clips may lie behind the end of the timeline, which grows only afterwards.
   const room = Math.max(seconds, clip.timing?.end ?? 0);
   const place = placeOnClip(wanted, clip, room, fps, effect.preset);
-  return place && { id, clipId: clip.id, ...place, effect, enabled, ...(motion && { motion }) };
+  if (!place) return null;
+  // Somebody may have given it an end of its own since.
+  const follows = (isOpen || range.open) && Math.abs(place.end! - clipSpan(clip, room).end) < SAME_TIME;
+  return {
+    ...{ id, clipId: clip.id, ...place, effect, enabled },
+    ...(motion && { motion }),
+    ...(follows && !isTransition(effect.preset) && { open: true }),
+  };
 }
 
 function placeOnClip(
@@ -101,8 +109,7 @@ function placeOnClip(
   const { start, end } = clipSpan(clip, seconds);
   const { start: from, motion } = wanted;
   const until = wanted.end ?? seconds;
-  const isTransition = preset === 'enter' || preset === 'exit';
-  if (isTransition || motion) {
+  if (isTransition(preset) || motion) {
     const isInside = from > start - SAME_TIME && until < end + SAME_TIME;
     const isAtEdge =
       (preset !== 'enter' || from < start + SAME_TIME) && (preset !== 'exit' || until > end - SAME_TIME);
@@ -111,7 +118,7 @@ function placeOnClip(
     // itself, would no longer make up what they were cut from.
     if (isInside && isAtEdge && isLongEnough) return closedRange(from, until);
   }
-  if (isTransition) {
+  if (isTransition(preset)) {
     // Confined again, an anchored range would get shorter, and reading a saved project twice must change nothing. One that a
     // trim has left outside of its clip would keep a single frame.
     const anchored = anchorTransitionRange(wanted, clip, seconds, fps, preset);

@@ -39,7 +39,7 @@ export function overlaps(a: TimeRange, b: TimeRange, seconds: number): boolean {
   return a.start < (b.end ?? seconds) - 1e-8 && (a.end ?? seconds) > b.start + 1e-8;
 }
 
-function isTransition(preset: PresetId): boolean {
+export function isTransition(preset: PresetId): boolean {
   return preset === 'enter' || preset === 'exit';
 }
 

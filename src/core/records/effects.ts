@@ -315,6 +315,8 @@ export interface EffectSegment extends TimeRange {
   enabled: boolean;
   /** Without it the range shows its whole motion. */
   motion?: MotionWindow;
+  /** It was given no end of its own: `end` follows its clip's. Stored documents leave the end out instead. */
+  open?: true;
 }
 
 /** An effect lane of a track; the first lane in a track's list is the upper one. */

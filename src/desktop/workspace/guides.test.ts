@@ -3,6 +3,14 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { playingFile } from '#core/agent/clip-media.ts';
+import { registerStoredMedia } from '#core/agent/stored-documents.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { withOpenEnds } from '#core/files/open-ranges.ts';
+import { type StoredProject, sourcesOf } from '#core/files/package.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { createToolbench } from '../cli/testing/tool.ts';
 import { PIXEL, type Served } from '../service/testing/served-project.ts';
 import { agentGuideFiles, vbrvGuide } from './guides.ts';
@@ -52,16 +60,65 @@ beforeAll(async () => {
   await bench.run(['patch', '{"op":"store","scene":"outro"}', '--no-compare', '--project', service.root]);
 });
 
-test.each(examples.filter(isPatch))('patch %# is valid and warns of nothing', async (...patch) => {
-  const { scenes } = (await service.read()).project;
-  const input = JSON.stringify(patch)
-    .replace('SCENE_ASSET_ID', scenes[0].assetId)
+/** What the guide leaves to the agent. */
+const filledIn = (patch: object[], { scenes }: Project) =>
+  JSON.stringify(patch)
+    .replace('SCENE_ASSET_ID', scenes[0]!.assetId!)
     .replace('ASSET_SRC', 'media/logo.png')
     .replace('VIDEO_SRC', 'media/film.mp4')
     .replace('MUSIC_SRC', 'media/film.mp4#audio');
-  const { result } = await bench.run(['patch', '-', '--dry-run', '--project', service.root], { input });
-  expect(result).toMatchObject({ valid: true, errors: [], warnings: [] });
+const patchBy = async (input: string, mode: string) =>
+  (await bench.run(['patch', '-', mode, '--project', service.root], { input })).result;
+
+/** The document as the editor opens it. */
+function opened(document: StoredProject): Project {
+  registerStoredMedia(document);
+  const size = { width: 64, height: 64 };
+  const film = { duration: 8, fps: 5, hasAudio: true };
+  const media = new Map([
+    ['media/film.mp4', playingFile('media/film.mp4', { ...film, dimensions: size })],
+    ...sourcesOf(document).flatMap((src) =>
+      /\.mp4/.test(src) ? [] : [[src, { src, dimensions: size }] as const],
+    ),
+  ]);
+  const texts = new Map(document.layers!.map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: size }]));
+  return normalizeProject(expandAgentProject(document, { media, texts }));
+}
+
+test.each(examples.filter(isPatch))('patch %# is valid and warns of nothing', async (...patch) => {
+  const input = filledIn(patch, (await service.read()).project);
+  expect(await patchBy(input, '--dry-run')).toMatchObject({ valid: true, errors: [], warnings: [] });
 });
+
+test.each(examples.filter(isPatch))(
+  'what patch %# adds goes on with longer clips, also when the person has edited the project in between',
+  async (...patch) => {
+    const { project: began } = await service.read();
+    const save = async (project: object) =>
+      expect((await service.save(project, (await service.read()).revision)).status).toBe(204);
+    const outcomes: object[] = [];
+    for (const isEdited of [false, true]) {
+      expect(await patchBy(filledIn(patch, began), '--no-compare')).toMatchObject({ applied: true });
+      const { project } = await service.read();
+      const live = opened(project);
+      live.markers = [{ id: 'seen', time: 1, name: 'Seen' }];
+      if (isEdited) await save({ ...withOpenEnds(live), assets: project.assets });
+      const known = new Set(project.layers.map(({ id }: Layer) => id));
+      const longer = live.layers
+        .filter(({ id }) => known.has(id))
+        .map(({ id, sceneId, timing }) => {
+          const value = { timing: { end: timing!.end! + 2 }, ...(sceneId && { sceneOverflow: true }) };
+          return { op: 'set', clip: id, value };
+        });
+      expect(await patchBy(JSON.stringify(longer), '--no-compare')).toMatchObject({ applied: true });
+      const { tracks } = opened((await service.read()).project);
+      const ranges = tracks!.flatMap(({ effectTracks }) => effectTracks!.flatMap(({ effects }) => effects));
+      outcomes.push(Object.fromEntries(ranges.map(({ id, start, end }) => [id, [start, end]])));
+      await save(began);
+    }
+    expect(outcomes[1]).toEqual(outcomes[0]);
+  },
+);
 
 test.each(examples.filter((example) => example.layers))('project %# is valid', async (project) => {
   const files = { 'project.vimbrel': project, 'A.png': PIXEL, 'image.png': PIXEL };

@@ -1,6 +1,7 @@
 /** Packs a project with its media into one file, by reference: media are streamed and never become text. */
 
 import { buildMediaIndex, type MediaIndex, mediaTypeOf } from '#core/files/media-index.ts';
+import { withOpenEnds } from '#core/files/open-ranges.ts';
 import {
   fitHistory,
   mapSources,
@@ -55,7 +56,7 @@ export async function packProject(
   source: StoredProject,
   { history }: PackOptions = {},
 ): Promise<PackedProject> {
-  const project = repairSceneFolders(source);
+  const project = withOpenEnds(repairSceneFolders(source));
   const states = [project, ...(history?.entries ?? [])];
   const { names, media } = await nameMedia(new Set(states.flatMap(sourcesOf)));
   moveIntoScenes(project, names, media);
@@ -71,7 +72,7 @@ export async function packProject(
     ? fitHistory({
         index: history.index,
         meta: history.meta,
-        entries: history.entries.map((state) => mapSources(state, rename)),
+        entries: history.entries.map((state) => mapSources(withOpenEnds(state), rename)),
       })
     : undefined;
   const mediaIndex = buildMediaIndex(json, {

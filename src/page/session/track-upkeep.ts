@@ -169,7 +169,8 @@ function clippedRange(clip: Layer, range: EffectSegment, index: number): EffectS
   const end = Math.min(clip.timing?.end ?? MAX_SECONDS, range.end ?? MAX_SECONDS);
   if (end <= start) return null;
   const id = range.id || legacyId('effect', clip.id, index);
-  return { ...range, id, clipId: clip.id, start, end, effect: clone(range.effect) };
+  const open = range.end === null && { open: true as const };
+  return { ...range, id, clipId: clip.id, start, end, effect: clone(range.effect), ...open };
 }
 
 function transitionLane(trackId: string, lanes: EffectTrack[], count: number): EffectTrack {

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { withOpenEnds } from '#core/files/open-ranges.ts';
+import type { PresetId } from '#core/records/effects.ts';
+import { commit } from './history/history.ts';
+import { session } from './session.ts';
+import { clip, layer, openProject, track } from './testing.ts';
+import { reconcileEffects } from './track-upkeep.ts';
+
+test.each<PresetId>(['duck', 'blur'])(
+  'a %s without an end lasts as long as its clip, until it gets one',
+  (preset) => {
+    const range = { id: 'fx', clipId: 'a', start: 1, end: null, effect: { preset }, enabled: true } as never;
+    openProject([clip('a', 1, 5)], {
+      tracks: [{ id: 'a', name: 'a', effectTracks: [{ id: 'lane', name: 'lane', effects: [range] }] }],
+    });
+    const live = () => track('a').effectTracks![0]!.effects[0]!;
+    const stored = () => withOpenEnds(session.state).tracks![0]!.effectTracks![0]!.effects[0]!;
+    const trim = (end: number) => {
+      layer('a').timing!.end = end;
+      reconcileEffects();
+      commit();
+      return [live().end, stored().end];
+    };
+    expect([live().end, stored().end]).toEqual([5, null]);
+    expect(trim(8)).toEqual([8, null]);
+    expect(trim(3)).toEqual([3, null]);
+    expect(trim(9)).toEqual([9, null]);
+    live().end = 6;
+    reconcileEffects();
+    expect([live().end, stored().end]).toEqual([6, 6]);
+    expect(trim(7)).toEqual([6, 6]);
+  },
+);

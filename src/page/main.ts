@@ -26,6 +26,7 @@ import { installSpokenFocus } from './kit/spoken-focus.ts';
 import { watchTyping } from './kit/typing.ts';
 import { installLibrary } from './library/install.ts';
 import { installLink } from './link/install.ts';
+import { loadUnseen } from './media/film-loading.ts';
 import { installMedia } from './media/install.ts';
 import { prepareMediaResources } from './media/media-resources.ts';
 import { installAboutDialog } from './menus/about-dialog.ts';
@@ -37,6 +38,7 @@ import { followLanguage } from './session/follow-language.ts';
 import { panels } from './session/panels.ts';
 import { ready, startsWith } from './session/ready.ts';
 import { draw, rebuild, syncControls } from './session/refresh.ts';
+import { status } from './session/status.ts';
 import { installSound } from './sound/install.ts';
 import { installSpeech } from './speech/install.ts';
 import { installCanvasSettings } from './stage/canvas-settings.ts';
@@ -64,6 +66,7 @@ panels.statusLine = {
     control('status').textContent = text;
   },
 };
+loadUnseen(status);
 void prepareMediaResources();
 logDiagnostics();
 installDesktopHeader(desktop);

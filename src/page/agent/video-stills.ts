@@ -1,7 +1,7 @@
 /** Still pictures of a film at some of its times, for sheets and searches. */
 import { localMediaFor } from '#core/media/media-store.ts';
-import { mediaUrl } from '../media/media-url.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
+import { withVideo } from '../media/decode.ts';
+import { seekVideo } from '../media/video-lifecycle.ts';
 
 const WIDTH = 480;
 /** A film's last moment shows nothing. */
@@ -23,21 +23,14 @@ export async function videoStills(source: string, times: readonly number[]): Pro
 
 async function decodedStills(source: string, times: readonly number[]): Promise<(ImageBitmap | null)[]> {
   const stills: (ImageBitmap | null)[] = times.map(() => null);
-  const video = createVideo();
-  try {
-    const action = () => {
-      video.src = mediaUrl(source);
-    };
-    await waitVideo(video, 'loadeddata', { action, timeout: LOAD_MS });
+  const read = async (video: HTMLVideoElement) => {
     for (const [index, time] of times.entries()) {
       const target = Math.max(0, Math.min(time, video.duration - MOMENT));
       await seekVideo(video, target, { timeout: SEEK_MS });
       stills[index] = await createImageBitmap(video);
     }
-  } catch {
-    // The pictures so far are worth showing.
-  } finally {
-    releaseVideo(video);
-  }
+  };
+  // The pictures so far are worth showing.
+  await withVideo(source, read, { timeout: LOAD_MS }).catch(() => {});
   return stills;
 }

@@ -5,6 +5,7 @@
 
 import { t } from '#core/language/i18n.ts';
 import type { Size } from '#core/records/project.ts';
+import { afterSeenTime } from '../kit/seen-time.ts';
 
 interface Entry {
   url: string;
@@ -54,10 +55,9 @@ function load(url: string, finished: (error?: unknown) => void): Entry {
   // Pictures of other origins would otherwise make every canvas that shows them unreadable.
   image.crossOrigin = 'anonymous';
   image.src = url;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let cancel = () => {};
+  let [cancel, callOff] = [() => {}, () => {}];
   const ended = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('Image load timed out')), LOAD_TIMEOUT);
+    callOff = afterSeenTime(LOAD_TIMEOUT, () => reject(new Error('Image load timed out')));
     cancel = () => reject(new Error('Image released'));
   });
   const entry: Entry = {
@@ -66,7 +66,7 @@ function load(url: string, finished: (error?: unknown) => void): Entry {
     ready: false,
     cancel: () => cancel(),
     promise: Promise.race([image.decode(), ended])
-      .finally(() => clearTimeout(timer))
+      .finally(callOff)
       .then(
         () => {
           entry.ready = true;

@@ -17,8 +17,9 @@ import type { FrameElement } from '../gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { readAlphaSource } from '../media/alpha-analysis.ts';
 import { decodedImage } from '../media/decoded-image.ts';
+import { loadVideo } from '../media/film-loading.ts';
 import { neededOutlines } from '../media/needed-outlines.ts';
-import { createVideo, releaseVideo, videoFrameError, waitVideo } from '../media/video-lifecycle.ts';
+import { createVideo, releaseVideo, videoFrameError } from '../media/video-lifecycle.ts';
 import type { TrailSources } from './temporal-sources.ts';
 
 export type MediaUrl = (source: string) => string;
@@ -150,11 +151,8 @@ function videoClip(
       if (clip.player) return clip.player;
       const video = createVideo();
       clip.player = video;
-      const action = () => {
-        video.src = address;
-      };
       try {
-        await waitVideo(video, 'loadeddata', { action, signal });
+        await loadVideo(video, address, { signal });
         return video;
       } catch (error) {
         const media = mediaState(video);

@@ -1,6 +1,7 @@
 /** Where an export's bytes go while it runs: a file that the person picked, or a download. */
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
+import { afterAwakeTime } from '../kit/seen-time.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
 import {
   copyTime,
@@ -120,10 +121,10 @@ const downloads = new Map<string, { size: number; remove(): Promise<void> }>();
 export function releaseDownload(url: string): void {
   const { size = 0, remove } = downloads.get(url) ?? {};
   downloads.delete(url);
-  setTimeout(() => {
+  afterAwakeTime(copyTime(size), () => {
     URL.revokeObjectURL(url);
     void remove?.().catch(() => {});
-  }, copyTime(size));
+  });
 }
 
 interface StagedFile {

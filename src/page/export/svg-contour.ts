@@ -13,7 +13,8 @@ import type { Layer, Project, Rect } from '#core/records/project.ts';
 import { contextOf } from '../draw/canvas.ts';
 import type { FrameSources } from '../gpu/frame-source.ts';
 import { analyzeAlphaPixels, readAlphaSource } from '../media/alpha-analysis.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
+import { withVideo } from '../media/decode.ts';
+import { seekVideo } from '../media/video-lifecycle.ts';
 import { createShapeRenderer } from './shape-renderer.ts';
 
 const MOST_PIXELS = 32 * 1024 * 1024;
@@ -78,9 +79,8 @@ async function traceVideo(
   const isPlain = !stroke && !contourOutlines?.length && !shadow && !lights?.length;
   callbacks.onVideoBlend?.(node.blend, fill !== undefined && isPlain);
 
-  const video = createVideo();
-  try {
-    await showFrame(video, mediaUrl(source.src), time, source.video?.fps);
+  return withVideo(mediaUrl(source.src), async (video) => {
+    await seekVideo(video, time, { fps: source.video?.fps });
     const pixels = video.videoWidth * video.videoHeight;
     if (!pixels || pixels > MOST_PIXELS) throw new Error(t('영상이 커서 윤곽을 분석할 수 없습니다.'));
     const renderer = createShapeRenderer();
@@ -107,23 +107,7 @@ async function traceVideo(
     } finally {
       renderer.close();
     }
-  } finally {
-    releaseVideo(video);
-  }
-}
-
-async function showFrame(
-  video: HTMLVideoElement,
-  address: string,
-  time: number,
-  fps: number | undefined,
-): Promise<void> {
-  await waitVideo(video, 'loadeddata', {
-    action() {
-      video.src = address;
-    },
   });
-  await seekVideo(video, time, { fps });
 }
 
 function videoExtent(node: SceneLayer, shape: ShapeRecord, looks: ShapeLooks, maxSize: number): Rect {

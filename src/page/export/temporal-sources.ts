@@ -7,7 +7,8 @@ import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts'
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { elementSize, type FrameElement, type FrameSource, hasFrame } from '../gpu/frame-source.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from '../media/video-lifecycle.ts';
+import { loadVideo } from '../media/film-loading.ts';
+import { createVideo, releaseVideo, seekVideo } from '../media/video-lifecycle.ts';
 
 /** A clip's frame source, and what else can give frames of its video. */
 export interface TrailBase extends FrameSource {
@@ -88,10 +89,7 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     if (known?.url === url) return known;
     releaseVideo(known?.video);
     const video = createVideo();
-    const load = () => {
-      video.src = url;
-    };
-    const ready = waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
+    const ready = loadVideo(video, url, { timeout: WAIT_MS });
     const player: Player = { url, video, ready, queue: createSerialQueue() };
     players.set(id, player);
     return player;

@@ -1,5 +1,7 @@
 /** Tells when no pointer is pressed in any window of the editor: what comes in from outside waits for that. */
+
 import { listen } from './elements.ts';
+import { nextTask } from './next-frame.ts';
 
 const pressed = new Set<number>();
 /** Drags that outlast what is known of their pointer. */
@@ -16,7 +18,7 @@ export async function gesturesEnded(): Promise<void> {
   while (gestureRuns()) {
     await gestureIdle();
     // The release has yet to reach whoever makes an undo step of it.
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTask();
   }
 }
 

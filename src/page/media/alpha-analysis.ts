@@ -10,6 +10,7 @@ import {
 } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import type { TraceAnswer, TraceRequest } from './alpha-worker.ts';
 import workerAddress from './alpha-worker.ts?worker&url';
 import { decodedImage } from './decoded-image.ts';
@@ -74,7 +75,7 @@ export async function analyzeAlphaPixels(
   const target = startedWorker();
   if (target) return askWorker(target, { alpha, width, height, threshold, tolerance }, alpha.buffer);
   // What the page already has to do, such as a repaint, goes first.
-  await new Promise((resolve) => setTimeout(resolve));
+  await nextTask();
   return alphaGeometry(alpha, width, height, threshold, tolerance);
 }
 

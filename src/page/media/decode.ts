@@ -3,6 +3,7 @@ import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
 import type { Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
+import { inTurn } from './film-loading.ts';
 import { mediaUrl } from './media-url.ts';
 import { createVideo, isDamaged, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
 
@@ -38,11 +39,17 @@ function decodeVideo(source: string): Promise<DecodedMedia> {
   });
 }
 
-/** Lends an element that shows a source's first frame. */
-export async function withVideo<T>(
+/** Lends an element that shows a source's first frame. Who reads it mustn't wait for another one. */
+export const withVideo = <T>(
   source: string,
   read: (video: HTMLVideoElement) => T | Promise<T>,
   options: Pick<WaitVideoOptions, 'timeout'> = {},
+): Promise<T> => inTurn(() => lendVideo(source, read, options));
+
+async function lendVideo<T>(
+  source: string,
+  read: (video: HTMLVideoElement) => T | Promise<T>,
+  options: Pick<WaitVideoOptions, 'timeout'>,
 ): Promise<T> {
   const video = createVideo();
   try {

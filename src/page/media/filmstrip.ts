@@ -1,7 +1,8 @@
 /** Small pictures of a video at given times, made one after the other and never with the preview's players. */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
-import { createVideo, releaseVideo, seekVideo, waitVideo } from './video-lifecycle.ts';
+import { withVideo } from './decode.ts';
+import { isDamaged, seekVideo } from './video-lifecycle.ts';
 
 const HEIGHT = 72;
 const LOCAL_WIDTH = 128;
@@ -25,7 +26,13 @@ export function frameThumbnail(
   const key = `${source}@${time.toFixed(3)}${alpha ? '#alpha' : ''}`;
   const known = cache.get(key);
   if (known) return known;
-  const made = drawing.run(() => makeThumbnail(source, time, alpha));
+  const made = drawing
+    .run(() => makeThumbnail(source, time, alpha))
+    .catch((error) => {
+      // What was only late may come the next time.
+      if (!isDamaged(error)) cache.delete(key);
+      return null;
+    });
   cache.set(key, made);
   for (const oldest of cache.keys()) {
     if (cache.size <= MOST_CACHED) break;
@@ -34,29 +41,14 @@ export function frameThumbnail(
   return made;
 }
 
-async function makeThumbnail(source: string, time: number, alpha: boolean): Promise<string | null> {
+async function makeThumbnail(source: string, time: number, alpha: boolean): Promise<string> {
   const local = localMediaFor(source);
   if (local) return dataUrl(await local.frame({ time, width: LOCAL_WIDTH }));
-  const video = createVideo();
-  try {
-    return await drawnFrame(video, source, time, alpha);
-  } catch {
-    return null;
-  } finally {
-    releaseVideo(video);
-  }
+  const draw = (video: HTMLVideoElement) => drawnFrame(video, time, alpha);
+  return withVideo(source, draw, { timeout: WAIT_MS });
 }
 
-async function drawnFrame(
-  video: HTMLVideoElement,
-  source: string,
-  time: number,
-  alpha: boolean,
-): Promise<string> {
-  const load = () => {
-    video.src = source;
-  };
-  await waitVideo(video, 'loadeddata', { action: load, timeout: WAIT_MS });
+async function drawnFrame(video: HTMLVideoElement, time: number, alpha: boolean): Promise<string> {
   const target = Math.min(time, Math.max(0, video.duration - 0.001));
   await seekVideo(video, target, { timeout: WAIT_MS });
   const canvas = document.createElement('canvas');

@@ -5,6 +5,8 @@ import { LATE } from '#core/media/frame-rate.ts';
 import { type ProjectError, projectError } from '#core/records/diagnostics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
+import { pause } from '../kit/next-frame.ts';
+import { afterSeenTime, awakeStopwatch } from '../kit/seen-time.ts';
 
 export type MediaFrameCode = 'MEDIA_FRAME_TIMEOUT' | 'MEDIA_FRAME_FAILED';
 
@@ -40,7 +42,7 @@ export interface WaitVideoOptions {
   /** Starts the work, such as setting the source or the time. Listeners are there before it runs. */
   action?: () => void;
   signal?: AbortSignal | undefined;
-  /** Milliseconds. */
+  /** Milliseconds in which the page is seen. */
   timeout?: number;
 }
 
@@ -57,8 +59,8 @@ export async function waitVideo(
 
 /** An element may say that it has sought a moment before its picture can be drawn: until then it draws nothing. */
 async function untilDrawable(video: HTMLVideoElement, signal: AbortSignal | undefined): Promise<void> {
-  const start = performance.now();
-  while (performance.now() - start < STALE_MS) {
+  const waited = awakeStopwatch();
+  while (waited() < STALE_MS) {
     signal?.throwIfAborted();
     try {
       (await createImageBitmap(video, 0, 0, 1, 1)).close();
@@ -66,7 +68,7 @@ async function untilDrawable(video: HTMLVideoElement, signal: AbortSignal | unde
     } catch (error) {
       if ((error as Error).name !== 'InvalidStateError') return;
     }
-    await new Promise((resolve) => setTimeout(resolve, 2));
+    await pause(2);
   }
 }
 
@@ -77,11 +79,11 @@ function waitEvent(
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const stop = new AbortController();
-    const timer = setTimeout(() => fail('MEDIA_FRAME_TIMEOUT'), timeout);
+    const callOff = afterSeenTime(timeout, () => fail('MEDIA_FRAME_TIMEOUT'));
 
     function settle(finish: () => void): void {
       if (stop.signal.aborted) return;
-      clearTimeout(timer);
+      callOff();
       stop.abort();
       finish();
     }
@@ -152,7 +154,7 @@ export async function seekVideo(
   };
   await waitVideo(video, 'seeked', { ...options, action });
   // A busy browser says that it has sought while it still shows the picture from before, or none.
-  const sought = performance.now();
+  const sought = awakeStopwatch();
   let tries = 1;
   for (;;) {
     const shown = shownTime(video);
@@ -162,7 +164,7 @@ export async function seekVideo(
     // On its way to a late picture a busy browser may show the one that it decodes from, so a far one must stay a while.
     if (isNew && !isFar) return false;
     const patience = hasGaps.has(video) ? GAP_MS : isFar && !isNew ? FAR_MS : STALE_MS;
-    const waited = performance.now() - sought;
+    const waited = sought();
     if (waited >= patience) break;
     options.signal?.throwIfAborted();
     if (waited >= STALE_MS * tries) {
@@ -174,7 +176,7 @@ export async function seekVideo(
       if (tries > 2) await waitVideo(video, 'seeked', { ...options, action: away });
       await waitVideo(video, 'seeked', { ...options, action });
     }
-    await new Promise((resolve) => setTimeout(resolve, 5));
+    await pause(5);
   }
   hasGaps.add(video);
   return false;

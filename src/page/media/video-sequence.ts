@@ -7,6 +7,7 @@ import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/m
 import { LATE } from '#core/media/frame-rate.ts';
 import { guessedMatrix } from '#core/media/media-probe.ts';
 import type { PlanarFrame } from '../gpu/frame-source.ts';
+import { afterAwakeTime } from '../kit/seen-time.ts';
 
 type Planes = PlanarFrame['planes'];
 
@@ -68,7 +69,7 @@ export interface VideoSequenceOptions {
   batch?: number;
   /** Pictures to have decoded or queued beyond an answer. */
   ahead?: number;
-  /** Milliseconds without any progress of the decoder. */
+  /** Milliseconds without any progress of the decoder, while the machine is awake. */
   stall?: number;
   /** Receives why there is no sequence. */
   why?: { reason?: string };
@@ -146,9 +147,9 @@ export async function createVideoSequence(
   /** Settles when the decoder gave a picture, took a sample or failed. */
   function progress(): Promise<void> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error('Video decoder stalled')), stall);
+      const callOff = afterAwakeTime(stall, () => reject(new Error('Video decoder stalled')));
       wake = () => {
-        clearTimeout(timer);
+        callOff();
         resolve();
       };
     });

@@ -208,6 +208,8 @@ function setUpMedia(view: StageView, clip: Layer): void {
     if ('videoWidth' in film && film.currentTime === 0) film.currentTime = 0.00001;
     draw();
   };
+  // Another one may load now.
+  image.onerror = draw;
   image.onplaying = () => {
     view.startedAt = performance.now();
     view.waitingAt = 0;

@@ -67,6 +67,11 @@ export const importing: Texts = {
     'Could not read the video frame.',
     '動画のフレームを読み込めませんでした。',
   ],
+  '영상을 이어서 읽는 중…': ['Reading the videos…', '動画を読み込んでいます…'],
+  '이 탭을 열면 영상을 이어서 읽습니다.': [
+    'Reading the videos goes on once this tab is seen.',
+    'このタブを表示すると動画の読み込みを続けます。',
+  ],
   '영상 정리 중…': ['Preparing video…', '動画を準備中…'],
   '이 브라우저는 디스크 변환을 지원하지 않습니다. 최신 Chrome 또는 Edge를 사용하세요.': [
     'This browser does not support conversion to disk. Use a recent version of Chrome or Edge.',

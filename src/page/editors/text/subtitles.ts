@@ -1,4 +1,5 @@
 /** Subtitles come in from SRT files and from speech, and go out as an SRT file. */
+
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
@@ -8,6 +9,7 @@ import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
+import { nextTask } from '../../kit/next-frame.ts';
 import { watchForEdits } from '../../session/commands/create-clip.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -64,7 +66,7 @@ export async function placeSubtitles(cues: readonly Cue[]): Promise<void> {
     const place = (size: Layer['dimensions']) => textPlacement(size, state, { subtitle: true });
     clips.push(newTextClip(texts[index]!, tracks[lane]!, timing, place));
     if (performance.now() < turnEnd) continue;
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTask();
     turnEnd = performance.now() + TURN;
   }
   stackLanes(

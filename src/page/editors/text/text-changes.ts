@@ -10,6 +10,7 @@ import type { Layer, Size } from '#core/records/project.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { loadTextFonts, textFontsComplete } from '../../draw/fonts.ts';
 import { layoutText } from '../../draw/text-canvas.ts';
+import { nextTask } from '../../kit/next-frame.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { commitLater } from '../../session/history/history.ts';
@@ -118,6 +119,6 @@ export async function flushTexts(): Promise<void> {
   await queue.settled();
   while (hasUndrawn()) {
     drawPictures(10);
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTask();
   }
 }

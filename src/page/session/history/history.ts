@@ -6,6 +6,7 @@ import { assertChanges } from '#core/document/project.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { isDragging } from '../../kit/drag.ts';
+import { nextTask } from '../../kit/next-frame.ts';
 import { readPreference } from '../../kit/preferences.ts';
 import { propagateBulk } from '../bulk-edit.ts';
 import { editors } from '../editors.ts';
@@ -236,7 +237,7 @@ let expanding = false;
 export function expandHistoryLater(): void {
   if (expanding) return;
   expanding = true;
-  void expandHistory(() => new Promise((resolve) => setTimeout(resolve))).finally(() => {
+  void expandHistory(nextTask).finally(() => {
     expanding = false;
   });
 }

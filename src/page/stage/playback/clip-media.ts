@@ -49,6 +49,11 @@ const SAME_EDGE = 0.001;
 /** So many seconds longer it is on, since the next part of a cut clip comes a drawn frame late. Then the processor rests. */
 const HANDING_ON = 1;
 
+/** Elements that load at once: of some eighty the browser forgets a part. */
+const MOST_LOADING = 16;
+/** Sounds away from the playhead that keep their file. */
+const MOST_KEPT = 32;
+
 /** What is known of a clip's playing, while it doesn't. */
 const RESTING = {
   ...{ wasPlaying: false, startedAt: 0, playAt: 0, waitingAt: 0, startSeeked: false },
@@ -83,10 +88,11 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   const isSound = isAudioSource(clip.src);
   if (!live && !soon) {
     dropNextPass(clip, view);
-    if (isSound && hasWholeFile(view.image as HTMLAudioElement)) silence(view);
+    if (isSound && mayKeep(view.image as HTMLAudioElement)) silence(view);
     else release(view);
     return;
   }
+  keptSounds.delete(view.image as HTMLAudioElement);
   const moment = { ...momentOf(clip, view, live ? localFrame : first, live, away), soon, isSound };
   const { plays, cued, stepped } = moment;
   // A clip that repeats starts anew with each pass.
@@ -195,9 +201,22 @@ function write<Key extends 'preload' | 'muted' | 'playbackRate' | 'preservesPitc
   if (media[key] !== value) media[key] = value;
 }
 
+const loading = new Set<HTMLMediaElement>();
+
+/** Whoever must wait asks anew when the stage is drawn, as it is after each element that has loaded. */
+function hasTurn(): boolean {
+  for (const media of loading) {
+    const isUnderway = media.hasAttribute('src') && media.readyState < HAVE_CURRENT_DATA && !media.error;
+    if (!isUnderway) loading.delete(media);
+  }
+  return loading.size < MOST_LOADING;
+}
+
 function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
   write(media, 'preload', (live && !ended) || soon ? 'auto' : 'none');
   if (!media.hasAttribute('src')) {
+    if (!hasTurn()) return;
+    loading.add(media);
     media.src = view.mediaSrc || mediaUrl(clip.src);
     media.load();
   }
@@ -208,8 +227,17 @@ function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
   }
 }
 
-function hasWholeFile({ buffered, duration }: HTMLAudioElement): boolean {
-  return buffered.length === 1 && buffered.end(0) - buffered.start(0) > duration - 0.5;
+const keptSounds = new Set<HTMLAudioElement>();
+
+/** Whether a sound away from the playhead has nothing left to load, and isn't one of too many. */
+function mayKeep(media: HTMLAudioElement): boolean {
+  const { buffered, duration } = media;
+  if (buffered.length !== 1 || buffered.end(0) - buffered.start(0) <= duration - 0.5) return false;
+  if (keptSounds.size >= MOST_KEPT) {
+    for (const kept of keptSounds) if (!kept.hasAttribute('src')) keptSounds.delete(kept);
+  }
+  if (keptSounds.size < MOST_KEPT) keptSounds.add(media);
+  return keptSounds.has(media);
 }
 
 /** A sound that has nothing left to load keeps its source, and is ready at once when the playhead comes back. */

@@ -1,0 +1,76 @@
+/**
+ * Films are loaded a few at a time: of a page that loads some eighty at once the browser forgets a part. And it puts off those
+ * of a page that nobody sees, until something was played there.
+ */
+import { createGate } from '#core/base/gate.ts';
+import { t } from '#core/language/i18n.ts';
+import { whenSeen } from '../kit/seen-time.ts';
+import { type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
+
+const MOST_AT_ONCE = 4;
+/** Milliseconds after which a wait for the person is worth telling. */
+const TELL_AFTER = 2000;
+
+const pass = createGate(MOST_AT_ONCE);
+let tell: (text: string) => void = () => {};
+let played: Promise<void> | undefined;
+
+/** Takes a film's turn to load, for as long as the job runs. Whoever runs it mustn't ask for another turn meanwhile. */
+export const inTurn = <T>(load: () => Promise<T>, signal?: AbortSignal): Promise<T> =>
+  pass(async () => {
+    await mayLoad();
+    signal?.throwIfAborted();
+    return load();
+  }, signal);
+
+/** Gives an element that its caller keeps its film, and waits for the first picture. */
+export function loadVideo(
+  video: HTMLVideoElement,
+  address: string,
+  { signal, timeout }: Omit<WaitVideoOptions, 'action'> = {},
+): Promise<void> {
+  const action = () => {
+    video.src = address;
+  };
+  return inTurn(() => waitVideo(video, 'loadeddata', { action, signal, timeout }), signal);
+}
+
+/** `status` shows a text to the person. */
+export function loadUnseen(status: (text: string) => void): void {
+  tell = status;
+  void whenPlayed();
+}
+
+function whenPlayed(): Promise<void> {
+  played ??= playPicture().catch(whenSeen);
+  return played;
+}
+
+async function mayLoad(): Promise<void> {
+  if (!document.hidden) return;
+  let isTold = false;
+  const timer = setTimeout(() => {
+    isTold = true;
+    tell(t('이 탭을 열면 영상을 이어서 읽습니다.'));
+  }, TELL_AFTER);
+  await Promise.race([whenPlayed(), whenSeen()]);
+  clearTimeout(timer);
+  if (isTold) tell(t('영상을 이어서 읽는 중…'));
+}
+
+/** Plays a film of one picture without sound, which needs no press. */
+async function playPicture(): Promise<void> {
+  const canvas = document.createElement('canvas');
+  const paint = () => canvas.getContext('2d')!.fillRect(0, 0, 1, 1);
+  paint();
+  const stream = canvas.captureStream();
+  const film = document.createElement('video');
+  film.muted = true;
+  film.srcObject = stream;
+  const playing = film.play();
+  // The stream begins with the next change.
+  paint();
+  await playing;
+  for (const track of stream.getTracks()) track.stop();
+  film.srcObject = null;
+}

@@ -4,6 +4,7 @@
  * each page is looked at. Playwright says so to every page, which then never waits as one in a tab behind does.
  */
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { Socket } from 'node:net';
 import { findChromium, findProgram } from '../../tools/chromium.mjs';
 
@@ -18,7 +19,8 @@ async function openScreen() {
   const options = ['-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-displayfd', '3'];
   const screen = spawn(program, options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
   process.on('exit', () => screen.kill());
-  const [number] = await /** @type {import('node:stream').Readable} */ (screen.stdio[3]).take(1).toArray();
+  // It writes the line in two parts, and ends when nobody reads the second.
+  const [number] = await once(/** @type {import('node:stream').Readable} */ (screen.stdio[3]), 'data');
   return `:${String(number).trim()}`;
 }
 

@@ -22,8 +22,7 @@ export const onScreen: LaunchOptions = {
 
 /** As a person who reads something else. `page.bringToFront()` comes back. */
 export async function showAnotherTab(page: Page): Promise<void> {
-  const context = page.context();
-  const other = context.pages().find((tab) => tab !== page) ?? (await context.newPage());
+  const other = await page.context().newPage();
   await other.bringToFront();
 }
 

@@ -294,6 +294,18 @@ describe('a scene in the library', () => {
     expect(JSON.stringify(full)).toBe(before);
   });
 
+  test('comes back where it was when a photo or a light reaches over the canvas', () => {
+    const photo = testClip('photo', { ...at(0, 4), placement: { x: 500, y: 100, scale: 2 } });
+    const light = testClip('light', { ...at(0, 4), lamp: { kind: 'glow' } as never });
+    light.placement = { x: -400, y: 0, scale: 3 };
+    const project = testProject([photo, light], { scenes: [{ id: 's', name: 'S', start: 0, end: 4 }] });
+    registerSceneArea(project, 's');
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    const id = placeSceneAsset(project, asset.id, 5);
+    const placed = sceneMembers(savable(project), id).map(({ placement }) => placement);
+    expect(placed).toMatchObject(project.layers.slice(0, 2).map(({ placement }) => placement));
+  });
+
   test('goes into a group where it would begin before the timeline', () => {
     const { asset } = library();
     const project = testProject([], { assets: [asset] });

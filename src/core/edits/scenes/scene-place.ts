@@ -17,7 +17,7 @@ import { normalizeProject } from '../../document/project.ts';
 import { MAX_SCENE_NAME, reachesOut } from '../../document/scene-model.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
 import { addLuts } from '../../effects/looks/lut.ts';
-import type { Asset, Layer, Project, Rect, Scene, Track } from '../../records/project.ts';
+import type { Asset, Layer, Project, Rect, Scene, Size, Track } from '../../records/project.ts';
 import { reframeProject } from '../reframe.ts';
 import { transact } from '../transaction.ts';
 import { sceneBounds } from './scene-area.ts';
@@ -75,7 +75,7 @@ export function placeSceneAsset(
 
 /** Fits the area of a scene into the canvas and returns where it lies there. */
 function fitOntoCanvas(nested: Project, asset: Asset, { width, height }: Project): Rect {
-  const from = asset.bounds ?? sceneBounds(nested);
+  const from = onCanvas(asset.bounds ?? sceneBounds(nested), nested);
   const k = Math.min(width / from.width, height / from.height);
   const to = {
     x: (width - from.width * k) / 2,
@@ -85,6 +85,14 @@ function fitOntoCanvas(nested: Project, asset: Asset, { width, height }: Project
   };
   reframeProject(nested, { width, height, from, to });
   return to;
+}
+
+/** What of an area lies on the canvas: no film shows the rest. An area beside the canvas stays as it is. */
+function onCanvas(area: Rect, canvas: Size): Rect {
+  const [x, y] = [Math.max(0, area.x), Math.max(0, area.y)];
+  const width = Math.min(canvas.width, area.x + area.width) - x;
+  const height = Math.min(canvas.height, area.y + area.height) - y;
+  return width > 0 && height > 0 ? { x, y, width, height } : area;
 }
 
 /** Adds the scene's fonts under new ids, except those that the document has already. */

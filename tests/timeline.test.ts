@@ -145,6 +145,27 @@ test('what is picked together moves together, and a double click opens the lanes
   ]);
 });
 
+test('with Shift only what lies up to the last press is picked', async () => {
+  const page = await open();
+  await bar(page, 'sea').click();
+  for (const id of ['rose', 'tree']) await bar(page, id).click({ modifiers: ['Shift'] });
+  await drag(page, 'tree', 0.5, 1);
+  expect([await times(page, 'sea'), await times(page, 'rose')]).toEqual([
+    [1, 4],
+    [2, 5],
+  ]);
+});
+
+test('the keys mean the clip that was reached by keys', async () => {
+  const page = await open();
+  await bar(page, 'rose').click();
+  const hasFocus = () => bar(page, 'tree').evaluate((element) => element.matches(':focus-visible'));
+  for (let steps = 0; steps < 9 && !(await hasFocus()); steps++) await page.keyboard.press('Tab');
+  await page.keyboard.press('Control+x');
+  await expect.poll(() => bar(page, 'tree').count()).toBe(0);
+  expect(await bar(page, 'rose').count()).toBe(1);
+});
+
 test('the timeline scrolls for a bar that is held at its edge, also in a window of its own', async () => {
   const main = await open();
   const [page] = await Promise.all([main.waitForEvent('popup'), main.click('[data-detach="timeline"]')]);

@@ -1,5 +1,6 @@
 /** What the keys do to the bar that has the focus. */
 
+import { letterKey } from '#core/base/letter-key.ts';
 import { clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, setSpan } from '#core/clips/time-span.ts';
 import { trackIsFree } from '#core/edits/clipboard.ts';
@@ -70,11 +71,23 @@ export function removeRange(address: RangeAddress): void {
   if (found) deleteRange(found.lane, found.range);
 }
 
+/** Copies, cuts or duplicates. */
+function isClipboardKey(event: KeyboardEvent): boolean {
+  return (event.ctrlKey || event.metaKey) && !event.altKey && /^[cxd]$/.test(letterKey(event));
+}
+
 function pressKey(event: KeyboardEvent): void {
   const { key, shiftKey, target } = event;
   const bar = isElement(target) && target.closest<HTMLElement>('[data-range-id]');
   const item = bar && !control('timelineNames').contains(bar) && itemOf(bar);
   if (!item) return;
+  if (isClipboardKey(event) && bar.matches(':focus-visible')) {
+    // The clipboard, which takes the key next, works on what is selected.
+    selectItem(item);
+    syncControls();
+    draw();
+    return;
+  }
   const isArrow = key === 'ArrowLeft' || key === 'ArrowRight';
   if (!isArrow && key !== 'Delete' && key !== 'Backspace') return;
   event.preventDefault();

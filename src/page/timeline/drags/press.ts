@@ -169,12 +169,14 @@ function pick({ id, clip }: BarItem, isRange: boolean): void {
   session.selectionKind = clip ? 'clip' : 'effect';
   seedTimePick();
   if (clip && isRange) {
+    for (const other of session.multiSelection) timePick.clips.delete(other);
     rangeSelect(id);
     for (const other of [...session.multiSelection, id]) timePick.clips.add(other);
   } else if (clip) {
     toggleMulti(id);
     toggleIn(timePick.clips, withGroup(id));
   } else if (isRange) {
+    for (const other of session.multiEffects) timePick.effects.delete(other);
     rangeEffect(id);
     for (const other of session.multiEffects) timePick.effects.add(other);
   } else {

@@ -10,7 +10,7 @@ import { status } from '../session/status.ts';
 import { droppedAssetId, onDragOver } from '../timeline/drags/asset-drag.ts';
 import { importFiles } from './import-job.ts';
 import { library } from './library-state.ts';
-import { placeAsset } from './place-asset.ts';
+import { placeOneAsset } from './place-asset.ts';
 
 export function installImport(): void {
   const files = control<HTMLInputElement>('uploadAssets');
@@ -112,7 +112,7 @@ function installStageDrop(): void {
     mark(false);
     const place = { at: playheadTime(), auto: true };
     const id = droppedAssetId(event.dataTransfer);
-    if (id) placeAsset(id, place);
+    if (id) placeOneAsset(id, place);
     else panels.files?.drop(event.dataTransfer, { placement: place });
   });
 }

@@ -32,7 +32,7 @@ import {
 } from './library-state.ts';
 import { openMoveMenu } from './move-assets.ts';
 import { chooseLayout, enterParent, forgetVisited, search, stepVisited } from './navigation.ts';
-import { placeAsset } from './place-asset.ts';
+import { placeOneAsset } from './place-asset.ts';
 import { renderLibrary, revealEntry, scheduleLibrary, showSelection } from './render.ts';
 import { restoreMissing } from './upkeep.ts';
 
@@ -56,7 +56,7 @@ export function installLibrary(): void {
     previewMoved,
     previewSelected,
     importFiles: (files, target) => void importFiles(files, target),
-    placeAsset: (id, place) => void placeAsset(id, place),
+    placeAsset: placeOneAsset,
     showTopLevel() {
       abandonImport();
       forgetVisited();

@@ -5,6 +5,7 @@ import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/
 import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
+import { draggedAssetIds } from '#core/library/asset-browsing.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
 import { setPlaying } from '../session/clock.ts';
@@ -15,7 +16,8 @@ import { panels, type TimelinePlace } from '../session/panels.ts';
 import { selectAlone } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
-import { showError } from '../session/status.ts';
+import { showError, status } from '../session/status.ts';
+import { library } from './library-state.ts';
 
 /** The new clips, none where the asset can't be placed. Why not is on the status line then. */
 export function placeAsset(id: string, place: TimelinePlace): Layer[] {
@@ -27,6 +29,15 @@ export function placeAsset(id: string, place: TimelinePlace): Layer[] {
     showError(error);
     return [];
   }
+}
+
+/** Places the asset that was dragged or pasted. Others that are selected with it stay in the library. */
+export function placeOneAsset(id: string, place: TimelinePlace): void {
+  const { assets = [] } = session.state;
+  const count = draggedAssetIds(id, library.selection, assets).length;
+  const name = assets.find((asset) => asset.id === id)?.name ?? '';
+  if (!placeAsset(id, place).length || count < 2) return;
+  status(t('선택한 에셋 {0}개 중 “{1}”만 놓았습니다. 타임라인에는 하나씩 놓습니다.', count, name));
 }
 
 function placeScene(asset: Asset, at: number): Layer[] {

@@ -125,6 +125,20 @@ test('a faster group is shorter, and gets its length back', () => {
   expect(layer('a').timing).toEqual({ start: 0, end: 10 });
 });
 
+test('what is chosen for one of several groups changes all of them', () => {
+  const group = { group: true, src: GROUP_SOURCE } as const;
+  openProject([clip('a', 0, 4, group), clip('b', 0, 8, { ...group, audioMuted: true }), clip('c', 0, 4)]);
+  select('a');
+  session.multiSelection = new Set(['a', 'b', 'c']);
+  command(clipMenu(layer('a'), place), '그룹 음소거')!.run();
+  command(groupSpeedMenu(layer('a'), [layer('a'), layer('b')]), '2×')!.run();
+  expect(session.state.layers.map(({ audioMuted, timing }) => [audioMuted, timing!.end])).toEqual([
+    [true, 2],
+    [true, 4],
+    [undefined, 4],
+  ]);
+});
+
 test('the effects of a slower group last as much longer, also past the end that the timeline had', () => {
   openProject([
     clip('group', 2, 7, { group: true, src: GROUP_SOURCE }),

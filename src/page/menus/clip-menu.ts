@@ -160,6 +160,7 @@ function copyEntries(clip: Layer, { at }: MenuPlace): MenuEntry[] {
 
 function groupEntries(clip: Layer, ids: readonly string[], { x, y, page }: MenuPlace): MenuEntry[] {
   const parent = groupParent(session.state, clip);
+  const groups = session.state.layers.filter((one) => isGroup(one) && (one === clip || ids.includes(one.id)));
   return [
     ...when(ids.length > 1 && !isGroup(clip) && !parent, {
       label: t('그룹으로 묶기'),
@@ -169,10 +170,10 @@ function groupEntries(clip: Layer, ids: readonly string[], { x, y, page }: MenuP
     }),
     ...when(
       isGroup(clip),
-      { label: t('그룹 배속…'), run: () => openMenu(x, y, groupSpeedMenu(clip), page) },
+      { label: t('그룹 배속…'), run: () => openMenu(x, y, groupSpeedMenu(clip, groups), page) },
       {
         label: clip.audioMuted ? t('그룹 음소거 해제') : t('그룹 음소거'),
-        run: () => toggleGroupSound(clip),
+        run: () => setGroupSound(groups, !clip.audioMuted),
       },
       { label: t('그룹 전체 해제'), keys: shortcut('G', { shift: true }), run: ungroup },
     ),
@@ -188,20 +189,26 @@ function groupEntries(clip: Layer, ids: readonly string[], { x, y, page }: MenuP
   ];
 }
 
-function toggleGroupSound(group: Layer): void {
-  if (group.audioMuted) delete group.audioMuted;
-  else group.audioMuted = true;
+function setGroupSound(groups: readonly Layer[], isMuted: boolean): void {
+  for (const group of groups) {
+    if (isMuted) group.audioMuted = true;
+    else delete group.audioMuted;
+  }
   finishEdit();
 }
 
-export function groupSpeedMenu(group: Layer): MenuEntry[] {
+/** Shows the speed of one group, and gives the chosen one to all that are selected with it. */
+export function groupSpeedMenu(group: Layer, groups: readonly Layer[] = [group]): MenuEntry[] {
   const { groupSpeed: current = 1 } = group;
   return [
     { title: t('그룹 배속') },
     ...GROUP_SPEEDS.map((speed) => ({
       label: `${speed}×`,
       checked: speed === current,
-      run: () => setGroupSpeed(group, speed),
+      run: () => {
+        for (const one of groups) setGroupSpeed(one, speed);
+        finishEdit();
+      },
     })),
   ];
 }
@@ -213,7 +220,6 @@ function setGroupSpeed(group: Layer, speed: number): void {
   if (timing?.end != null) {
     group.timing = { ...timing, end: timing.start + ((timing.end - timing.start) * before) / speed };
   }
-  finishEdit();
 }
 
 function mergeEntries(picked: readonly Layer[]): MenuEntry[] {

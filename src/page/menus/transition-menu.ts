@@ -43,7 +43,7 @@ function latest(clips: readonly Layer[]): Layer | undefined {
   );
 }
 
-/** Why a clip can't take over from an earlier one. A video with sound is a group. */
+/** Why a clip can't take over from an earlier one. A video with sound is a group, which fades in over what lies under it. */
 export function transitionProblem(clip: Layer): string | false {
   if (canTakeOver(clip) && transitionSource(clip)) return false;
   const { state } = session;
@@ -51,7 +51,7 @@ export function transitionProblem(clip: Layer): string | false {
     (other) => isGroup(other) && other.id !== clip.groupId && transitionSpan(state, clip, other),
   );
   return isGroup(clip) || meetsGroup
-    ? t('소리가 있는 영상과 그룹에는 “트랜지션 인” 효과를 쓰세요')
+    ? t('앞 클립과 겹치게 위 트랙에 놓고 “트랜지션 인” 효과를 쓰세요')
     : t('먼저 앞 클립과 겹치게 위 트랙에 놓으세요');
 }
 

@@ -134,9 +134,9 @@ export const menus: Texts = {
     'First put this clip on a higher track, overlapping the earlier one',
     '先に、前のクリップと重なるように上のトラックへ置いてください',
   ],
-  '소리가 있는 영상과 그룹에는 “트랜지션 인” 효과를 쓰세요': [
-    'For videos with sound and for groups, use the effect “Transition in”',
-    '音声付きの動画とグループには、エフェクト「トランジションイン」を使ってください',
+  '앞 클립과 겹치게 위 트랙에 놓고 “트랜지션 인” 효과를 쓰세요': [
+    'Put it on a higher track, overlapping the earlier clip, and use the effect “Transition in”',
+    '前のクリップと重なるように上のトラックへ置き、エフェクト「トランジションイン」を使ってください',
   ],
   '프레임 정지 삽입…': ['Insert freeze frame…', '静止フレームを挿入…'],
   '리플 삭제': ['Ripple delete', 'リップル削除'],

@@ -94,3 +94,30 @@ test('a film is made, changed and exported with the keys alone', async () => {
   await goTo(page, '출력 결과 닫기', 'Shift+Tab');
   await press(page, 'Enter', '내보내기');
 });
+
+test('full screen gives the focus back, and Space opens the colours of a field', async () => {
+  const star = { id: 'star', shape: { type: 'star' }, timing: { start: 0, end: 2 } };
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers: [star] }))}`,
+    started: (opened) => opened.locator('.layer-range[data-layer-id="star"]').waitFor(),
+  });
+  const before = await focusedAfter(page, 4);
+  await press(page, 'f', '재생');
+  await press(page, 'f', before);
+
+  await page.click('.layer-range[data-layer-id="star"]');
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="shape"]');
+  const colour = page.locator('#shapeFill');
+  await colour.evaluate((field) =>
+    field.addEventListener('click', () => field.setAttribute('data-open', '')),
+  );
+  await colour.focus();
+  await page.keyboard.press(' ');
+  await expect.poll(() => colour.getAttribute('data-open')).toBe('');
+});
+
+async function focusedAfter(page: Page, steps: number): Promise<string> {
+  for (let step = 0; step < steps; step++) await page.keyboard.press('Tab');
+  return (await focused(page))!;
+}

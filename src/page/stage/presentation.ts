@@ -1,6 +1,6 @@
 /** The stage as a player that fills the screen: a press plays and pauses, and a bar of controls hides when idle. */
 import { t } from '#core/language/i18n.ts';
-import { control, isElement } from '../kit/elements.ts';
+import { activeElement, control, isElement } from '../kit/elements.ts';
 import { setIcon } from '../kit/icons.ts';
 import { playheadBounds, seekTo, setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
@@ -44,6 +44,8 @@ interface PresentBar {
 let bar: PresentBar;
 /** The editor's view, given back when the player closes. */
 let editorView: typeof view | null = null;
+/** What had the focus in the editor, which gets it back then. */
+let focusBefore: Element | null = null;
 let idleTimer = 0;
 /** What the bar shows. Empty has it written anew. */
 let shownKey = '';
@@ -89,6 +91,7 @@ export function togglePresentation(): void {
     status(t('이 브라우저는 전체화면을 지원하지 않습니다.'));
     return;
   }
+  focusBefore = activeElement();
   Promise.resolve(request.call(stage)).catch(() => status(t('전체화면을 열지 못했습니다.')));
 }
 
@@ -103,12 +106,15 @@ function followScreen(): void {
     editorView = { ...view };
     fitView();
     presentControls();
+    bar.play.focus({ preventScroll: true });
   } else {
     clearTimeout(idleTimer);
     stage.classList.remove('idle');
     if (editorView) Object.assign(view, editorView);
     editorView = null;
     applyView();
+    if (isElement(focusBefore)) focusBefore.focus({ preventScroll: true });
+    focusBefore = null;
   }
   draw();
 }

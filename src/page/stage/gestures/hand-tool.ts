@@ -88,7 +88,9 @@ function tap(): void {
   const focused = activeElement();
   const isPressed =
     isElement(focused) &&
-    focused.matches('button:not(.timeline-bar), summary, input:is([type="checkbox"], [type="radio"])');
+    focused.matches(
+      'button:not(.timeline-bar), summary, input:is([type="checkbox"], [type="radio"], [type="color"])',
+    );
   if (isPressed) focused.click();
   else setPlaying(!session.playing);
 }

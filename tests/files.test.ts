@@ -216,6 +216,67 @@ test('a folder is opened through its document, and saving leaves its media alone
   expect((await tripNow(page)).names).toEqual(names);
 });
 
+test('a document is saved under its own name, also where another film lies in its folder', async () => {
+  const context = await editor.newContext();
+  const openMovie = async () => {
+    const page = await editor.open({ before }, context);
+    await page.evaluate(async () => {
+      const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Films', {
+        create: true,
+      });
+      const write = async (name: string, content: string | Blob) => {
+        const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();
+        await stream.write(content);
+        await stream.close();
+      };
+      const film = (name: string) => {
+        const cat = { id: 'cat', name: 'Cat', src: 'cat.png', dimensions: { width: 800, height: 800 } };
+        const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
+        return { name, version: 2, ...size, layers: [cat] };
+      };
+      if (!(await folder.getFileHandle('cat.png').catch(() => null))) {
+        await write('cat.png', await (await fetch('/image-effects/assets/cat.png')).blob());
+        await write('movie.vimbrel', JSON.stringify(film('Movie')));
+        await write('project.vimbrel', JSON.stringify(film('Other')));
+        await write('history.json', JSON.stringify({ index: 0, meta: [], entries: [film('Other')] }));
+      }
+      const document = await folder.getFileHandle('movie.vimbrel');
+      Object.assign(window, { showOpenFilePicker: async () => [document], chosenFolder: 'Films' });
+    });
+    await page.keyboard.press('Control+o');
+    await page.getByRole('button', { name: '프로젝트 연결' }).click();
+    await says(page, 'movie.vimbrel 폴더 프로젝트를 열었습니다.');
+    return page;
+  };
+  const read = (page: Page, name: string) =>
+    page.evaluate(async (file) => {
+      const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Films');
+      return (await (await folder.getFileHandle(file)).getFile()).text();
+    }, name);
+  const others = (page: Page) =>
+    Promise.all(['project.vimbrel', 'history.json'].map((name) => read(page, name)));
+
+  const page = await openMovie();
+  const untouched = await others(page);
+  await endOutputAt(page, 60);
+  await page.keyboard.press('Control+s');
+  await says(page, 'movie.vimbrel에 저장했습니다.');
+  await page.close();
+
+  const again = await openMovie();
+  expect(await output(again)).toContain('2초');
+  await again.click('#undo');
+  await expect.poll(() => output(again)).toContain('5초');
+  // The page of another language goes on saving there.
+  await again.evaluate(() => document.querySelector<HTMLElement>('[data-language=en]')!.click());
+  await says(again, 'Changed the language.');
+  await endOutputAt(again, 30);
+  await again.keyboard.press('Control+s');
+  await says(again, 'Saved to movie.vimbrel.');
+  expect(JSON.parse(await read(again, 'movie.vimbrel'))).toMatchObject({ name: 'Movie', output: { end: 1 } });
+  expect(await others(again)).toEqual(untouched);
+});
+
 test('a full disk is reported, and the work goes along to the page of another language', async () => {
   const page = await editor.open({ before });
   const client = await page.context().newCDPSession(page);

@@ -19,6 +19,12 @@ export const PROJECT_FILE = 'project.vimbrel';
 export const LEGACY_PROJECT_FILE = 'project.json';
 export const HISTORY_FILE = 'history.json';
 
+/** Where a folder keeps the undo history of a document. One with a name of its own may share the folder with other films. */
+export function historyFileOf(documentName: string): string {
+  const isUsual = documentName === PROJECT_FILE || documentName === LEGACY_PROJECT_FILE;
+  return isUsual ? HISTORY_FILE : `${documentName.replace(/\.vimbrel$/i, '')}.${HISTORY_FILE}`;
+}
+
 /** The most that a saved undo history may hold, as the length of its states' JSON text. */
 export const HISTORY_BYTES = 64 * 1024 * 1024;
 

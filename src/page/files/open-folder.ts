@@ -1,9 +1,12 @@
 /** Opens a project that lies in a folder with its media beside it. The folder stays the project's place. */
 import {
   HISTORY_FILE,
+  historyFileOf,
   isForeignSource,
+  LEGACY_PROJECT_FILE,
   liveSources,
   localSources,
+  PROJECT_FILE,
   packedMediaType,
   type SavedHistory,
   type StoredProject,
@@ -62,12 +65,13 @@ async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<
   refuseWebAddresses(project);
   const media = createFolderMedia(folder);
   for (const path of localSources(project)) await media.register(path);
-  const history = await readHistory(folder, media);
+  const history = await readHistory(folder, file.name, media);
   const document = media.bring(project);
   await openInstead(document as UncheckedDocument, history && uncheckedHistory(history));
   const name = typeof project.name === 'string' ? project.name.trim() : '';
   await rememberFile(folder, file);
-  Object.assign(session, { projectDir: folder, fileHandle: null, linkedPaths: media.paths });
+  const { paths: linkedPaths } = media;
+  Object.assign(session, { projectDir: folder, documentName: file.name, fileHandle: null, linkedPaths });
   session.projectName = name || folder.name;
   session.projectNameIsDefault = project.name === undefined;
   markSaved();
@@ -110,10 +114,11 @@ function staysInside(path: string): boolean {
 /** A history that can't be read, or steps whose media are gone, keep nobody from their project. */
 async function readHistory(
   folder: FileSystemDirectoryHandle,
+  documentName: string,
   media: FolderMedia,
 ): Promise<SavedHistory | null> {
   try {
-    const file = await (await fileInFolder(folder, HISTORY_FILE)).getFile();
+    const file = await (await historyIn(folder, documentName)).getFile();
     const saved = soundHistory(JSON.parse(await file.text()));
     for (const path of localSources({}, saved)) await media.register(path).catch(() => {});
     const history = soundHistory(saved, (source) => isForeignSource(source) || media.has(source));
@@ -121,4 +126,18 @@ async function readHistory(
   } catch {
     return null;
   }
+}
+
+async function historyIn(
+  folder: FileSystemDirectoryHandle,
+  documentName: string,
+): Promise<FileSystemFileHandle> {
+  const find = (name: string) => folder.getFileHandle(name).catch(() => null);
+  const own = await find(historyFileOf(documentName));
+  if (own) return own;
+  // A document that somebody has renamed left its history behind, unless that belongs to another one.
+  for (const other of [PROJECT_FILE, LEGACY_PROJECT_FILE]) {
+    if (await find(other)) throw new Error('No history');
+  }
+  return folder.getFileHandle(HISTORY_FILE);
 }

@@ -1,9 +1,9 @@
 /** Whether a save may replace a file: the browser asks the person, and another tab or program may have written it. */
-import { PROJECT_FILE } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { askConsent } from '../kit/ask-choice.ts';
+import { session } from '../session/session.ts';
 
-/** A project's package, or the folder with its document. */
+/** The live project's package, or the folder with its document. */
 type Place = FileSystemFileHandle | FileSystemDirectoryHandle;
 
 /** Not every browser asks. */
@@ -26,7 +26,7 @@ const stampOf = ({ size, lastModified }: File) => `${size} ${lastModified}`;
 
 async function fileAt(place: Place): Promise<File | null> {
   try {
-    const handle = place.kind === 'file' ? place : await place.getFileHandle(PROJECT_FILE);
+    const handle = place.kind === 'file' ? place : await place.getFileHandle(session.documentName);
     return await handle.getFile();
   } catch {
     return null;

@@ -1,5 +1,6 @@
 /** Where the project belongs, as it goes along to the page of another language, and into the backup. */
 import { isVideoSource } from '#core/clips/playback.ts';
+import { PROJECT_FILE } from '#core/files/package.ts';
 import { SOUND, soundBase, soundOf } from '#core/media/media-store.ts';
 import { keptName, keptSource } from '../media/kept-files.ts';
 import { session } from '../session/session.ts';
@@ -7,6 +8,8 @@ import { knownState, takeKnownState } from './outside-writes.ts';
 
 export interface ProjectPlace {
   folder: FileSystemDirectoryHandle | null;
+  /** The document in such a folder. Older records, and those of packages, don't name it. */
+  documentName?: string;
   file: FileSystemFileHandle | null;
   /** Where the files of such a folder lie in it, by the names of their copies. */
   paths: [name: string, path: string][];
@@ -15,11 +18,12 @@ export interface ProjectPlace {
 }
 
 export function projectPlace(): ProjectPlace {
-  const { projectDir: folder, fileHandle, linkedPaths } = session;
+  const { projectDir: folder, fileHandle, linkedPaths, documentName } = session;
   const place = folder ?? fileHandle;
   const files = [...linkedPaths].filter(([source]) => soundBase(source) === null);
   return {
     folder,
+    ...(folder && { documentName }),
     file: fileHandle,
     paths: files.map(([source, path]) => [keptName(source), path]),
     state: place ? knownState(place) : undefined,
@@ -28,11 +32,11 @@ export function projectPlace(): ProjectPlace {
 
 export function takeProjectPlace(
   fileHandle: FileSystemFileHandle | null,
-  { folder, paths, state }: Partial<ProjectPlace> = {},
+  { folder, documentName = PROJECT_FILE, paths, state }: Partial<ProjectPlace> = {},
 ): void {
   const linkedPaths = new Map<string, string>();
   for (const [name, path] of paths ?? []) linkPath(linkedPaths, keptSource(name), path);
-  Object.assign(session, { fileHandle, projectDir: folder ?? null, linkedPaths });
+  Object.assign(session, { fileHandle, projectDir: folder ?? null, documentName, linkedPaths });
   const place = folder ?? fileHandle;
   if (place) takeKnownState(place, state);
 }

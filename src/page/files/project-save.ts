@@ -7,7 +7,7 @@ import {
   type StoredFile,
 } from '#core/files/media-index.ts';
 import {
-  HISTORY_FILE,
+  historyFileOf,
   mapSources,
   PROJECT_FILE,
   type SavedHistory,
@@ -189,9 +189,10 @@ export async function saveLinkedProject(
     stat: async (path) => written.get(path) ?? storedFile(dir, path),
   });
   await writeInto(dir, MEDIA_INDEX_FILE, JSON.stringify(index));
-  if (packed.history) await writeInto(dir, HISTORY_FILE, JSON.stringify(packed.history));
+  const historyFile = historyFileOf(fileName);
+  if (packed.history) await writeInto(dir, historyFile, JSON.stringify(packed.history));
   // An older one would be taken for this document's.
-  else await dir.removeEntry(HISTORY_FILE).catch(ignoreMissing);
+  else await dir.removeEntry(historyFile).catch(ignoreMissing);
   return { dir, fileName, mediaCount: packed.media.length, mapping, project: json };
 }
 

@@ -111,12 +111,12 @@ export async function saveLinkedFolder(
   dir: FileSystemDirectoryHandle,
 ): Promise<LinkedSave & { note: string }> {
   const { content, note } = await takeContent();
-  const { projectName: name, projectNameIsDefault, linkedPaths } = session;
+  const { projectName: name, projectNameIsDefault, linkedPaths, documentName: fileName } = session;
   // A project without a name of its own has the folder's, also once that is renamed.
   const isNamed = !projectNameIsDefault && name !== dir.name;
   const project = isNamed ? { name, ...content.project } : content.project;
   const saved = await working((onProgress) =>
-    saveLinkedProject(dir, { ...content, project, linkedPaths, onProgress }),
+    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress }),
   );
   const paths = new Map(linkedPaths);
   for (const [source, path] of saved.mapping) linkPath(paths, source, path);

@@ -3,6 +3,7 @@
  * Each field names its owner, the module that keeps it right; others read it. Nothing else is a shared variable.
  */
 
+import { PROJECT_FILE } from '#core/files/package.ts';
 import type { TimeRange } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { DragEndings } from '../kit/drag.ts';
@@ -121,6 +122,8 @@ export interface Session {
   fileHandle: FileSystemFileHandle | null;
   /** The folder that the project is saved into. There is a file or a folder, or neither. */
   projectDir: FileSystemDirectoryHandle | null;
+  /** The name that the document has in such a folder, where others may lie beside it. */
+  documentName: string;
   /** Where the media of such a folder lie in it, by source. */
   linkedPaths: ReadonlyMap<string, string>;
   /** A save runs. A second one waits or is refused. */
@@ -182,6 +185,7 @@ export const session: Session = {
   backupReady: false,
   fileHandle: null,
   projectDir: null,
+  documentName: PROJECT_FILE,
   linkedPaths: new Map(),
   saving: false,
   drag: null,

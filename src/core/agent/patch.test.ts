@@ -754,3 +754,18 @@ test.each([{}, { durationInFrames: 30, output: { start: 0, end: 1 } }])(
     expect(scenes).toHaveLength(1);
   },
 );
+
+test.each([{ duration: 5 }, { durationInFrames: 150 }])(
+  'the first clips of a new project (%j) can be exported to their end',
+  (length) => {
+    const output = (end: number) => ({ op: 'set', project: true, value: { output: { start: 0, end } } });
+    const document = { width: 1280, height: 720, ...length, layers: [] } as never;
+    const words = { op: 'add', clip: { id: 'words', text: 'Hello', ...at(0, 12) } };
+    const texts = new Map([['words', { src: PNG, dimensions: { width: 100, height: 50 } }]]);
+    const opened = (end: number) =>
+      normalizeProject(expandAgentProject(applyPatch(document, [output(end), words]).project, { texts }));
+    expect(opened(12).output).toEqual({ start: 0, end: 12 });
+    // That is no film any more, but a slip.
+    expect(() => opened(1200)).toThrow();
+  },
+);

@@ -2,8 +2,10 @@
  * The patch language: small edits by id, with which agents change an open project in place of writing it anew. A patch
  * is all or nothing, and the document it is applied to never changes.
  */
-import { isRecord } from '../base/checks.ts';
+import { isFiniteNumber, isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { inFrames, timelineSeconds } from '../clips/time-span.ts';
 import { kindProblems } from '../document/document-kinds.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
@@ -72,8 +74,21 @@ export function applyPatch(
       throw new AgentFailure(`op ${index}: ${reason}`, 'PATCH_INVALID', { op: index, ...details });
     }
   });
+  makeRoomForOutput(project);
   assertScenes(project);
   return { project: withOpenEnds(project), changed };
+}
+
+/** Clips that a patch places make the timeline longer, as in the editor, so that all of them can be exported. */
+function makeRoomForOutput(project: Project & { duration?: unknown }): void {
+  const { output, layers, durationInFrames, duration } = project;
+  const { fps } = canvasConfig(project);
+  const seconds = isFiniteNumber(durationInFrames) ? durationInFrames / fps : duration;
+  if (!isRecord(output) || !isFiniteNumber(seconds) || !(output.end > seconds)) return;
+  const length = timelineSeconds(Math.max(...layers.map(({ timing }) => timing?.end ?? 0)));
+  if (length < seconds) return;
+  if (isFiniteNumber(durationInFrames)) project.durationInFrames = Math.ceil(inFrames(length, fps));
+  else project.duration = length;
 }
 
 /** The next operation, and whoever looks at the result, relies on lists being lists and records records. */

@@ -1,4 +1,5 @@
 /** The stretch of the timeline that a clip or an effect range covers, in seconds. */
+import { MAX_SECONDS } from '../base/limits.ts';
 import type { EffectSegment, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { DEFAULT_CANVAS } from './canvas.ts';
@@ -100,6 +101,13 @@ export function timeRange(start: number, end: number | null): TimeRange {
   setSpan(range, start, end);
   return range;
 }
+
+/** The least that a timeline reaches past its content, in seconds and as a share of the content. */
+const ROOM = { seconds: 5, share: 0.25 };
+
+/** How long a timeline is whose content ends at `end` seconds: the next clips need a place. */
+export const timelineSeconds = (end: number) =>
+  Math.min(MAX_SECONDS, end + Math.max(ROOM.seconds, end * ROOM.share));
 
 /** Makes a project long enough for what ends at `end` seconds; a rounding error adds no frame. */
 export function growProject(project: Pick<Project, 'durationInFrames' | 'fps'>, end: number): void {

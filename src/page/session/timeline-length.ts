@@ -1,14 +1,10 @@
 /** The timeline's length, which follows the content and always reaches past it. */
 
-import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd } from '#core/clips/clips.ts';
-import { inFrames } from '#core/clips/time-span.ts';
+import { inFrames, timelineSeconds } from '#core/clips/time-span.ts';
 import { scenesEnd } from '#core/document/scene-model.ts';
 import type { Project } from '#core/records/project.ts';
 import { session } from './session.ts';
-
-/** The least that the timeline reaches past the content, in seconds and as a share of the content. */
-const ROOM = { seconds: 5, share: 0.25 };
 
 /** Gives every clip and effect range an end of its own, and the timeline the length that the content needs. */
 export function prepareTimeline(project: Project = session.state): void {
@@ -32,7 +28,6 @@ export function prepareTimeline(project: Project = session.state): void {
       }
     }
   }
-  const length = contentEnd + Math.max(ROOM.seconds, contentEnd * ROOM.share);
-  project.durationInFrames = Math.max(1, Math.ceil(inFrames(Math.min(MAX_SECONDS, length), fps)));
+  project.durationInFrames = Math.max(1, Math.ceil(inFrames(timelineSeconds(contentEnd), fps)));
   if (project === session.state) session.frame = Math.min(session.frame, project.durationInFrames - 1);
 }

@@ -145,6 +145,7 @@ const VIDEO_FIELDS = {
   duck: true,
   pan: true,
   pitch: true,
+  former: true,
 } satisfies Record<keyof VideoSettings, true>;
 
 type Fields = Readonly<Record<string, unknown>>;

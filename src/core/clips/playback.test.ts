@@ -126,3 +126,10 @@ describe('the source time of a clip frame', () => {
     expect(videoPreviewTime(29, 30, slow)).toBeCloseTo(24 / 25 + 0.00001, 9);
   });
 });
+
+it('the part of a longer file is remembered until the clip plays something else', () => {
+  const former = { start: 5, end: 8, instead: { start: 3, end: 6 } };
+  const video = normalizeVideo({ duration: 6, start: 3, end: 6, former });
+  expect(video.former).toEqual(former);
+  expect(normalizeVideo({ ...video, end: 5 }).former).toBeUndefined();
+});

@@ -6,9 +6,17 @@ import { t } from '../language/i18n.ts';
 import { exactFrameRate } from '../media/frame-rate.ts';
 import { mediaType } from '../media/media-store.ts';
 import { projectError } from '../records/diagnostics.ts';
-import type { CurveShape, Duck, DuckRange, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
+import type {
+  CurveShape,
+  Duck,
+  DuckRange,
+  FormerPart,
+  PitchKey,
+  VideoSettings,
+  VolumeKey,
+} from '../records/project.ts';
 import { CURVES, DUCK_DEFAULTS, MAX_PITCH } from '../sound/audio-dsp.ts';
-import { inFrames, nearestFrame, SAME_FRAME } from './time-span.ts';
+import { inFrames, nearestFrame, SAME_FRAME, type Span } from './time-span.ts';
 
 /** Linear gain of a clip; 4 is +12 dB, so that quiet recordings can be raised to match. */
 export const MAX_VOLUME = 4;
@@ -34,6 +42,8 @@ export const SOUND_SETTINGS = [
   'pitch',
   'pitchKeys',
 ] as const satisfies (keyof VideoSettings)[];
+/** Seconds by which two programs may measure the end of one file apart. */
+const MEASURED = 0.05;
 const MIN_DUCK_DB = -40;
 const MAX_DUCK_EASE = 10;
 
@@ -48,6 +58,25 @@ export function isAudioSource(src: unknown): src is string {
 /** Video and sound, which need a playback record; every other source is a still picture. */
 export function isTimedSource(src: unknown): src is string {
   return isVideoSource(src) || isAudioSource(src);
+}
+
+/** Nothing once the clip plays another part than it was given in place of the former one. */
+export function formerPart({
+  former,
+  start,
+  end,
+}: Readonly<Partial<Record<'former' | 'start' | 'end', unknown>>>): FormerPart | undefined {
+  const part = spanIn(former);
+  const instead = isRecord(former) && spanIn(former.instead);
+  const now = spanIn({ start, end });
+  if (!part || !instead || !now) return undefined;
+  const isLeft = Math.abs(instead.start - now.start) + Math.abs(instead.end - now.end) < MEASURED;
+  return isLeft ? { ...part, instead } : undefined;
+}
+
+function spanIn(value: unknown): Span | undefined {
+  const { start, end } = isRecord(value) ? value : {};
+  return isFiniteNumber(start) && isFiniteNumber(end) ? { start, end } : undefined;
 }
 
 export function normalizeVideo(value: unknown): VideoSettings {
@@ -122,6 +151,8 @@ export function normalizeVideo(value: unknown): VideoSettings {
     const pitch = roundTo(value.pitch, 100);
     if (pitch) video.pitch = pitch;
   }
+  const former = formerPart(value);
+  if (former) video.former = former;
   if (!isOptionalBoolean(value.oneShot)) throw new Error(t('클립 재생 설정 오류'));
   if (!isOptionalBoolean(value.alpha)) throw new Error(t('영상 투명도 설정 오류'));
   if (!isPlayable(video)) {

@@ -94,6 +94,15 @@ export interface VideoSettings {
   duck?: Duck;
   pan?: number;
   pitch?: number;
+  former?: FormerPart;
+}
+
+/** The part of a file that a clip played before a shorter one took its place. It plays it again in one that has it. */
+export interface FormerPart {
+  start: number;
+  end: number;
+  /** What it got of the shorter file. Once the clip plays something else, that was somebody's choice. */
+  instead: { start: number; end: number };
 }
 
 export interface FollowContour {

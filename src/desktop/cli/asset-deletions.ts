@@ -58,7 +58,7 @@ export async function deletionStatus(request: AssetRequest, id?: string): Promis
 export async function removeAsset(request: AssetRequest, id?: string): Promise<object> {
   const { project } = request;
   if (id === undefined) throw new Error('An asset id is required');
-  const headers = { 'If-Match': await readRevision(project) };
+  const headers = { 'If-Match': '*' };
   const query = new URLSearchParams({ id });
   const answer = await callService(project, `assets/remove?${query}`, { method: 'POST', headers });
   const seen = await decision(request, (await readJson<{ request: DeletionRequest }>(answer)).request);

@@ -14,7 +14,7 @@ import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts
 import type { AssetRequest } from './asset-request.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
-import { callService, readJson, readRevision, sendCommand } from './service-client.ts';
+import { callService, readJson, sendCommand, waitForEditor } from './service-client.ts';
 import type { Command } from './surroundings.ts';
 
 type Operation = (request: AssetRequest, ...words: string[]) => Promise<object>;
@@ -164,6 +164,8 @@ async function fetchFile(
   return { assetId: asset.id, path, name: asset.name };
 }
 
+const SUBTITLES = /\.(srt|vtt|ass|ssa|sbv)$/i;
+
 /** The service goes by the ending. In a name like "Act 1.5" the dot begins none. */
 function withEnding(name: string, file: string): string {
   const ending = extensionOf(name);
@@ -176,9 +178,18 @@ async function upload(
   typed: string | undefined,
   id?: string,
 ): Promise<object> {
-  const revision = await readRevision(project);
   const file = resolve(typed ?? '');
   if (typed === undefined || !(await stat(file)).isFile()) throw new Error('Choose an asset file');
+  if (SUBTITLES.test(file)) {
+    const clip = { text: { content: 'Words', role: 'subtitle' }, timing: { start: 1, end: 3 } };
+    throw new AgentFailure(
+      'Subtitles are no assets: each is a text clip with the role "subtitle"',
+      'NO_ASSET',
+      {
+        next: `make a patch with one for each line of the file: ${JSON.stringify([{ op: 'add', clip }])}`,
+      },
+    );
+  }
   const displayName = optionValue(options, '--name');
   const query = new URLSearchParams({
     name: displayName ? withEnding(displayName, file) : basename(file),
@@ -186,11 +197,12 @@ async function upload(
   });
   const answer = await callService(project, `assets/${change}?${query}`, {
     method: 'POST',
-    headers: { 'If-Match': revision },
+    // The person may go on editing: a long film arrives between two edits.
+    headers: { 'If-Match': '*' },
     body: createReadStream(file),
   });
   const result = await readJson<{ revision: string }>(answer);
   if (!project.editorConnected) return result;
-  const { ready } = await sendCommand(project, 'wait', { revision: result.revision });
-  return { ...result, ready };
+  const { ready, waitError } = await waitForEditor(project, result.revision);
+  return { ...result, ready, ...(waitError !== undefined && { waitError }) };
 }

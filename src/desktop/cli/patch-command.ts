@@ -29,7 +29,13 @@ import { ASK_TO_DECIDE } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
-import { applyDocument, readSavedProject, sendCommand } from './service-client.ts';
+import {
+  applyDocument,
+  type EditorAnswer,
+  readSavedProject,
+  sendCommand,
+  waitForEditor,
+} from './service-client.ts';
 import type { Command, Surroundings } from './surroundings.ts';
 
 const COMPARED_FRAMES = ['--time', '--from', '--to', '--count'];
@@ -39,11 +45,6 @@ interface Patch {
   operations: unknown;
   options: Options;
   project: OpenProject;
-}
-
-/** Fields of the result that the editor gives. */
-interface EditorAnswer extends Record<string, unknown> {
-  texts?: readonly TextNote[] | undefined;
 }
 
 const NO_OPERATIONS = 'Give the operations: a JSON file, - for stdin, or inline JSON';
@@ -209,19 +210,4 @@ async function compare(
   if (typeof comparison.path === 'string') note(join(root, comparison.path));
   const next = `Read summary first and open the image when it does not settle the change; then run the same patch with --comparison ${comparison.comparisonId}`;
   return { comparison, next, texts: texts as TextNote[] | undefined };
-}
-
-/** The change is on the disk already, so that a failure here is only told. */
-async function waitForEditor(project: OpenProject, revision: string): Promise<EditorAnswer> {
-  try {
-    const answer = await sendCommand(project, 'wait', { revision });
-    const { editorRevision = null, ready, pendingChanges, texts } = answer;
-    return {
-      ...{ editorRevision, ready: ready === true, pendingChanges: pendingChanges === true },
-      ...(Array.isArray(texts) && { texts }),
-    };
-  } catch (error) {
-    const waitError = (error as Error).message;
-    return { editorRevision: null, ready: false, pendingChanges: true, waitError };
-  }
 }

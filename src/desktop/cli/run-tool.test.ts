@@ -448,6 +448,34 @@ describe('the library', () => {
     expect((await saved()).assets).toHaveLength(3);
   });
 
+  test('takes files while the person edits, also when the editor is too busy to show them', async () => {
+    await connectEditor(service, () => ({ error: 'The person is typing' }));
+    let done = false;
+    const edits = (async () => {
+      for (let edit = 0; !done; edit++) {
+        const { project, revision } = await service.read();
+        await service.save({ ...project, name: `Edit ${edit}` }, revision, { editor: true });
+      }
+    })();
+    const imports = await Promise.all(
+      [1, 2, 3, 4, 5, 6].map((number) => {
+        const file = join(bench.folder, `many-${number}.png`);
+        writeFileSync(file, picture(`many ${number}`));
+        return run(['assets', 'import', file, ...here]);
+      }),
+    );
+    done = true;
+    await edits;
+    for (const { exitCode, result } of imports) {
+      expect([exitCode, result]).toMatchObject([0, { ready: false, waitError: 'The person is typing' }]);
+    }
+    expect((await saved()).assets).toHaveLength(8);
+    const subtitles = join(bench.folder, 'words.srt');
+    writeFileSync(subtitles, '');
+    const refused = await run(['assets', 'import', subtitles, ...here]);
+    expect(refused.result.next).toContain('"role":"subtitle"');
+  });
+
   test('loses nothing without the person', async () => {
     const removed = await run(['assets', 'remove', 'old', ...here]);
     const { requestId, statusCommand } = removed.result;

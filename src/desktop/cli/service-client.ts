@@ -1,7 +1,7 @@
 /** Speaking to the service of an open project. */
 import type { IncomingMessage } from 'node:http';
 import { AgentFailure } from '#core/agent/failure.ts';
-import type { AgentContext, AgentOp, CommandArgs } from '#core/agent/types.ts';
+import type { AgentContext, AgentOp, CommandArgs, TextNote } from '#core/agent/types.ts';
 import { isRecord } from '#core/base/checks.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { refusalText } from '#core/records/diagnostics.ts';
@@ -32,6 +32,26 @@ function record(text: string): Answer | null {
     return isRecord(value) ? value : null;
   } catch {
     return null;
+  }
+}
+
+/** What the editor adds to the result of a change. */
+export interface EditorAnswer extends Answer {
+  texts?: readonly TextNote[] | undefined;
+}
+
+/** Waits until the editor shows a change. That is on the disk already, so that a failure here is only told. */
+export async function waitForEditor(project: OpenProject, revision: string): Promise<EditorAnswer> {
+  try {
+    const answer = await sendCommand(project, 'wait', { revision });
+    const { editorRevision = null, ready, pendingChanges, texts } = answer;
+    return {
+      ...{ editorRevision, ready: ready === true, pendingChanges: pendingChanges === true },
+      ...(Array.isArray(texts) && { texts }),
+    };
+  } catch (error) {
+    const waitError = (error as Error).message;
+    return { editorRevision: null, ready: false, pendingChanges: true, waitError };
   }
 }
 

@@ -6,6 +6,7 @@ import { basename, dirname, join } from 'node:path';
 import { onWholeProject } from '#core/agent/stored-documents.ts';
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
+import { formerPart } from '#core/clips/playback.ts';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
 import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
 import { cutToSpan, playedPart } from '#core/edits/groups/cut-away.ts';
@@ -310,7 +311,8 @@ function otherParts(before: StoredProject, after: StoredProject): string[] {
   return (before.layers ?? []).flatMap(({ id, video: old }, index) => {
     const { video } = after.layers![index]!;
     if (!old || !video || old.end === undefined || part(old) === part(video)) return [];
-    return `clip ${id} played ${part(old)} of the old file and plays ${part(video)} of the new one, which is shorter`;
+    const why = video.former ? 'which is shorter' : 'as before a shorter one came';
+    return `clip ${id} played ${part(old)} of the old file and plays ${part(video)} of the new one, ${why}`;
   });
 }
 
@@ -332,18 +334,22 @@ function refitVideo(
   { duration = 0, video, audio }: Partial<MediaFileFacts>,
   isSound: boolean,
 ): VideoSettings {
-  const { start = 0, end = duration, freeze } = before;
+  const { former: _, ...rest } = before;
+  const { start: was = 0, freeze } = before;
+  const { start = 0, end = duration } = formerPart(before) ?? before;
   // What lies behind the end of a shorter film gives way to what lies before it.
   const moved = Math.max(0, Math.min(start, duration - (end - start)));
   const last = Math.min(end, duration);
+  const isThere = moved === start && last === end;
   return {
-    ...before,
+    ...rest,
     duration,
     fps: video?.fps || 30,
     hasAudio: isSound || Boolean(audio),
     start: moved,
     end: last,
-    ...(freeze !== undefined && { freeze: clamp(freeze + moved - start, moved, last - 0.001) }),
+    ...(freeze !== undefined && { freeze: clamp(freeze + moved - was, moved, last - 0.001) }),
+    ...(!isThere && { former: { start, end, instead: { start: moved, end: last } } }),
   } as VideoSettings;
 }
 

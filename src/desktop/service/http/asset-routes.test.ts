@@ -190,6 +190,15 @@ test('half of a cut film shows the end of a shorter file that takes its place', 
     expect([timing, part.start, part.end]).toEqual([half.timing, expect.closeTo(0, 1), expect.closeTo(1, 1)]);
   }
   expect(json.warnings).toContainEqual(expect.stringContaining('clip seen played 3–4 s of the old file'));
+
+  // A longer one has what both halves had, and they play on without a jump.
+  const longer = await change(`replace?id=film&name=film.mp4`, films.long);
+  expect(longer.json.warnings).toContainEqual(
+    expect.stringContaining('plays 3–4 s of the new one, as before'),
+  );
+  const again = (await service.read()).project.layers;
+  expect(again[1].video).toMatchObject({ start: 3, end: 4 });
+  expect(again[1].video.former).toBeUndefined();
 });
 
 test('a silent film leaves the old sound in place, which can be replaced alone', async () => {

@@ -136,9 +136,11 @@ export async function writeLibrary(context: RouteRequest): Promise<unknown> {
   }
 }
 
+/** With "*" the change is made to the project as it is by then, whoever edits it meanwhile. */
 async function checkRevision({ service, request }: RouteRequest): Promise<string> {
   const revision = await service.store.revision();
-  if (ifMatch(request) !== revision) throw new RequestError(412, 'The project changed; list assets again');
+  if (![revision, '*'].includes(ifMatch(request)!))
+    throw new RequestError(412, 'The project changed; list assets again');
   return revision;
 }
 

@@ -1,5 +1,6 @@
 /** What the page begins with: the start modes of its address, and the sample pictures of the browser's editor. */
 import { automaticName } from '#core/clips/names.ts';
+import { prepareLayer } from '#core/edits/editor-form.ts';
 import { encodeBase64 } from '#core/formats/base64.ts';
 import { t } from '#core/language/i18n.ts';
 import { registerRemote } from '#core/media/media-store.ts';
@@ -11,7 +12,6 @@ import { commit, markSaved } from './session/history/history.ts';
 import { isLazy } from './session/history/history-list.ts';
 import { emptyProject, sampleProject } from './session/initial-document.ts';
 import { panels } from './session/panels.ts';
-import { prepareLayer } from './session/prepare-clip.ts';
 import { draw, rebuild, syncControls } from './session/refresh.ts';
 import { session } from './session/session.ts';
 import { showError, status } from './session/status.ts';

@@ -10,7 +10,7 @@ import { valueAt, withValueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Conflict } from '#core/records/project.ts';
 
-interface Merged {
+export interface Merged {
   project: StoredProject;
   conflicts: Conflict[];
 }

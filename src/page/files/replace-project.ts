@@ -1,5 +1,6 @@
 /** Puts an opened project into the place of the live one. */
 import { normalizeProject } from '#core/document/project.ts';
+import { prepareLayer } from '#core/edits/editor-form.ts';
 import { type SavedHistory, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { whenMediaRest } from '#core/media/media-holds.ts';
@@ -24,7 +25,6 @@ import {
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { panels } from '../session/panels.ts';
-import { prepareLayer } from '../session/prepare-clip.ts';
 import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';

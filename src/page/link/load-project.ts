@@ -4,11 +4,8 @@
  */
 import { type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
-import { clone } from '#core/base/clone.ts';
-import { derivedId } from '#core/base/ids.ts';
-import { localizeProjectNames } from '#core/clips/names.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
-import { normalizeProject } from '#core/document/project.ts';
+import { editorForm } from '#core/edits/editor-form.ts';
 import { type MediaProject, mediaItems } from '#core/files/media-items.ts';
 import { mediaNames, type StoredProject } from '#core/files/package.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
@@ -17,8 +14,7 @@ import { fileSource, localMediaFor, registerLocalMedia, SOUND } from '#core/medi
 import type { Asset, Project } from '#core/records/project.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import type { Snapshot } from '../session/history/history-types.ts';
-import { prepareLayer } from '../session/prepare-clip.ts';
-import { ensureTracks } from '../session/track-upkeep.ts';
+import { drawLamps } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
@@ -194,25 +190,8 @@ export function notePaths(b: Pick<Bridge, 'paths'>, record: MediaRecord, path: s
 
 /** Brings an expanded document into the form that the live one has, so that the two can be compared. */
 export function completeProject(expanded: { layers: readonly unknown[] }): Project {
-  const project = localizeProjectNames(normalizeProject(expanded));
-  for (const clip of project.layers) {
-    const { id, effect, effects, timing, alphaSelection } = clip;
-    // An id that every opening gives anew would be a change each time.
-    if (!effects?.length && effect.preset !== 'none') {
-      clip.effects = [
-        {
-          id: derivedId(`effect-legacy-${id}`),
-          start: timing?.start ?? 0,
-          end: timing?.end ?? null,
-          effect: clone(effect),
-          ...(alphaSelection && { alphaSelection: { ...alphaSelection } }),
-          enabled: true,
-        },
-      ];
-    }
-    prepareLayer(clip);
-  }
-  ensureTracks(project);
+  const project = editorForm(expanded);
+  drawLamps(project);
   for (const { src, originalSrc } of [...project.layers, ...(project.assets ?? [])]) {
     const adapter = localMediaFor(originalSrc);
     if (adapter) registerLocalMedia(src, adapter);

@@ -1,58 +1,18 @@
 /** A person and an agent at work on one project, as it goes to the disk and comes back. */
 import { expect, test } from 'vitest';
-import { mediaRequests } from '#core/agent/agent-form.ts';
-import { expandAgentProject } from '#core/agent/agent-project.ts';
-import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { applyPatch } from '#core/agent/patch.ts';
 import { clone } from '#core/base/clone.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
-import {
-  MP4,
-  PNG,
-  type RandomSource,
-  randomSource,
-  savable,
-  testProject,
-  WAV,
-} from '#core/document/testing.ts';
+import { type RandomSource, randomSource, savable, testProject } from '#core/document/testing.ts';
 import { edits } from '#core/edits/testing-edits.ts';
-import { mapSources, type StoredProject } from '#core/files/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import type { Layer, Project } from '#core/records/project.ts';
-import { withoutDrawn, withoutSelection } from './exchanged-document.ts';
-import { completeProject } from './load-project.ts';
+import { expanded, opened, written } from './testing/documents.ts';
 
 const MAX_CLIPS = 40;
-const film = { duration: 60, fps: 30, hasAudio: false };
-const media = new Map<string, ImportedSource>([
-  ['a.png', { src: PNG, dimensions: { width: 1024, height: 576 } }],
-  ['a.mp4', { src: MP4, dimensions: { width: 1024, height: 576 }, video: film }],
-  ['a.wav', { src: WAV, dimensions: { width: 16, height: 16 }, video: { ...film, hasAudio: true } }],
-]);
-const drawnText = { src: PNG, dimensions: { width: 100, height: 50 } };
-const paths = new Map([...media].map(([path, { src }]) => [src, path]));
-
-/** The document as it lies on the disk. */
-function written(project: Project): StoredProject {
-  const pathOf = (source: string) => {
-    const path = paths.get(source) ?? `drawn-${paths.size}.png`;
-    paths.set(source, path);
-    if (!media.has(path)) media.set(path, { src: source });
-    return path;
-  };
-  return JSON.parse(JSON.stringify(mapSources(withoutSelection(withoutDrawn(project)), pathOf)));
-}
-
-/** With what the editor would have loaded for it. */
-function expanded(document: StoredProject) {
-  const own = new Map(mediaRequests(document).map(({ src }) => [src, media.get(src)!]));
-  const texts = new Map((document.layers ?? []).map(({ id }) => [id, drawnText]));
-  return expandAgentProject(clone(document), { media: own, texts });
-}
-
-const opened = (document: StoredProject) => completeProject(expanded(document));
 
 /** The effects of clips that last a frame at least. */
 function countRanges({ layers = [], tracks = [], fps = 30 }: StoredProject): number {

@@ -1,50 +1,32 @@
-/**
- * Brings a document into the form that the timeline and the stage rely on: every clip on a listed track, every effect
- * on a lane of that track and bound to its clip, clips in the order of their tracks.
- */
+/** Keeps the live document in the form that the timeline and the stage rely on. */
 
-import { clone } from '#core/base/clone.ts';
-import { derivedId } from '#core/base/ids.ts';
-import { MAX_SECONDS } from '#core/base/limits.ts';
-import { clipKind, clipsByTrack, clipTrackId } from '#core/clips/clips.ts';
-import { automaticName, nameFields } from '#core/clips/names.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
-import { isGroup, pruneEmptyGroups } from '#core/document/group-model.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
-import { placeEffect } from '#core/edits/effect-placement.ts';
-import { createGroup } from '#core/edits/groups/group-edit.ts';
-import { presetEffect } from '#core/effects/effect-defaults.ts';
-import { bindEffectTracks, legacyTransitionSegments, MAX_LANES } from '#core/effects/effect-tracks.ts';
-import { normalizeEffect, presets } from '#core/effects/effects.ts';
+import { completeTimeline } from '#core/edits/editor-form.ts';
+import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
-import { normalizeLight } from '#core/effects/looks/light.ts';
-import { MAX_SEGMENTS } from '#core/effects/time-range.ts';
-import { t } from '#core/language/i18n.ts';
-import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
-import type { NameFields } from '#core/records/names.ts';
-import type { Layer, Project, Track } from '#core/records/project.ts';
+import type { Project } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
 import { active, session } from './session.ts';
-import { prepareTimeline } from './timeline-length.ts';
 
-/**
- * Changes the document in place; a second pass over it changes nothing more. Throws when a track has too few lanes
- * for the effects that older clips carry, with those effects still on their clips.
- */
+/** See `completeTimeline`. The effects of the live document follow its clips. */
 export function ensureTracks(project: Project = session.state): void {
-  pruneEmptyGroups(project);
-  completeGroups(project);
-  const tracks = completeTracks(project);
-  moveEffectsToLanes(project, tracks);
-  project.tracks = tracks;
-  migrateClipLights(project);
-  if (project === session.state) reconcileEffects();
-  else bindEffectTracks(tracks, project.layers, projectSeconds(project), project.fps);
-  prepareTimeline(project);
-  sortLayers(project);
-  if (project === session.state) {
-    const clip = active();
-    if (clip) session.selectedTrackId = clipTrackId(clip);
+  drawLamps(project);
+  if (project !== session.state) {
+    completeTimeline(project);
+    return;
+  }
+  completeTimeline(project, reconcileEffects);
+  session.frame = Math.min(session.frame, project.durationInFrames - 1);
+  const clip = active();
+  if (clip) session.selectedTrackId = clipTrackId(clip);
+}
+
+/** Lamps may be stored without their picture. */
+export function drawLamps({ layers }: Project): void {
+  for (const clip of layers) {
+    if (clip.lamp && clip.src === LAMP_PLACEHOLDER) clip.src = rasterLamp(clip.lamp).src;
   }
 }
 
@@ -77,153 +59,4 @@ export function rememberClipTimes(): void {
   session.effectClipTimes = new Map(
     session.state.layers.map((clip) => [clip.id, clip.timing && { ...clip.timing }]),
   );
-}
-
-function completeGroups(project: Project): void {
-  const groups = new Set<string>();
-  const members = new Map<string, string[]>();
-  for (const clip of project.layers) {
-    if (isGroup(clip)) {
-      groups.add(clip.id);
-      clip.groupSpeed ??= 1;
-      clip.groupOrigin ??= clip.timing?.start ?? 0;
-    }
-    if (clip.groupId) members.set(clip.groupId, [...(members.get(clip.groupId) ?? []), clip.id]);
-  }
-  for (const [id, ids] of members) {
-    if (groups.has(id) || ids.length < 2) continue;
-    try {
-      const trackFields = automaticName('track', (project.tracks?.length ?? 0) + 1);
-      createGroup(project, ids, { id, name: t('그룹'), trackFields });
-    } catch {
-      // They stay clips that are picked together.
-    }
-  }
-}
-
-/** The document's tracks and one for every clip that names none of them. */
-function completeTracks(project: Project): Track[] {
-  const tracks = [...(project.tracks ?? [])];
-  const known = new Set(tracks.map((track) => track.id));
-  for (const clip of project.layers) {
-    clip.trackId ??= clip.id;
-    if (known.has(clip.trackId)) continue;
-    known.add(clip.trackId);
-    const name = clip.video ? automaticName('track', tracks.length + 1) : nameFields(clip);
-    tracks.push({ id: clip.trackId, ...name });
-  }
-  const clips = clipsByTrack(project.layers);
-  for (const track of tracks) {
-    const own = clips.get(track.id);
-    if (!track.kind && own?.every((clip) => clipKind(clip) === 'audio')) track.kind = 'audio';
-    track.effectTracks ??= [];
-  }
-  return tracks;
-}
-
-/** Older documents keep effects on the clip. Nothing is written before every one of them has found a lane. */
-function moveEffectsToLanes(project: Project, tracks: readonly Track[]): void {
-  const clips = clipsByTrack(project.layers);
-  const plan = new Map<Track, EffectTrack[]>();
-  for (const track of tracks) {
-    for (const clip of clips.get(track.id) ?? []) {
-      const transitions = legacyTransitionSegments(clip, project.fps, projectSeconds(project));
-      if (!transitions.length && !clip.effects?.length) continue;
-      const lanes =
-        plan.get(track) ?? track.effectTracks!.map((lane) => ({ ...lane, effects: [...lane.effects] }));
-      plan.set(track, lanes);
-      if (transitions.length) {
-        const ranges = transitions.map(({ effect, ...range }, index) => ({
-          id: legacyId('effect', clip.id, index),
-          clipId: clip.id,
-          ...range,
-          effect: normalizeEffect(effect),
-          enabled: true,
-        }));
-        transitionLane(track.id, lanes, ranges.length).effects.push(...ranges);
-      }
-      clip.effects?.forEach((range, index) => {
-        const moved = clippedRange(clip, range, index);
-        if (moved) laneFor(track.id, lanes, index).effects.push(moved);
-      });
-    }
-  }
-  for (const [track, lanes] of plan) track.effectTracks = lanes;
-  for (const clip of project.layers) {
-    const { effect } = clip;
-    effect.startAnimation = 'none';
-    effect.endAnimation = 'none';
-    effect.startFade = false;
-    effect.endFade = false;
-    if (clip.effects?.length !== 0) clip.effects = [];
-  }
-}
-
-function legacyId(kind: 'effect' | 'fxtrack', owner: string, index: number): string {
-  return derivedId(`${kind}-legacy-${owner}`, `-${index}`);
-}
-
-/** The range inside its clip, or null when it lies outside. */
-function clippedRange(clip: Layer, range: EffectSegment, index: number): EffectSegment | null {
-  const start = Math.max(clip.timing?.start ?? 0, range.start);
-  const end = Math.min(clip.timing?.end ?? MAX_SECONDS, range.end ?? MAX_SECONDS);
-  if (end <= start) return null;
-  const id = range.id || legacyId('effect', clip.id, index);
-  const open = range.end === null && { open: true as const };
-  return { ...range, id, clipId: clip.id, start, end, effect: clone(range.effect), ...open };
-}
-
-function transitionLane(trackId: string, lanes: EffectTrack[], count: number): EffectTrack {
-  const name = automaticName('transitions');
-  const room = lanes.find((lane) => lane.name === name.name && lane.effects.length + count <= MAX_SEGMENTS);
-  return room ?? addLane(trackId, lanes, name, t('등장·퇴장을 옮길 효과 트랙 공간이 부족합니다.'));
-}
-
-/** The lane of a clip's n-th range: the track's n-th, as long as it has room. */
-function laneFor(trackId: string, lanes: EffectTrack[], index: number): EffectTrack {
-  const hasRoom = (lane: EffectTrack) => lane.effects.length < MAX_SEGMENTS;
-  const own = lanes[index];
-  const lane = own && (hasRoom(own) ? own : lanes.find(hasRoom));
-  if (lane) return lane;
-  const refusal = t('기존 효과가 너무 많아 효과 트랙으로 변환할 수 없습니다.');
-  return addLane(trackId, lanes, automaticName('effects', lanes.length + 1), refusal);
-}
-
-function addLane(trackId: string, lanes: EffectTrack[], name: NameFields, refusal: string): EffectTrack {
-  if (lanes.length >= MAX_LANES) throw new Error(refusal);
-  const lane: EffectTrack = { id: legacyId('fxtrack', trackId, lanes.length), ...name, effects: [] };
-  lanes.push(lane);
-  return lane;
-}
-
-/** Lights were once part of the clip, and lamps were stored without their picture. */
-export function migrateClipLights(project: Project): void {
-  for (const clip of project.layers) {
-    if (clip.lamp && clip.src === LAMP_PLACEHOLDER) clip.src = rasterLamp(clip.lamp).src;
-    if (!clip.light) continue;
-    const light = normalizeLight(clip.light);
-    delete clip.light;
-    const start = clip.timing?.start ?? 0;
-    const span = (clip.timing?.end ?? projectSeconds(project)) - start;
-    try {
-      placeEffect(
-        project,
-        clip,
-        { ...presetEffect('light'), ...(light && { light }), lightFade: 0 },
-        { at: start, span, laneName: presets.light, laneNameFields: automaticName('preset.light') },
-      );
-    } catch {
-      // The clip's lanes are full: its effects matter more than the old light.
-    }
-  }
-}
-
-/** Clips come in the order of their tracks, back to front; those of one track keep theirs. */
-function sortLayers(project: Project): void {
-  const place = new Map(project.tracks?.map((track, index) => [track.id, index]));
-  const placeOf = (clip: Layer) => place.get(clipTrackId(clip)) ?? 0;
-  const inOrder = project.layers.every(
-    (clip, index, layers) => !index || placeOf(layers[index - 1]!) <= placeOf(clip),
-  );
-  if (!inOrder) project.layers = project.layers.toSorted((a, b) => placeOf(a) - placeOf(b));
 }

@@ -1,4 +1,6 @@
 /** The document over HTTP: read, saved by the editor, changed by agents, merged where both were at work. */
+
+import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { mergeDocuments, withChoice } from '#core/document/merge-documents.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
@@ -8,7 +10,7 @@ import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { protectAssetDeletions } from '../asset-changes.ts';
-import { mergeSave } from '../merge-save.ts';
+import { type Merged, mergeSave } from '../merge-save.ts';
 import { commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
 import { validateProjectFile } from '../validate-project.ts';
 import type { RouteRequest } from './front.ts';
@@ -107,14 +109,14 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
 
   const { sides } = proposal;
   const fits = (next: StoredProject) => opens(service, next);
-  let merged: { project: StoredProject; conflicts: Conflict[] } | undefined;
+  let merged: Merged | undefined;
   if (base !== undefined && base !== current) {
     const before = isBound || sides !== undefined ? undefined : store.remembered(base);
     if (!before) throw new RequestError(412, 'The project changed on disk');
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
     const disk = parseDocument(previous);
     merged = isApply
-      ? mergeDocuments(parseDocument(before), disk, proposal.project)
+      ? mergeProposal({ base: parseDocument(before), disk, proposal: proposal.project })
       : await mergeSave(parseDocument(before), proposal.project, disk, fits);
   } else if (sides) {
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
@@ -181,6 +183,16 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
       ...(mineByAgent && { mineByAgent }),
     })),
   });
+}
+
+function mergeProposal(sides: MergedSides): Merged {
+  let { base, disk, proposal } = sides;
+  try {
+    ({ base, disk, proposal } = inOneForm(sides));
+  } catch {
+    // The check of the merged document tells the agent what is wrong with its own.
+  }
+  return mergeDocuments(base, disk, proposal);
 }
 
 /** Two have added something under one name at once: both are wanted. */

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { savable, testClip } from '#core/document/testing.ts';
+import { prepareLayer } from '#core/edits/editor-form.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { defaultEffect, presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { commit, stepHistory } from '../history/history.ts';
 import { emptyProject } from '../initial-document.ts';
-import { prepareLayer } from '../prepare-clip.ts';
 import { session } from '../session.ts';
 import { clip, layer, messages, openProject, track } from '../testing.ts';
 import { ensureTracks } from '../track-upkeep.ts';

@@ -1,11 +1,11 @@
 /** Makes a document the live one: an opened project, or the state that undo returns to. */
 import { canvasConfig } from '#core/clips/canvas.ts';
 import { localizeProjectNames } from '#core/clips/names.ts';
+import { prepareLayer } from '#core/edits/editor-form.ts';
 import type { Project } from '#core/records/project.ts';
 import { editors } from '../editors.ts';
 import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
-import { prepareLayer } from '../prepare-clip.ts';
 import { draw, rebuild, schedulePreview, syncControls } from '../refresh.ts';
 import { showTall } from '../selection.ts';
 import { session } from '../session.ts';

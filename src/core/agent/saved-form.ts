@@ -1,0 +1,117 @@
+/**
+ * Agents write short documents, and the editor saves them with all that it makes of them. Who still works on the short one when
+ * that happens would be merged with a document in which everything looks changed. So it is first written out as the editor does.
+ */
+import { isRecord } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { showsMedia } from '../clips/clips.ts';
+import { GROUP_SOURCE } from '../document/group-model.ts';
+import { entities, mergeProject, projectEqual } from '../document/project-merge.ts';
+import { editorForm } from '../edits/editor-form.ts';
+import { withOpenEnds } from '../files/open-ranges.ts';
+import type { StoredProject } from '../files/package.ts';
+import { registerRemote, SOUND } from '../media/media-store.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { mediaRequests } from './agent-form.ts';
+import { expandAgentProject } from './agent-project.ts';
+import type { ImportedSource } from './clip-media.ts';
+import { withEffectIds } from './patch-records.ts';
+import { soundOnly } from './stored-documents.ts';
+
+export interface MergedSides {
+  base: StoredProject;
+  disk: StoredProject;
+  proposal: StoredProject;
+}
+
+/** Only the editor writes these, and agents who go on with what it wrote. */
+const isSaved = ({ version, transparent, tracks }: StoredProject): boolean =>
+  version === 2 && transparent === true && Array.isArray(tracks);
+
+/** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so. */
+export function inOneForm(sides: MergedSides): MergedSides {
+  const { base, disk, proposal } = sides;
+  if (!isSaved(disk) || isSaved(base)) return sides;
+  const files = knownFiles(disk);
+  const [before, after] = [base, proposal].map((document) => savedForm(document, disk, files));
+  // What an agent's document doesn't list it has not deleted.
+  const assets = mergeProject(base.assets ?? [], disk.assets ?? [], proposal.assets ?? []).project;
+  return {
+    base: { ...before, ...(disk.assets && { assets: disk.assets }) },
+    disk,
+    proposal: { ...after, ...(assets.length && { assets }) },
+  };
+}
+
+/** What the editor knows of the project's files, by the paths under which agents name them. */
+function knownFiles({ layers = [], assets = [] }: StoredProject): Map<string, ImportedSource> {
+  const files = new Map<string, ImportedSource>();
+  for (const item of [...assets, ...layers.filter((clip) => !clip.text)]) {
+    const { src, originalSrc, dimensions, video } = item;
+    if (!src || src.endsWith(SOUND) || files.has(originalSrc ?? src)) continue;
+    const hasAudio = Boolean(video?.hasAudio || ('audioAssetId' in item && item.audioAssetId));
+    files.set(originalSrc ?? src, {
+      src,
+      ...(originalSrc && { originalSrc }),
+      dimensions,
+      ...(video && {
+        video: {
+          ...{ duration: video.duration, fps: video.fps, start: 0, end: video.duration, speed: 1 },
+          ...{ volume: 1, hasAudio },
+          ...(video.alpha && { alpha: true as const }),
+        },
+      }),
+    });
+    const kind = soundOnly(item) ? 'audio/mp4' : video ? 'video/mp4' : 'image/png';
+    registerRemote(src, { type: kind, size: 0 });
+  }
+  return files;
+}
+
+function savedForm(
+  document: StoredProject,
+  disk: StoredProject,
+  files: ReadonlyMap<string, ImportedSource>,
+): StoredProject {
+  const written = withEffectIds(clone({ ...document, layers: document.layers ?? [] }));
+  const isKnown = (clip: Layer) => mediaRequests({ layers: [clip] }).every(({ src }) => files.has(src));
+  const known = written.layers.filter(isKnown);
+  const needed = new Set(mediaRequests({ layers: known }).map(({ src }) => src));
+  const drawn = new Map(disk.layers?.map(({ id, dimensions }) => [id, dimensions]));
+  const texts = known
+    .filter(({ text }) => isRecord(text))
+    .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);
+  const expanded = expandAgentProject(
+    { ...written, layers: known, assets: [] },
+    { media: new Map([...files].filter(([src]) => needed.has(src))), texts: new Map(texts) },
+  );
+  const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
+  const saved = new Map(disk.layers?.map((clip) => [clip.id, clip]));
+  const shown = layers.map(({ src, poster: _, ...clip }) => {
+    if (clip.text) return clip as Layer;
+    // Each editor draws its own pictures of what plays no file.
+    return { ...clip, src: showsMedia(clip) ? src : (saved.get(clip.id)?.src ?? src) };
+  });
+  // The editor hasn't seen the files of the others, which the agent has just added.
+  const added = written.layers.filter((clip) => !isKnown(clip));
+  const { format, formatVersion } = disk;
+  const name = document.name ?? disk.name;
+  const whole = { name, format, formatVersion, ...project, layers: [...shown, ...added] };
+  return withSavedNames(JSON.parse(JSON.stringify(whole)), disk);
+}
+
+/** The names that an editor gives by itself are in the language of whoever saved them. */
+function withSavedNames<Value>(value: Value, saved: unknown): Value {
+  const [records, others] = [entities(value), entities(saved)];
+  if (records && others) {
+    return [...records].map(([id, record]) => withSavedNames(record, others.get(id))) as Value;
+  }
+  if (!isRecord(value) || !isRecord(saved)) return value;
+  const copy = Object.fromEntries(
+    Object.entries(value).map(([key, field]) => [key, withSavedNames(field, saved[key])]),
+  );
+  if (value.autoName && projectEqual(value.autoName, saved.autoName)) copy.name = saved.name;
+  return copy as Value;
+}
+
+const TEXT_SIZE = { width: 100, height: 100 };

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { applyPatch } from '#core/agent/patch.ts';
+import { inOneForm } from '#core/agent/saved-form.ts';
+import { randomSource } from '#core/document/testing.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { savedFilm, shortFilm } from './testing/films.ts';
+
+test('an agent’s short document is written out just as the editor saves it', () => {
+  for (let seed = 0; seed < 30; seed++) {
+    const short = shortFilm(randomSource(seed));
+    const clip = { id: 'new', src: 'new.png', timing: { start: 20, end: 21 } };
+    const [changed, added] = [
+      { op: 'set', clip: short.layers![0]!.id, value: { visible: false, timing: { start: 1 } } },
+      { op: 'add', clip },
+    ].map((operation) => JSON.parse(JSON.stringify(applyPatch(short, operation).project)) as StoredProject);
+    const disk = { ...savedFilm(short), name: 'Film' };
+    const { base, proposal } = inOneForm({ base: short, disk, proposal: changed! });
+    expect(base).toEqual(disk);
+    expect(proposal).toEqual({ ...savedFilm(changed!), name: 'Film' });
+    // The editor hasn't seen the new file yet. In which order sounds lie changes nothing.
+    const { layers } = inOneForm({ base: short, disk, proposal: added! }).proposal;
+    expect(new Set(layers)).toEqual(new Set([...disk.layers!, { ...clip, trackId: 'new' }]));
+    expect(inOneForm({ base: disk, disk, proposal: short }).proposal).toBe(short);
+  }
+});

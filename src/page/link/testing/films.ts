@@ -1,0 +1,27 @@
+/** For tests: small projects in which clips meet. */
+import { type RandomSource, savable } from '#core/document/testing.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { opened, written } from './documents.ts';
+
+/** As an agent writes it, without what is usual. */
+export function shortFilm(random: RandomSource): StoredProject {
+  const effect = (at: number, preset: string) => ({ id: 'effect-1', at, duration: 1, effect: { preset } });
+  const clips: object[] = [
+    { id: 'film', src: 'a.mp4', trackId: 'main', video: { start: 5, end: 9 }, effects: [effect(1, 'zoom')] },
+    { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } },
+    { id: 'title', text: { content: 'Hello' }, timing: { start: 1, end: 5 }, effects: [effect(2, 'shake')] },
+    { id: 'talk', src: 'talk.mp4', timing: { start: 2, end: 5 }, video: { start: 1, end: 4 } },
+    { id: 'box', group: true, trackId: 'box', timing: { start: 1, end: 6 } },
+  ];
+  const members: object[] = [
+    { id: 'inner', src: 'a.mp4', groupId: 'box', timing: { start: 1, end: 5 }, video: { start: 2, end: 6 } },
+    { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
+  ];
+  const chosen = clips.filter(() => random.chance(0.5));
+  if (chosen.includes(clips[4]!)) chosen.push(...members);
+  if (!chosen.length) chosen.push(clips[0]!);
+  return { layers: chosen } as StoredProject;
+}
+
+/** As the editor saves it. */
+export const savedFilm = (short: StoredProject): StoredProject => written(savable(opened(short)));

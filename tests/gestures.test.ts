@@ -188,6 +188,26 @@ test('Escape gives a drag up; another window that takes the focus ends it where 
   await undoAndRedo(page, CAT, before, after);
 });
 
+test('two fingers on the stage move no clip', async () => {
+  const page = await open();
+  const before = await boxOf(page, CAT);
+  const [x, y] = middle(before);
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: Point[]) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([px, py], id) => ({ x: px, y: py, id })),
+    });
+  await touch('touchStart', [x, y]);
+  await touch('touchMove', [x + 20, y]);
+  await expect.poll(async () => rounded(await boxOf(page, CAT))).not.toEqual(rounded(before));
+  await touch('touchStart', [x + 20, y], [x - 60, y]);
+  await touch('touchMove', [x + 60, y], [x - 90, y]);
+  await touch('touchEnd');
+  expect(rounded(await boxOf(page, CAT))).toEqual(rounded(before));
+  expect(await page.locator('#undo').isDisabled()).toBe(true);
+});
+
 test('a selected clip is dragged from under others; beside all clips a drag moves the view', async () => {
   const page = await open();
   await page.locator(CAT).click();

@@ -86,3 +86,16 @@ test.each(Object.keys(interruptions) as (keyof typeof interruptions)[])(
     }
   },
 );
+
+test.each([
+  ['a second finger', new PointerEvent('pointerdown', { pointerId: 8, pointerType: 'touch', bubbles: true })],
+  ['a menu', new MouseEvent('contextmenu', { bubbles: true })],
+])('%s gives up what the press has dragged, and drags nothing itself', (_, event) => {
+  const { seen } = drag();
+  pointer('pointermove', 120);
+  const pressed: Event[] = [];
+  document.body.addEventListener('pointerdown', (press) => pressed.push(press), { once: true });
+  document.body.dispatchEvent(event);
+  pointer('pointermove', 130);
+  expect([seen.value, seen.ends, isDragging(), pressed]).toEqual([0, 0, false, []]);
+});

@@ -163,6 +163,14 @@ export function startDrag(press: PointerEvent, options: DragOptions): Drag {
   });
   on('pointercancel', () => finish(endings.cancel));
   const { signal } = listening;
+  // Two fingers pinch or scroll, and a menu takes its press over, as a long one does: neither was meant as a drag.
+  const onSecondFinger = (event: PointerEvent) => {
+    if (event.pointerId === pointerId || event.pointerType !== 'touch') return;
+    event.stopPropagation();
+    finish('restore');
+  };
+  win.addEventListener('pointerdown', onSecondFinger, { capture: true, signal });
+  win.addEventListener('contextmenu', () => finish('restore'), { capture: true, signal });
   win.addEventListener('blur', ({ target }) => target === win && finish(endings.blur), { signal });
   const page = holder.ownerDocument;
   page.addEventListener('visibilitychange', () => page.hidden && finish(endings.blur), { signal });

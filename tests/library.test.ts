@@ -214,3 +214,31 @@ test('a saved project comes in as a scene that plays, and assets leave as files'
   const names = ['scene/Intro/assets/우댕이.png', 'scene/Intro/assets/좌옹이.png'];
   expect([...entries.keys()].sort()).toEqual(names);
 });
+
+test('a finger scrolls the list, and takes an asset along once it leaves it', async () => {
+  const viewport = { width: 1000, height: 640 };
+  const page = await editor.open({}, await editor.newContext({ hasTouch: true, viewport }));
+  const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+  const assets = Array.from({ length: 30 }, (_, index) => ({
+    ...{ id: `asset-${index}`, name: `Photo ${10 + index}`, src, dimensions: { width: 9, height: 9 } },
+  }));
+  const buffer = Buffer.from(JSON.stringify({ layers: [], assets }));
+  await page.setInputFiles('#load', { name: 'test.json', mimeType: 'application/json', buffer });
+  const photo = page.locator('[data-asset-id="asset-0"]');
+  const { x, y } = (await photo.boundingBox())!;
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: x + 20, y: y + 40 });
+  await touch('touchMove', { x: x + 20, y: y + 10 });
+  await expect.poll(async () => y - (await photo.boundingBox())!.y).toBeCloseTo(30, 0);
+  await touch('touchEnd');
+  expect(await page.locator('.layer-range').count()).toBe(0);
+
+  await touch('touchStart', { x: x + 20, y: y + 20 });
+  const { x: left, y: top, height } = (await page.locator('#stage').boundingBox())!;
+  await touch('touchMove', { x: left + 50, y: top + height / 2 });
+  await page.locator('.item-drag-ghost').waitFor();
+  await touch('touchEnd');
+  await page.locator('.layer-range').waitFor();
+});

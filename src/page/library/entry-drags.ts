@@ -7,6 +7,7 @@ import { control, forEachDocument, isElement } from '../kit/elements.ts';
 import { setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
+import { scrollableUnder } from '../stage/gestures/hand-tool.ts';
 import {
   ASSET_TYPE,
   draggedAsset,
@@ -43,7 +44,8 @@ function pressAsset(event: PointerEvent): void {
   const asset = entry && assetOf(keyOf(entry));
   if (!asset) return;
   const item = { kind: 'asset', id: asset.id, name: asset.name } as const;
-  startItemDrag(event, entry, item, { native: event.pointerType !== 'touch' });
+  const isTouch = event.pointerType === 'touch';
+  startItemDrag(event, entry, item, { native: !isTouch, scrolls: isTouch ? scrollableUnder(entry) : null });
 }
 
 function startDrag(event: DragEvent): void {

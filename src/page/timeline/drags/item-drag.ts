@@ -34,12 +34,19 @@ export function cancelItemDrag(): void {
   running?.cancel();
 }
 
-/** `owner` is what was pressed. With `native` the browser may begin a drag of its own from the same press. */
+interface ItemDragOptions {
+  /** The browser may begin a drag of its own from the same press. */
+  native?: boolean;
+  /** A list that the press scrolls until it leaves it, as a finger expects. Then it takes the item along. */
+  scrolls?: HTMLElement | null;
+}
+
+/** `owner` is what was pressed. */
 export function startItemDrag(
   press: PointerEvent,
   owner: HTMLElement,
   item: DraggedItem,
-  { native = false } = {},
+  { native = false, scrolls = null }: ItemDragOptions = {},
 ): void {
   cancelItemDrag();
   if (press.button !== 0) return;
@@ -50,6 +57,7 @@ export function startItemDrag(
 
   const page = owner.ownerDocument;
   const origin = { x: press.clientX, y: press.clientY };
+  const scrolled = scrolls?.scrollTop ?? 0;
   let ghost: HTMLElement | null = null;
 
   const drag = startDrag(press, {
@@ -62,7 +70,7 @@ export function startItemDrag(
       // Some rows take a drop only as long as something is dragged.
       const target = release && page.elementFromPoint(release.clientX, release.clientY);
       clear();
-      if (!moved || !release) return;
+      if (!moved || !release || (scrolls && !ghost)) return;
       const { clientX, clientY, altKey } = release;
       if (item.kind === 'track') dropTrack(item.id, target, clientY);
       else dropAsset(item.id, target, { clientX, altKey });
@@ -74,6 +82,10 @@ export function startItemDrag(
 
   function move(event: PointerEvent): void {
     const { clientX, clientY, altKey } = event;
+    if (!ghost && scrolls && isOver(scrolls, event)) {
+      scrolls.scrollTop = scrolled + origin.y - clientY;
+      return;
+    }
     ghost ??= begin();
     ghost.style.transform = `translate(${clientX + GHOST_OFFSET}px, ${clientY + GHOST_OFFSET}px)`;
     panels.timeline?.edgeScroll?.(
@@ -117,6 +129,11 @@ export function startItemDrag(
     clearDropMarks(page);
     setTimeout(settleTimelineSpace);
   }
+}
+
+function isOver(element: HTMLElement, { clientX, clientY }: PointerEvent): boolean {
+  const { left, top, right, bottom } = element.getBoundingClientRect();
+  return clientX > left && clientX < right && clientY > top && clientY < bottom;
 }
 
 export function clearDropMarks(page: Document): void {

@@ -72,7 +72,7 @@ export function createSources(media: ReadonlyMap<string, ImportedSource>) {
 export type Sources = ReturnType<typeof createSources>;
 
 /** FFmpeg tells lengths in hundredths of a second, so a file's exact end may lie this far behind the known one. */
-const LENGTH_ERROR = 0.01;
+export const LENGTH_ERROR = 0.01;
 
 /** An agent's video plays once, with its sound, unless the clip says otherwise. A held picture has none. */
 export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {

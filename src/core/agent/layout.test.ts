@@ -108,3 +108,15 @@ test('effects count from their clip’s start, and what they hide is left out', 
   expect([opacity(1), opacity(1, { all: true }), opacity(2.5)]).toEqual([[], [0], [undefined]]);
   expect(opacity(1.5)[0]).toBeGreaterThan(0.3);
 });
+
+test('a wrong length of a file, which an agent has written, keeps nobody from the layout', () => {
+  const film = {
+    id: 'film',
+    src: 'media/film.mp4',
+    dimensions: square.dimensions,
+    video: { duration: 2, end: 8 },
+  };
+  expect(layoutAt(stored([{ ...film, timing: { start: 0, end: 8 } }]), 3).clips).toMatchObject([
+    { id: 'film' },
+  ]);
+});

@@ -4,9 +4,9 @@ import { isRecord } from '../base/checks.ts';
 import { showsMedia } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
 import { mediaKindOf } from '../files/media-index.ts';
-import { SOUND } from '../media/media-store.ts';
+import { fileSource, SOUND } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { type ImportedSource, writeOutPlayback } from './clip-media.ts';
+import { type ImportedSource, LENGTH_ERROR, writeOutPlayback } from './clip-media.ts';
 import { takeFromLibrary } from './patch-records.ts';
 import { soundFor } from './patch-sounds.ts';
 import { registerStoredMedia } from './stored-documents.ts';
@@ -24,7 +24,10 @@ export function filesTaken(project: Project, operation: unknown, files: Files): 
     return () => writeOut(project, files, project.layers.slice(-1));
   }
   const clip = project.layers.find(({ id }) => id === written);
+  const playing =
+    op === 'set' && isRecord(value) && isRecord(value.video) && value.video.duration !== undefined;
   const isExchange = op === 'set' && isRecord(value) && typeof value.src === 'string';
+  if (clip && playing && !isExchange) return () => writeOut(project, files, [clip]);
   if (!isExchange || !clip?.src || !showsMedia(clip) || value.src === clip.src) return () => [];
   const old = clip.src;
   const sound = soundFor(project, clip);
@@ -42,6 +45,13 @@ export function filesTaken(project: Project, operation: unknown, files: Files): 
 
 function writeOut(project: Project, files: Files, clips: readonly Layer[]): string[] {
   registerStoredMedia(project);
+  for (const { src, video } of clips) {
+    const measured = files.get(fileSource(src))?.video?.duration;
+    // How long a file is, the file says.
+    if (video?.duration && measured && Math.abs(video.duration - measured) > LENGTH_ERROR) {
+      Reflect.deleteProperty(video, 'duration');
+    }
+  }
   return writeOutPlayback(project, files, clips).map((id) => `added clip ${id}`);
 }
 

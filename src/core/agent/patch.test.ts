@@ -8,6 +8,7 @@ import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { expandAgentProject } from './agent-project.ts';
+import { playingFile } from './clip-media.ts';
 import { applyPatch } from './patch.ts';
 import { withEffectIds } from './patch-records.ts';
 import { partedSounds } from './patch-sounds.ts';
@@ -769,3 +770,17 @@ test.each([{ duration: 5 }, { durationInFrames: 150 }])(
     expect(() => opened(1200)).toThrow();
   },
 );
+
+test.each(['add', 'set'])('how long a file is, the file says, not who writes it (%s)', (op) => {
+  const src = 'media/film.mp4';
+  const media = new Map([[src, playingFile(src, { duration: 8, fps: 30, hasAudio: false })]]);
+  const video = { duration: 5, end: 8 };
+  const operations = [
+    { op: 'add', clip: { id: 'film', src, ...(op === 'add' && { video }) } },
+    { op: 'set', clip: 'film', value: op === 'set' ? { video } : {} },
+  ];
+  const { layers } = applyPatch({ layers: [] }, operations, media).project;
+  expect(layers).toMatchObject([
+    { id: 'film', video: { duration: 8, end: 8 }, timing: { start: 0, end: 8 } },
+  ]);
+});

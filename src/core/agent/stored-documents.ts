@@ -80,7 +80,9 @@ export function openedDocument(document: StoredProject): Project {
     if (!known) continue;
     if (dimensions) known.dimensions = dimensions;
     if (!video && !mediaType(src).startsWith('video/')) continue;
-    const duration = video?.duration || known.video?.duration || UNKNOWN_SECONDS;
+    // A file is at least as long as what clips play of it, whatever an agent has written of its length.
+    const lengths = [video?.duration, video?.end, known.video?.duration].filter(isFiniteNumber);
+    const duration = Math.max(0, ...lengths) || UNKNOWN_SECONDS;
     known.video = { duration, fps: video?.fps ?? 30, hasAudio: false };
   }
   const texts = new Map(

@@ -1,6 +1,7 @@
 /** How the tool tells an agent that a command failed, and what to do next. */
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { type ProjectError, refusalText } from '#core/records/diagnostics.ts';
 
 const OPEN_IN_APP = 'ask the person to open the project in VIMBREL (vimbrel open <file.vbrv>)';
 
@@ -45,8 +46,11 @@ export type FailureRecord = { error: unknown; code: unknown; next?: unknown } & 
 
 export function failureRecord(error: unknown): FailureRecord {
   const { code, details } = error instanceof AgentFailure ? error : {};
+  const { diagnostic } = (error ?? {}) as Partial<ProjectError>;
+  const message = error instanceof Error ? error.message : String(error);
   const failure: FailureRecord = {
-    error: error instanceof Error ? error.message : String(error),
+    // A fault of the document is told with its place.
+    error: diagnostic ? refusalText([diagnostic]) : message,
     code: code ?? 'COMMAND_FAILED',
     ...details,
   };

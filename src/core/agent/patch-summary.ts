@@ -77,6 +77,12 @@ function compareClips(before: StoredProject, after: StoredProject, report: Repor
   }
 }
 
+/** The fields that let a clip look otherwise. */
+export const seenDifferences = (before: Layer, after: Layer): string[] =>
+  leafDifferences(withoutOwnRanges(before), withoutOwnRanges(after))
+    .map(({ path }) => path)
+    .filter((path) => !QUIET.clip(path));
+
 /** Effect ranges have ids, and are compared by them. */
 function withoutOwnRanges({ effects: _, ...clip }: Layer): object {
   return clip;
@@ -186,7 +192,7 @@ function withoutRanges({ effectTracks, ...track }: Track): TrackRecord {
   return { ...track, lanes: Object.fromEntries(lanes) };
 }
 
-function byId<T extends { id: string }>(records: readonly T[] = []): Map<string, T> {
+export function byId<T extends { id: string }>(records: readonly T[] = []): Map<string, T> {
   return new Map(records.filter((record) => record?.id).map((record) => [record.id, record]));
 }
 

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { betterTimes, changedTimes } from '#core/agent/changed-times.ts';
 import { writeOutPlayback } from '#core/agent/clip-media.ts';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { applyPatch, assertKinds } from '#core/agent/patch.ts';
@@ -130,7 +131,13 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     return { ...result, ...(all.length && { warnings: all }), ...answer };
   };
   if (isCompared && visual) {
-    return withTextNotes({ applied: false, ...(await compare(patch, baseRevision, proposal, around)) });
+    const { hint, ...compared } = await compare(patch, baseRevision, proposal, around);
+    const shown = (compared.comparison.frames as { time: number }[] | undefined) ?? [];
+    const better = betterTimes(
+      changedTimes(before, after),
+      shown.map(({ time }) => time),
+    );
+    return withTextNotes({ applied: false, ...compared, next: better ? `${better} ${hint}` : hint });
   }
   const comparison = optionValue(options, '--comparison');
   const isRepeatable = comparison === undefined && attempt < ATTEMPTS - 1;
@@ -194,7 +201,7 @@ async function compare(
   revision: string,
   proposalText: string,
   { note }: Surroundings,
-): Promise<object> {
+) {
   const frames: Record<string, number> = {};
   for (const option of COMPARED_FRAMES) {
     const value = optionValue(options, option);
@@ -208,6 +215,6 @@ async function compare(
     ...frames,
   });
   if (typeof comparison.path === 'string') note(join(root, comparison.path));
-  const next = `Read summary first and open the image when it does not settle the change; then run the same patch with --comparison ${comparison.comparisonId}`;
-  return { comparison, next, texts: texts as TextNote[] | undefined };
+  const hint = `Read summary first and open the image when it does not settle the change; then run the same patch with --comparison ${comparison.comparisonId}`;
+  return { comparison, hint, texts: texts as TextNote[] | undefined };
 }

@@ -282,14 +282,16 @@ describe('with an editor', () => {
       if (op !== 'compare') return { ready: true };
       const path = `renders/compare-${id}.png`;
       bench.write({ [path]: 'picture' }, `project-${count}`);
-      return { path, frames: [], settings: {}, editorStateHash: stateHash };
+      return { path, frames: [{ frame: 30, time: 3 }], settings: {}, editorStateHash: stateHash };
     });
     const { result, notes } = await run([...patch, '--compare', '--time', '1', ...here]);
     expect([await saved(), existsSync(notes[0]!)]).toEqual([before, true]);
     const { comparisonId } = result.comparison;
     expect(result).toMatchObject({
       applied: false,
-      next: expect.stringContaining(`--comparison ${comparisonId}`),
+      next: expect.stringMatching(
+        `^These frames show nothing.*--from 0 --to 2.*--comparison ${comparisonId}`,
+      ),
     });
     const applied = await run([...patch, '--comparison', comparisonId, ...here]);
     expect(applied.result).toMatchObject({ applied: true, ready: true });

@@ -327,11 +327,11 @@ function freeLaneId(trackId: string, taken: ReadonlySet<string>): string {
 }
 
 /** The same range reads the same, however much of it is written out. */
-function canonical(range: AgentRange, clip: TimeRange) {
-  const { start = clip.start, end = clip.end, effect } = range;
+export function canonical(range: AgentRange, clip: Partial<TimeRange>) {
+  const { start = clip.start ?? 0, effect } = range;
   return {
     start,
-    end: end ?? null,
+    end: range.end ?? clip.end ?? null,
     preRoll: range.preRoll === true,
     enabled: range.enabled !== false,
     motion: range.motion,

@@ -20,14 +20,15 @@ const KEPT = [
   'scenes',
 ];
 
-/** Without an editor the state has no clips. */
+/** Without an editor, or while it opens the project, the state has no clips, and says what to do. */
 export function briefState(state: Partial<AgentState> & Readonly<Record<string, unknown>>) {
-  const { playhead, conflicts = [], selection, clips = [], tracks = [] } = state;
+  const { playhead, conflicts = [], selection, clips = [], tracks = [], recovery } = state;
   const kept = KEPT.filter((key) => state[key] !== undefined).map((key) => [key, state[key]] as const);
   return {
     ...Object.fromEntries(kept),
     ...(playhead && { playhead: playhead.time }),
     ...(conflicts.length && { conflicts: conflicts.length }),
+    ...(!state.clips && recovery !== undefined && { recovery }),
     selection: (selection?.clips ?? []).map((clip) => clip.id),
     clips: clips.map(briefClip),
     tracksOrder: 'front to back',

@@ -6,7 +6,7 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { TimeRange } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
-import { byId, effectRanges, seenDifferences } from './patch-summary.ts';
+import { byId, effectRanges, seenDifferences, writtenOut } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
 
 /** The times of the clips and effects that change, in order. Changes of whole tracks and of the canvas are seen everywhere. */
@@ -48,7 +48,8 @@ function effectTimes(before: StoredProject, after: StoredProject): Span[] {
   ];
   return [...new Set([...old.keys(), ...now.keys()])].flatMap((id) => {
     const sides = [old.get(id), now.get(id)];
-    if (sameJson(...(sides as [unknown, unknown]))) return [];
+    const [was, is] = sides.map((range) => range && writtenOut(range, clips));
+    if (sameJson(was, is)) return [];
     return sides.flatMap((range) => {
       const clip = range && clips.get(range.clipId ?? '');
       if (!clip || soundOnly(clip)) return [];

@@ -28,6 +28,7 @@ const notFound = { reason: 'NOT_FOUND' };
 export const shown = (value: number) => String(roundTo(value, 1e6));
 
 export function findClip(project: Project, id: unknown): Layer {
+  if (id === undefined) fail('this operation needs "clip": the id of a clip');
   return project.layers.find((clip) => clip.id === id) ?? fail(`no clip ${JSON.stringify(id)}`, notFound);
 }
 
@@ -49,6 +50,7 @@ export function listedTracks(project: Project): Track[] {
 }
 
 export function findTrack(project: Project, id: unknown): Track {
+  if (id === undefined) fail('this operation needs "track": the id of a track');
   const tracks = listedTracks(project);
   const found = tracks.find((track) => track.id === id);
   if (found) return found;

@@ -1,5 +1,9 @@
 import { describe, expect, test } from 'vitest';
+import { normalizeProject } from '../document/project.ts';
+import { testClip } from '../document/testing.ts';
+import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
+import { applyPatch } from './patch.ts';
 import { describeChanges } from './patch-summary.ts';
 import { frameZoomNotes, idleEffects, inactiveEffects, overlappingClips } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
@@ -88,7 +92,7 @@ describe('a change and whether it can be seen', () => {
       onLane({}, range),
       onLane({ visible: false }, { ...range, end: null }, { ...range, id: 'new' }),
       [
-        'effect r (zoom) on cat-id: end 1 → null',
+        'effect r (zoom) on cat-id: end 1 → 3',
         '+ effect new (zoom) on cat-id 0–1s',
         'track cat-id ("T"): lanes.fx.visible true → false',
       ],
@@ -248,4 +252,28 @@ describe('camera moves', () => {
       `${name}: the to view (zoom 2 at 0.2,0.5) shows the picture's transparent edges; at zoom 2 keep x and y within 0.25–0.75.`,
     ]);
   });
+});
+
+test.each(['r', 'other'])('an effect that is written again as it was is no change (id %s)', (id) => {
+  const effect = { preset: 'duck', duckAmount: -14 };
+  const { layers, tracks } = normalizeProject({
+    ...{ layers: [testClip('music')], durationInFrames: 150 },
+    tracks: [
+      {
+        id: 'music',
+        name: 'Music',
+        effectTracks: [
+          { id: 'fx', name: 'FX', effects: [{ id: 'r', clipId: 'music', start: 0, end: null, effect }] },
+        ],
+      },
+    ],
+  });
+  const before = withOpenEnds({ layers, tracks: tracks! });
+  const rewritten = (amount: number) =>
+    applyPatch(before, {
+      ...{ op: 'effects', clip: 'music' },
+      effects: [{ id, effect: { preset: 'duck', duckAmount: amount } }],
+    }).project;
+  expect(describeChanges(before, rewritten(-14)).lines).toEqual([]);
+  expect(describeChanges(before, rewritten(-20)).lines).toHaveLength(id === 'r' ? 1 : 2);
 });

@@ -7,6 +7,7 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Effect, EffectSegment } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
+import { canonical } from './agent-project.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {
@@ -113,18 +114,29 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
     const clip = clips.get(clipId ?? '');
     return !clip || !soundOnly(clip);
   };
+  const whole = new Map([...old.values(), ...now.values()].map((range) => [range, writtenOut(range, clips)]));
   for (const range of now.values()) {
-    const previous = old.get(range.id);
+    const isSame = (other: EffectSegment) =>
+      other.clipId === range.clipId && sameJson(whole.get(other), whole.get(range));
+    const previous = old.get(range.id) ?? [...old.values()].find((one) => !now.has(one.id) && isSame(one));
+    if (previous) old.delete(previous.id);
     if (!previous) {
       report(`+ ${rangeLabel(range)} ${range.start ?? startOf(range)}–${range.end ?? 'end'}s`, isSeen(range));
       continue;
     }
-    for (const difference of leafDifferences(previous, range)) {
+    for (const difference of leafDifferences(whole.get(previous)!, whole.get(range)!)) {
       report(`${rangeLabel(range)}: ${change(difference)}`, isSeen(range) || isSeen(previous));
     }
   }
-  for (const range of old.values()) {
-    if (!now.has(range.id)) report(`- ${rangeLabel(range)}`, isSeen(range));
+  for (const range of old.values()) report(`- ${rangeLabel(range)}`, isSeen(range));
+}
+
+/** The range with all that follows from its clip and its preset. One that can't be read stays as it is written. */
+export function writtenOut(range: EffectSegment, clips: ReadonlyMap<string, Layer>): object {
+  try {
+    return { clipId: range.clipId, ...canonical(range, clips.get(range.clipId ?? '')?.timing ?? {}) };
+  } catch {
+    return range;
   }
 }
 

@@ -112,6 +112,13 @@ describe('a patch fails as a whole and names the operation', () => {
   const nothing = { reason: 'NOT_FOUND' };
   test.each<[operation: unknown, reason: string, details?: object]>([
     [null, 'each operation is an object with "op"'],
+    [{ op: { toString: 1 } }, 'each operation is an object with "op"'],
+    [{ op: 'move', track: 't' }, 'this operation needs "clip": the id of a clip'],
+    [
+      { op: 'set', project: true, value: { markers: {} } },
+      'markers: expected an array',
+      { path: 'markers', allowed: 'an array' },
+    ],
     [
       { op: 'sing' },
       'unknown op "sing" (set, effects, add, remove, move, transition, freeze, close-gap, contour, reframe, shift)',

@@ -60,6 +60,7 @@ export function applyPatch(
   const placed = placedClips(list);
   const changed = list.flatMap((operation, index) => {
     try {
+      if (!isOperation(operation)) fail('each operation is an object with "op"');
       const followWithSounds = soundsInStep(project, operation, placed);
       const takeFiles = filesTaken(project, operation, files);
       const followWithGroups = groupsInStep(project);
@@ -101,8 +102,7 @@ function isOperation(value: unknown): value is Operation {
   return isRecord(value) && typeof value.op === 'string';
 }
 
-function applyOperation(project: Project, operation: unknown): string | string[] {
-  if (!isOperation(operation)) return fail('each operation is an object with "op"');
+function applyOperation(project: Project, operation: Operation): string | string[] {
   const { op, scene, marker } = operation;
   if (op === 'place-scene') return placeScene(project, operation);
   if (scene !== undefined) return editScenes(project, operation);

@@ -20,7 +20,11 @@ export interface KindProblem {
 
 const text: Kind = { name: 'a string', fits: (value) => typeof value === 'string' };
 const record = (fields: Kind['fields'] = {}): Kind => ({ name: 'an object', fits: isRecord, fields });
-const list = (entries: Kind): Kind => ({ name: 'an array', fits: Array.isArray, entries });
+const list = (entries?: Kind): Kind => ({
+  name: 'an array',
+  fits: Array.isArray,
+  ...(entries && { entries }),
+});
 /** Null stands for a field that isn't there. */
 const orNull = (kind: Kind): Kind => ({ ...kind, fits: (value) => value === null || kind.fits(value) });
 
@@ -54,7 +58,10 @@ const clip = record({
 const track = record({ id: name, effectTracks: list(record({ id: name, effects: list(range) })) });
 const file = record({ id: name, src: orNull(text), originalSrc: orNull(text) });
 
-const project = record({ layers: list(clip), tracks: list(track), assets: list(file), fonts: list(file) });
+const project = record({
+  ...{ layers: list(clip), tracks: list(track), assets: list(file), fonts: list(file) },
+  ...{ markers: orNull(list(record())), luts: orNull(list(record())), assetFolders: orNull(list()) },
+});
 
 /** What has the wrong kind in a document, or in a part of one. A field that isn't there is no problem. */
 export function kindProblems(document: unknown): KindProblem[] {
@@ -65,7 +72,8 @@ function problemsOf(value: unknown, kind: Kind, path: string): KindProblem[] {
   if (!kind.fits(value)) return [{ path, allowed: kind.name }];
   const inner = path && `${path}.`;
   if (Array.isArray(value)) {
-    return value.flatMap((entry, index) => problemsOf(entry, kind.entries!, `${inner}${index}`));
+    const { entries } = kind;
+    return entries ? value.flatMap((entry, index) => problemsOf(entry, entries, `${inner}${index}`)) : [];
   }
   if (!isRecord(value)) return [];
   return Object.entries(kind.fields ?? {}).flatMap(([field, expected]) =>

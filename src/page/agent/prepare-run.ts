@@ -29,6 +29,8 @@ export async function prepareRun(run: AgentRun): Promise<void> {
     throw new Error('Project ID does not match the connected editor');
   }
   if (RENDERING.has(op)) await gesturesEnded();
+  // Until then the page shows nothing, and would tell of an empty project.
+  if (op === 'state' && b.initializing) await waitForBridgeQueue(b).catch(() => {});
   if (op === 'state' && args.comparisonId !== undefined) {
     checkIdle(b);
   } else {

@@ -142,6 +142,32 @@ test('a package takes what the web editor takes, and its undo history brings no 
   expect(names((await edit(again, service)).assets)).toEqual(names(assets));
 });
 
+test('a picture that left only the library, while a clip shows it, is back there under its name', async () => {
+  const file = join(bench.folder, 'Beach.vbrv');
+  const assets = [{ id: 'beach', name: 'beach.png', src: 'media/a.png' }];
+  const folder = await bench.open(
+    { [PROJECT_FILE]: { layers: [clipAt('a', 0)], assets }, 'media/a.png': picture('a') },
+    'beach',
+    origins(),
+  );
+  await folder.exportFile(file);
+  const service = await bench.serve(file, origins());
+  const page = await openServed(editor, service);
+  const entry = (shown: Page) => shown.locator('#assets [aria-label$=": beach.png"]');
+  await entry(page).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '보관함에서만 삭제' }).click();
+  await eventually(() => expect(onDisk(service).assets).toEqual([]));
+  await page.close();
+  await service.close();
+
+  const again = await bench.serve(file, origins());
+  await entry(await openServed(editor, again)).waitFor();
+  // Also where the copy has to be unpacked anew.
+  await again.close();
+  rmSync(again.root, { recursive: true });
+  expect(onDisk(await bench.serve(file, origins())).assets).toMatchObject([{ name: 'beach.png' }]);
+});
+
 test('a font that is gone or damaged keeps nobody from their project', async () => {
   const caption = (id: string) => ({ id, text: { content: id, fontFamily: `userfont-${id}` } });
   const layers = [caption('gone'), caption('damaged'), clipAt('b', 300)];

@@ -318,6 +318,19 @@ test('a clip without a name is called as its file was before a package named tha
   expect(layers).toMatchObject([{ name: 'desert.jpg' }, { name: 'Own' }]);
 });
 
+test('a file that the library lost comes back under its name there, else under that of the clip which shows it', () => {
+  const [beach, wood] = ['0a', '0b'].map((digits) => `media/${digits.repeat(32)}.png`) as [string, string];
+  const shape = { type: 'rect', fills: [{ type: 'image', src: wood }] };
+  const spec = { layers: [{ src: beach, name: 'Beach' }, { src: beach, name: 'Beach 2' }, { shape }] };
+  const given = new Map([beach, wood].map((path) => [path, { ...picture, path }]));
+  const names = (formerNames?: Map<string, string>) =>
+    (expandAgentProject(spec, { media: given, formerNames }).assets as { name: string }[]).map(
+      ({ name }) => name,
+    );
+  expect(names()).toEqual(['Beach', wood.slice(6)]);
+  expect(names(new Map([[wood, 'wood.png']]))).toEqual(['Beach', 'wood.png']);
+});
+
 describe('refuses', () => {
   test.each<[string, unknown]>([
     ['프로젝트에 layers 목록이 필요합니다.', []],

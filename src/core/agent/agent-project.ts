@@ -57,6 +57,8 @@ export interface ExpansionInput {
   media?: ReadonlyMap<string, ImportedSource>;
   /** By clip id. */
   texts?: ReadonlyMap<string, TextPicture>;
+  /** What the library called files that it may not list any more, by the same source. */
+  formerNames?: ReadonlyMap<string, string>;
 }
 
 /** A document that nobody has checked yet: `normalizeProject` takes it. */
@@ -65,14 +67,14 @@ export type ExpandedProject = { layers: readonly unknown[] } & Readonly<Record<s
 const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
 export function expandAgentProject(
   input: unknown,
-  { media = new Map(), texts = new Map() }: ExpansionInput = {},
+  { media = new Map(), texts = new Map(), formerNames = new Map() }: ExpansionInput = {},
 ) {
   checkSpec(input);
   const spec = absoluteEffectRanges(input) as AgentProject;
   const { name: _name, duration, ...fields } = spec;
   const canvas = canvasConfig(spec);
   const sources = createSources(media);
-  const names = mediaNames(spec as MediaProject);
+  const names = new Map([...mediaNames(spec as MediaProject), ...formerNames]);
   const clipIds = new Set(spec.layers.map((clip) => clip.id));
   const lanes = createLanes(spec.tracks ?? []);
   const layers: AgentClip[] = [];
@@ -108,7 +110,7 @@ export function expandAgentProject(
     ...canvas,
     layers,
     tracks: lanes.tracks(trackOrder),
-    assets: expandLibrary(spec, media, sources),
+    assets: expandLibrary(spec, media, { sources, names }),
     durationInFrames: spec.durationInFrames ?? Math.max(1, Math.round(seconds * canvas.fps)),
     transparent: true,
   };
@@ -205,9 +207,12 @@ function defaultName(
   if (group && !src) return t('그룹');
   if (shape && !src) return t('도형');
   const file = mediaFileName(sources.get(fileSource(src))?.path ?? src!);
-  // Packages call files by their content; the library keeps what they were called before.
-  return (/^[0-9a-f]{64}\./.test(file) && names.get(fileSource(src!))) || file;
+  return calledBefore(file, names.get(fileSource(src!)));
 }
+
+/** Packages call files by their content; the project keeps what they were called before. */
+const calledBefore = (file: string, name: string | undefined) =>
+  (/^[0-9a-f]{64}\./.test(file) && name) || file;
 
 function textPlace(text: unknown, dimensions: Size, canvas: Size) {
   return placementForText(dimensions, canvas, { subtitle: normalizeText(text).role === 'subtitle' });
@@ -347,7 +352,11 @@ function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
 }
 
 /** The form's library, and the files that only clips use. */
-function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSource>, sources: Sources) {
+function expandLibrary(
+  spec: AgentProject,
+  media: ReadonlyMap<string, ImportedSource>,
+  { sources, names }: ClipFiles,
+) {
   const written = spec.assets ?? [];
   const sounds = new Set(written.map((asset) => asset.src).filter((src) => src?.endsWith(SOUND)));
   const listed: AgentAsset[] = written.flatMap((asset) => {
@@ -372,8 +381,9 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
   const library = [...listed];
   for (const [source, medium] of media) {
     if (known.has(source)) continue;
-    const name = mediaFileName(medium.path ?? source);
-    const id = freeAssetId(name, ids);
+    const file = mediaFileName(medium.path ?? source);
+    const name = calledBefore(file, names.get(source));
+    const id = freeAssetId(file, ids);
     ids.add(id);
     const sound = known.has(source + SOUND) ? null : sources.soundOf(source);
     library.push(...withSound({ id, name, ...importedFields(medium) }, sound));

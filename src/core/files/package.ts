@@ -118,10 +118,23 @@ export function localSources(document: MediaProject, history?: SavedHistory | nu
   return new Set(sources.filter((source) => !isForeignSource(source)));
 }
 
-/** What people call the files of a project, by source: its own names before those that only undo steps know. */
+/** What people call the files of a project, by source: the library's names before those of clips. */
 export function mediaNames(document: MediaProject, history?: SavedHistory | null): Map<string, string> {
-  const items = [...(history?.entries ?? []), document].flatMap(ownItems);
-  const named = items.flatMap(({ src, originalSrc, name }) =>
+  const states = [...(history?.entries ?? []), document];
+  // Of several clips with one file the first is called after it, and the others are its copies and parts.
+  const clips = states.flatMap(({ layers }) => ownItems({ layers }).toReversed());
+  return new Map([...namesOf(clips), ...libraryNames(states)]);
+}
+
+/** What the library calls its files, by source, also those that only earlier states list. The present one is the last. */
+export const libraryNames = (states: readonly MediaProject[]): Map<string, string> =>
+  namesOf(states.flatMap(({ assets, fonts }) => ownItems({ assets, fonts })));
+
+/** The last name of each file counts, and that of a film's sound only where the film has none. */
+function namesOf(items: readonly MediaItem[]): Map<string, string> {
+  const isSound = ({ src }: MediaItem) => fileSource(src) !== src;
+  const ordered = [...items.filter(isSound), ...items.filter((item) => !isSound(item))];
+  const named = ordered.flatMap(({ src, originalSrc, name }) =>
     name ? [src, originalSrc].map((source) => [fileSource(source), name] as const) : [],
   );
   return new Map(named.filter((entry): entry is [string, string] => typeof entry[0] === 'string'));

@@ -8,6 +8,7 @@ import { showsMedia } from '#core/clips/clips.ts';
 import {
   extensionOf,
   isForeignSource,
+  libraryNames,
   mapSources,
   type SavedHistory,
   type StoredProject,
@@ -76,13 +77,15 @@ export async function manageMedia(
   }
   const rename = (source: string) => names.get(source) ?? source;
   const assets = [...(project.assets ?? [])];
+  const called = libraryNames(history?.entries ?? []);
   const listed = new Set(assets.map((asset) => rename(fileSource(asset.src))));
   for (const [index, { source, item }] of [...references.values()].entries()) {
     const { file, content } = files[index]!;
     if (content.src !== source) await provide(file, join(root, content.src), content);
     if (!item || listed.has(content.src)) continue;
     listed.add(content.src);
-    assets.push(libraryEntry(`asset-${content.hash.slice(0, 32)}`, source, item));
+    const name = called.get(source) ?? item.name;
+    assets.push(libraryEntry(`asset-${content.hash.slice(0, 32)}`, source, { ...item, name }));
   }
   const renamed = (state: StoredProject) => mapSources(withClipNames(state, rename), rename);
   return {

@@ -41,6 +41,8 @@ export interface Bridge extends MediaCache {
   base: ExchangedProject | null;
   /** The captions' pictures by clip, each with the key of what it shows. */
   readonly textMedia: Map<string, { key: string; media: TextPicture }>;
+  /** What the library calls the project's files, or called them before it was rid of them. */
+  readonly libraryNames: Map<string, string>;
   /** Every file that the document on the disk names. */
   referenced: Set<string>;
 
@@ -109,6 +111,7 @@ export function createBridge(
     media: new Map(),
     originalMedia: new Map(),
     textMedia: new Map(),
+    libraryNames: new Map(),
     referenced: new Set(),
     saved: new Set(),
     renamed: new Map(),

@@ -7,7 +7,7 @@ import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { editorForm } from '#core/edits/editor-form.ts';
 import { type MediaProject, mediaItems } from '#core/files/media-items.ts';
-import { mediaNames, type StoredProject } from '#core/files/package.ts';
+import { libraryNames, mediaNames, type StoredProject } from '#core/files/package.ts';
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
 import { fileSource, localMediaFor, registerLocalMedia, SOUND } from '#core/media/media-store.ts';
@@ -48,6 +48,8 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   const { document, report } = options;
   refuseWebAddresses(document);
   const needs = needsOf(options);
+  const steps = [...needs.keys()].slice(1);
+  for (const [source, name] of libraryNames([...steps, document])) b.libraryNames.set(source, name);
   const loaded = await loadMedia(b, needs, options);
   const resolve = (source: string) => loaded.get(source)?.src ?? source;
   report({ phase: 'layout' });
@@ -57,7 +59,7 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
     // Only its own: each medium that a state is given joins its library, under an id that depends on their order.
     const own = (needs.get(state) ?? []).filter(({ src }) => loaded.has(src));
     const media = new Map(own.map(({ src }) => [src, loaded.get(src)!]));
-    return completeProject(expandAgentProject(state, { media, texts }));
+    return completeProject(expandAgentProject(state, { media, texts, formerNames: b.libraryNames }));
   }
 
   const texts = await captions.ofDocument((done, total) => report({ phase: 'text', done, total }));

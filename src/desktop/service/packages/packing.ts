@@ -7,6 +7,7 @@ import {
   extensionOf,
   isForeignSource,
   isPackable,
+  libraryNames,
   localSources,
   mapSources,
   packageTexts,
@@ -78,9 +79,9 @@ export async function packFolder(
 ): Promise<PackageResult> {
   let project = repairSceneFolders(given.project ?? (await readDocument(folder)));
   if (usedOnly) project = usedProject(project);
-  if (contentAddressed) project = withClipAssets(project);
   const saved = given.history === undefined ? await readHistory(folder) : given.history;
   let history = soundHistory(saved, isPackableFile);
+  if (contentAddressed) project = withClipAssets(project, history);
   if (dropLostSteps && history) {
     const there = await mediaThere(folder, localSources({}, history), asFound);
     history = soundHistory(history, (source) => there.has(source));
@@ -139,8 +140,12 @@ async function readDocument(folder: string): Promise<StoredProject> {
   return parseSavedDocument(await readFile(file, 'utf8'), basename(file));
 }
 
-/** Every clip's medium is found in the library, so that it stays at hand when the clip is gone. */
-export function withClipAssets(project: StoredProject): StoredProject {
+/**
+ * Every clip's medium is found in the library, so that it stays at hand when the clip is gone. One that was taken out of it
+ * comes back under the name that it had there.
+ */
+export function withClipAssets(project: StoredProject, history: SavedHistory | null): StoredProject {
+  const names = libraryNames(history?.entries ?? []);
   const assets = [...(project.assets ?? [])];
   const sources = new Set(assets.map((asset) => asset.src));
   const ids = new Set(assets.map((asset) => asset.id));
@@ -149,7 +154,7 @@ export function withClipAssets(project: StoredProject): StoredProject {
     if (!showsMedia(clip) || typeof src !== 'string' || isForeignSource(src) || sources.has(src)) continue;
     let id = `asset-${sha(src).slice(0, 32)}`;
     while (ids.has(id)) id += '-1';
-    assets.push(libraryEntry(id, src, clip));
+    assets.push(libraryEntry(id, src, { ...clip, name: names.get(src) ?? clip.name }));
     sources.add(src);
     ids.add(id);
   }

@@ -2,7 +2,7 @@
 import { link, mkdir, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { projectEqual } from '#core/document/project-merge.ts';
-import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
+import { PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { randomHex } from '../../system/digest.ts';
 import { ifThere } from '../../system/stored-file.ts';
@@ -61,12 +61,12 @@ async function bringRenders(copy: string, folder: string): Promise<void> {
 async function statesIn(folder: string): Promise<object[]> {
   const document = parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   const history = await readHistory(folder);
-  return [document, ...(history?.entries ?? [])].map(workIn);
+  return [document, ...(history?.entries ?? [])].map((state) => workIn(state, history));
 }
 
 /** Without what every save writes anew, and what is only selected. */
-function workIn(state: StoredProject): object {
-  const work: Record<string, unknown> = { ...withClipAssets(state) };
+function workIn(state: StoredProject, history: SavedHistory | null): object {
+  const work: Record<string, unknown> = { ...withClipAssets(state, history) };
   for (const key of ['name', 'savedAt', 'format', 'formatVersion']) delete work[key];
   for (const key of Object.keys(work)) if (key.startsWith('selected')) delete work[key];
   return work;

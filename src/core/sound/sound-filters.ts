@@ -25,7 +25,7 @@ export function pitchFilters(semitones: number, rate = 48_000): string {
 }
 
 /**
- * Begins with silence where a film's sound sets in after its picture; FFmpeg would write what comes first at once, and by
+ * Begins with silence where a film's sound sets in after its picture, or a decoder needs a while; FFmpeg would write what comes first at once, and by
  * itself close gaps of up to a tenth of a second. Those below a hundredth are left to it: some files round their times.
  */
 export const FROM_START = 'aresample=first_pts=0:min_hard_comp=0.01';

@@ -2,7 +2,7 @@
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
-import { isJpegTiff } from '#core/formats/tiff.ts';
+import { isJpegTiff, uprightFilters } from '#core/formats/tiff.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
@@ -402,9 +402,11 @@ export async function browserImageConvert(
   if (file.size > LARGEST_PICTURE) throw new Error(t('이미지는 100MB 이하로 선택하세요.'));
   await prepareEngine(file, onStatus);
   const name = inputName(extension);
+  const filters = await uprightFilters(file);
+  const upright = filters.length ? ['-vf', filters.join()] : [];
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
-    args: ['-hide_banner', '-i', name, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
+    args: ['-hide_banner', '-i', name, ...upright, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
     outputs: ['out.png'],
   });
   const png = outputs['out.png'] as ArrayBuffer | undefined;

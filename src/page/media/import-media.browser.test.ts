@@ -42,6 +42,36 @@ test('a photo stays as it is, other pictures are drawn anew, drawings large enou
   expect(dimensions).toEqual({ width: 2048, height: 1024 });
 });
 
+const svg = (attributes: string, content: string) =>
+  new File([`<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${content}</svg>`], 'logo.svg', {
+    type: 'image/svg+xml',
+  });
+
+test.each(['', 'width="100%" height="100%"', 'height="40"'])(
+  'a drawing that tells no size (%s) ends with what it draws',
+  async (attributes) => {
+    const { src, dimensions } = await importMedia(
+      svg(attributes, '<rect x="300" y="200" width="400" height="100" fill="red"/>'),
+    );
+    expect([dimensions.width, Math.abs(dimensions.height - 512) < 8]).toEqual([2048, true]);
+    const corner = await createImageBitmap(await (await fetch(src)).blob(), 20, 20, 1, 1);
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+    context.drawImage(corner, 0, 0);
+    expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([255, 0, 0, 255]);
+  },
+);
+
+test('a sound whose decoder needs a while begins when it did', async () => {
+  const late = ['-f', 'lavfi', '-i', 'sine=1000:d=1,adelay=500:all=1', '-c:a', 'wmav2'];
+  const { src } = await importMedia(await make('old.wma', 'audio/x-ms-wma', ...late));
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(
+    await mediaBlob(src)!.arrayBuffer(),
+  );
+  const begins = sound.getChannelData(0).findIndex((value) => Math.abs(value) > 0.03) / sound.sampleRate;
+  expect(begins).toBeGreaterThan(0.52);
+  expect(begins).toBeLessThan(0.58);
+});
+
 test('a sound gets a type that the browser plays; one that it does not play is converted', async () => {
   const wav = await make('voice.wav', 'audio/x-wav', ...tone);
   const plain = await importMedia(wav);

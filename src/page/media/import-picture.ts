@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import { decode } from './decode.ts';
+import { sizedDrawing } from './sized-drawing.ts';
 
 /** Kept byte for byte; everything else is drawn anew. */
 const KEPT_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp']);
@@ -25,7 +26,7 @@ export async function importPicture(file: File): Promise<ImportedFile> {
       throw error;
     }
   }
-  const address = URL.createObjectURL(file);
+  const address = URL.createObjectURL(isDrawing(file) ? await readable(file, sizedDrawing(file)) : file);
   try {
     const image = new Image();
     image.src = address;

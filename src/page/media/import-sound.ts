@@ -5,7 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
-import { FIRST_SOUND, TWO_SIDES } from '#core/sound/sound-filters.ts';
+import { FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
 import { loadProresEngine, runWithFiles } from './engine.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
@@ -113,7 +113,7 @@ export async function soundToM4a(
       name,
       ...FIRST_SOUND,
       '-af',
-      TWO_SIDES,
+      `${FROM_START},${TWO_SIDES}`,
       '-c:a',
       'aac',
       '-b:a',

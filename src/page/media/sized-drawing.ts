@@ -1,0 +1,63 @@
+/** Drawings that don't tell how large they are. */
+import type { Rect } from '#core/records/project.ts';
+
+/** How far such a drawing is looked for from its origin, in its own units. */
+const FARTHEST = 4096;
+const LOOKED_AT = 1024;
+const LENGTH = /^\s*\+?[\d.]+(e\d+)?\s*(px|pt|pc|mm|cm|in|em|ex|q|rem)?\s*$/i;
+
+/**
+ * A drawing with neither a `viewBox` nor a size of its own ends with what it draws. Browsers would show it as a small part of
+ * a large empty surface. Others stay as they are.
+ */
+export async function sizedDrawing(file: Blob): Promise<Blob> {
+  const page = new DOMParser().parseFromString(await file.text(), 'image/svg+xml');
+  const root = page.documentElement;
+  const isSized = ['width', 'height'].every((side) => LENGTH.test(root.getAttribute(side) ?? ''));
+  if (root.localName !== 'svg' || root.hasAttribute('viewBox') || isSized) return file;
+  const framed = ({ x, y, width, height }: Rect) => {
+    for (const [name, value] of Object.entries({ width, height, viewBox: `${x} ${y} ${width} ${height}` })) {
+      root.setAttribute(name, String(value));
+    }
+    return new Blob([new XMLSerializer().serializeToString(page)], { type: 'image/svg+xml' });
+  };
+  let area: Rect = { x: 0, y: 0, width: FARTHEST, height: FARTHEST };
+  // The second look is closer, and so tells the edges more exactly.
+  for (let looks = 0; looks < 2; looks++) {
+    const drawn = await drawnArea(framed(area), area);
+    if (!drawn) return file;
+    area = drawn;
+  }
+  return framed(area);
+}
+
+/** The part of an area in which a drawing leaves anything, or null. */
+async function drawnArea(drawing: Blob, { x, y, width, height }: Rect): Promise<Rect | null> {
+  const address = URL.createObjectURL(drawing);
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    const unit = Math.max(width, height) / LOOKED_AT;
+    const [columns, rows] = [Math.ceil(width / unit), Math.ceil(height / unit)];
+    const context = new OffscreenCanvas(columns, rows).getContext('2d', { willReadFrequently: true })!;
+    context.drawImage(image, 0, 0, width / unit, height / unit);
+    const { data } = context.getImageData(0, 0, columns, rows);
+    let [left, top, right, bottom] = [columns, rows, 0, 0];
+    for (let pixel = 0; pixel < columns * rows; pixel++) {
+      if (!data[pixel * 4 + 3]) continue;
+      const [column, row] = [pixel % columns, Math.floor(pixel / columns)];
+      [left, right] = [Math.min(left, column), Math.max(right, column + 1)];
+      [top, bottom] = [Math.min(top, row), Math.max(bottom, row + 1)];
+    }
+    if (right <= left) return null;
+    return {
+      x: x + left * unit,
+      y: y + top * unit,
+      width: (right - left) * unit,
+      height: (bottom - top) * unit,
+    };
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}

@@ -135,7 +135,7 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     const text = await response.text().catch(() => '');
     const { status } = response;
     const message = reasonForPeople(text) ?? `${t('프로젝트 요청 실패: ')}${status} ${text}`;
-    return Object.assign(new Error(message), { status });
+    return Object.assign(new Error(message), { status, reason: text });
   }
 
   async function request(address: string, init?: BridgeRequest): Promise<Response> {

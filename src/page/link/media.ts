@@ -13,6 +13,7 @@ import type { BridgeClient } from './client.ts';
 import { chooseLocalFallback } from './fallback-dialog.ts';
 import type { MediaCache, MediaRecord } from './media-cache.ts';
 import { keepPoster, queuePoster } from './posters.ts';
+import { isFinalReason } from './refusals.ts';
 import { sameContent } from './same-content.ts';
 import { baseName, isBridgePath } from './service-address.ts';
 
@@ -93,7 +94,9 @@ export async function bridgeMedia(
       try {
         return keep(await (original ? streamedOriginal(file) : streamedMedium(file)));
       } catch (error) {
-        const choice = interactive ? await chooseLocalFallback(error as Error) : 'cancel';
+        const { reason = '' } = error as { reason?: string };
+        const asks = interactive && !isFinalReason(reason);
+        const choice = asks ? await chooseLocalFallback(error as Error) : 'cancel';
         if (choice === 'cancel') throw error;
         if (choice === 'browser') break;
       }

@@ -14,7 +14,9 @@ const REASONS = localized((): Record<string, string> => {
     'This value no longer fits the project': t('이 변경은 지금의 프로젝트에 더는 맞지 않습니다.'),
     'The project changed during conflict resolution': isChanging,
     'No usable video or audio stream': t('영상이나 음성이 들어 있지 않은 파일입니다.'),
-    'Media needs a known positive duration': t('파일의 길이를 확인할 수 없습니다.'),
+    'Media needs a known positive duration': t(
+      '파일에 길이가 적혀 있지 않습니다. 다른 프로그램에서 MP4로 저장해 가져오세요.',
+    ),
     'Media needs dimensions up to 8192 pixels': t(
       '영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.',
     ),
@@ -42,3 +44,6 @@ export function reasonForPeople(reason: string): string | null {
   const known = reason.replace(/^Project save failed: /, '').split(':', 1)[0]!;
   return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
 }
+
+/** Whether a file can't be used whoever converts it, and however often. */
+export const isFinalReason = (reason: string): boolean => reason.startsWith('Media needs ');

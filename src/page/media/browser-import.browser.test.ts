@@ -116,7 +116,7 @@ test('a film whose alpha channel is empty shows its pictures; one that fades in 
 
 test.each([
   ['noise.mp4', 'noise.mp4: No video track found.'],
-  ['still.mp4', 'The length of the file cannot be determined.'],
+  ['still.mp4', 'The file does not tell how long it is.'],
 ])('refuses %s', async (name, message) => {
   const noise = crypto.getRandomValues(new Uint8Array(5000));
   const args = ['-f', 'lavfi', '-i', 'color=s=64x64:d=0.1', '-f', 'mjpeg', '-frames:v', '1', 'out'];

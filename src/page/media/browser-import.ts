@@ -104,7 +104,8 @@ export async function browserVideo(
     throw probe.audio ? new SoundAlone(message) : new Error(message);
   }
   const hasLength = probe.duration > 0 && probe.duration <= MAX_SECONDS;
-  if (!hasLength) throw new Error(t('파일의 길이를 확인할 수 없습니다.'));
+  if (!hasLength)
+    throw new Error(t('파일에 길이가 적혀 있지 않습니다. 다른 프로그램에서 MP4로 저장해 가져오세요.'));
   if (Math.max(probe.width, probe.height) > LONGEST_SIDE) {
     throw new Error(t('영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.'));
   }

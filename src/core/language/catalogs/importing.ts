@@ -42,9 +42,9 @@ export const importing: Texts = {
     '{0}: Could not convert video with transparency.',
     '{0}: 透明動画を変換できませんでした。',
   ],
-  '파일의 길이를 확인할 수 없습니다.': [
-    'The length of the file cannot be determined.',
-    'ファイルの長さを確認できません。',
+  '파일에 길이가 적혀 있지 않습니다. 다른 프로그램에서 MP4로 저장해 가져오세요.': [
+    'The file does not tell how long it is. Save it as an MP4 in another program, and import that.',
+    'ファイルに長さが記録されていません。別のプログラムでMP4として保存し、それを読み込んでください。',
   ],
   '영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.': [
     'The video is too large. Each side can have up to 8192px.',

@@ -30,11 +30,13 @@ import { ASK_TO_DECIDE } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
+import { refusalLine, refusedSince } from './refused-values.ts';
 import {
   applyDocument,
   type EditorAnswer,
   readSavedProject,
   sendCommand,
+  UNDECIDED,
   waitForEditor,
 } from './service-client.ts';
 import type { Command, Surroundings } from './surroundings.ts';
@@ -147,22 +149,23 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     throw new AgentFailure(error.message, error.code, { ...error.details, changed });
   });
   const { waitRevision: diskRevision, merged, conflicts = [] } = applied;
-  const refused = conflicts.map(({ path, mineByAgent }) => {
-    const other = mineByAgent ? 'another agent' : 'the person';
-    return `${path.join('.')} is NOT in place: ${other} changed it at the same time, and that value stays until the person decides`;
-  });
-  warnings.unshift(...refused);
+  const isAwaited = project.editorConnected && !options.switches.has('--no-wait');
+  const shown = isAwaited ? await waitForEditor(project, diskRevision) : { pendingChanges: true };
+  const isUndecided = shown.waitError === UNDECIDED;
+  const gone = isUndecided ? await refusedSince(project, before, after).catch(() => []) : [];
+  const refused = new Map([...conflicts, ...gone].map((value) => [value.key, value]));
+  warnings.unshift(...Array.from(refused.values(), refusalLine));
+  // What the editor waits for is told by then.
+  if (refused.size && isUndecided) delete shown.waitError;
   const reason =
     'No change can alter a rendered frame; applied without a visual comparison. Check sound with vimbrel audio when it matters.';
   return withTextNotes({
     applied: true,
     diskRevision,
-    ...(refused.length && { next: ASK_TO_DECIDE }),
+    ...(refused.size && { next: ASK_TO_DECIDE }),
     ...(isCompared && { comparison: { skipped: true, reason } }),
     ...(merged && { merged, conflicts }),
-    ...(options.switches.has('--no-wait') || !project.editorConnected
-      ? { pendingChanges: true }
-      : await waitForEditor(project, diskRevision)),
+    ...shown,
   });
 }
 

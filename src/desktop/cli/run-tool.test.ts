@@ -403,6 +403,28 @@ test('of two agents that write one value at once, the later one is told that its
   expect(json.conflicts).toEqual([{ key: '["name"]', path: ['name'] }]);
 });
 
+test('an agent hears which of its words the person has typed over, and of no value that is not its own', async () => {
+  const { project, revision } = await service.read();
+  const [picture, title] = project.layers;
+  await connectEditor(service, async () => {
+    // The person was typing when the agent's words came.
+    const typed = { ...title, text: { ...title.text, content: 'Typed' } };
+    await service.save({ ...project, layers: [picture, typed] }, revision, { editor: true });
+    return { error: 'Unresolved edit conflict', code: 'CONFLICT_PENDING' };
+  });
+  const change = (clip: string, value: object) =>
+    run(['patch', JSON.stringify({ op: 'set', clip, value }), '--no-compare', ...here]);
+  const { result } = await change('title', { text: 'Written' });
+  expect(result).toMatchObject({
+    warnings: [expect.stringMatching(/^layers\.title\.text\.content is NOT in place: the person changed it/)],
+    next: expect.stringContaining('ask the person to choose'),
+  });
+  expect(result.waitError).toBeUndefined();
+  const other = (await change('a', { placement: { x: 30 } })).result;
+  expect([other.warnings, other.next]).toEqual([undefined, undefined]);
+  expect(other.waitError).toMatch(/^The change is in place/);
+});
+
 test('what two agents add at once is all there, though neither has named it', async () => {
   const add = (content: string) =>
     run(['patch', JSON.stringify({ op: 'add', clip: { text: { content } } }), '--no-compare', ...here]);

@@ -40,6 +40,9 @@ export interface EditorAnswer extends Answer {
   texts?: readonly TextNote[] | undefined;
 }
 
+export const UNDECIDED =
+  'The change is in place. The editor answers further commands once the person has decided on another one, which vimbrel state lists under conflicts';
+
 /** Waits until the editor shows a change. That is on the disk already, so that a failure here is only told. */
 export async function waitForEditor(project: OpenProject, revision: string): Promise<EditorAnswer> {
   try {
@@ -50,8 +53,12 @@ export async function waitForEditor(project: OpenProject, revision: string): Pro
       ...(Array.isArray(texts) && { texts }),
     };
   } catch (error) {
-    const waitError = (error as Error).message;
-    return { editorRevision: null, ready: false, pendingChanges: true, waitError };
+    const { message, details } = error as AgentFailure;
+    const isUndecided = details?.code === 'CONFLICT_PENDING';
+    return {
+      ...{ editorRevision: null, ready: false, pendingChanges: true },
+      waitError: isUndecided ? UNDECIDED : message,
+    };
   }
 }
 

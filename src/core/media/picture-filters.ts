@@ -101,6 +101,12 @@ export function scrubArgs(video: LocalVideoFacts): string[] {
   ];
 }
 
+/**
+ * A transparent film is two: one of colours, one of opacity. Left to itself the encoder gives each key pictures of its own, and
+ * browsers that seek to those of the colours show almost nothing.
+ */
+export const TRANSPARENT_VP8 = ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-keyint_min', '60', '-g', '60'];
+
 /** FFmpeg's own VP8 and VP9 decoders lose the alpha channel. */
 export function alphaDecoder({ alpha, video }: Pick<LocalProbe, 'alpha' | 'video'>): string[] {
   if (!alpha || !video) return [];

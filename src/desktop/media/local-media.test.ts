@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { resolveProjectPath } from '../service/project-paths.ts';
 import { createLocalMedia, type LocalMedia, type LocalMediaOptions } from './local-media.ts';
 import { createMediaJobs, type MediaStatus } from './media-jobs.ts';
@@ -151,6 +152,15 @@ describe('what the page can play', () => {
     expect([red! > 200, alpha]).toEqual([true, 255]);
   });
 
+  test('is made anew where its alpha has key pictures of its own', async () => {
+    // Its colours change at once after 2.2 s, its opacity never does.
+    const turned = 'if(lt(T,2.2),p(X,Y),255-p(X,Y))';
+    const film = `testsrc2=s=160x90:r=30:d=4,format=yuva420p,geq=lum='${turned}':cb='p(X,Y)':cr='p(X,Y)':a=200`;
+    await make('loose.webm', ...lavfi(film), '-c:v', 'libvpx', '-auto-alt-ref', '0', '-b:v', '1M');
+    const { proxy, path } = await media.prepare('loose.webm');
+    expect([proxy, await isLoose('loose.webm'), await isLoose(path)]).toEqual([true, true, false]);
+  });
+
   test('keeps its alpha', async () => {
     const { path } = await media.prepare('alpha.mov');
     expect(await media.probe(path)).toMatchObject({ alpha: true, video: { codec: 'vp8' } });
@@ -160,6 +170,11 @@ describe('what the page can play', () => {
     expect(alpha).toBeLessThan(136);
   });
 });
+
+function isLoose(path: string): Promise<boolean> {
+  const bytes = new Uint8Array(readFileSync(join(root, path)));
+  return hasLooseAlpha((at, length) => Promise.resolve(bytes.slice(at, at + length)), bytes.length);
+}
 
 test('scrub copies are small, and only made where they help', async () => {
   const copy = await media.scrub('tall.mp4');

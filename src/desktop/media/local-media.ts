@@ -15,6 +15,7 @@ import {
   hasReorderedFragments,
   type ReadBytes,
 } from '#core/formats/mp4-reader.ts';
+import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { parseMediaProbe } from '#core/media/media-probe.ts';
@@ -25,6 +26,7 @@ import {
   scrubArgs,
   scrubSize,
   showsSomething,
+  TRANSPARENT_VP8,
   VISIBILITY_PASSES,
 } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
@@ -112,7 +114,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const isPlayable =
       !forceProxy &&
       playsNatively(facts, extensionOf(relative)) &&
-      !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups)));
+      !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups))) &&
+      !(alpha && (await readIn(file, hasLooseAlpha)));
     const isHeard = facts.audio?.plays !== false;
     const keepsPictures = isPlayable && video && isMp4(relative);
     const isRewrap = keepsPictures && (!isHeard || (await readIn(file, hasReorderedFragments)));
@@ -415,7 +418,7 @@ function proxyArgs(facts: LocalProbe): string[] {
     ...copyFilters(video, { format: alpha ? 'yuva420p' : 'yuv420p' }),
     ...(alpha
       ? [
-          ...['-c:v', 'libvpx', '-auto-alt-ref', '0', '-b:v', String(rate)],
+          ...[...TRANSPARENT_VP8, '-b:v', String(rate)],
           // More threads would wait for each other by spinning, on a busy machine for many times as long as one takes.
           ...['-crf', '10', '-deadline', 'realtime', '-cpu-used', '8', '-threads', '1'],
           ...[...AFTER_PADDING, '-c:a', 'libopus'],

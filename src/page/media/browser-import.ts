@@ -3,11 +3,18 @@
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
 import { isJpegTiff, uprightFilters } from '#core/formats/tiff.ts';
+import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { alphaDecoder, copyFilters, showsSomething, VISIBILITY_PASSES } from '#core/media/picture-filters.ts';
+import {
+  alphaDecoder,
+  copyFilters,
+  showsSomething,
+  TRANSPARENT_VP8,
+  VISIBILITY_PASSES,
+} from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { withVideo } from './decode.ts';
@@ -172,7 +179,9 @@ function imported(src: string, probe: WasmProbe, fps: number, alpha: boolean): I
 /** Whether a browser that seeks to a picture of a film shows it. */
 async function seeksWell(file: Blob): Promise<boolean> {
   const { read, size } = (await byteSource({ blob: file }))!;
-  return !(await hasReorderedFragments(read, size)) && !(await hasOpenGroups(read, size));
+  const troubles = [hasReorderedFragments, hasOpenGroups, hasLooseAlpha];
+  for (const hasTrouble of troubles) if (await hasTrouble(read, size)) return false;
+  return true;
 }
 
 /** Whether the browser shows the first picture of a file. Fails when it doesn't come to say. */
@@ -291,7 +300,7 @@ export function alphaBitrate({ width, height, fps }: WasmProbe): number {
 export function alphaEncode(probe: WasmProbe): string[] {
   return [
     ...copyFilters(probe.video!, { format: 'yuva420p' }),
-    ...['-c:v', 'libvpx', '-auto-alt-ref', '0'],
+    ...TRANSPARENT_VP8,
     ...['-b:v', String(alphaBitrate(probe)), '-crf', '10', '-deadline', 'realtime', '-cpu-used', '16'],
     ...['-threads', '1'],
   ];

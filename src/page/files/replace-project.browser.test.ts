@@ -16,7 +16,7 @@ import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { writeVbrv } from './pack-project.ts';
 import { readVimbrelFile } from './read-package.ts';
-import { openInstead, uncheckedHistory } from './replace-project.ts';
+import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 
 test('a document that cannot go live leaves the open project alone', async () => {
   setLocale('ko');
@@ -49,6 +49,20 @@ test('what is edited while a project opens is given up only if the person agrees
   await openAndEdit(30, '열기');
   expect([session.state.layers, session.frame], 'another project, from its start').toEqual([[], 0]);
   expect(session.fileHandle, 'a save would replace the old project').toBeNull();
+});
+
+test('who gave up their work for a project that could not be opened is asked again for the next', async () => {
+  openProject([clip('a', 0, 2)]);
+  commit();
+  session.savedEntry = null;
+  const asked = () => Promise.all([mayReplaceProject(), page.getByRole('button', { name: '열기' }).click()]);
+  await asked();
+  const broken = [clip('broken', 0, 2, { src: 'data:image/png;base64,AAAA' })];
+  await expect(openInstead({ ...testProject([]), layers: broken })).rejects.toThrow();
+  await asked();
+  // That was for this one, which asks no second time.
+  await openInstead(testProject([]));
+  expect(session.state.layers).toEqual([]);
 });
 
 test.each([

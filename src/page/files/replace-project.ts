@@ -37,11 +37,19 @@ export interface UncheckedDocument {
   layers: readonly unknown[];
 }
 
-/** The unsaved step that the person has agreed to lose. */
+/** The unsaved step that the person has agreed to lose to the project that opens now. */
 let givenUp: HistoryEntry | undefined;
 
-/** Whether another project may take the live one's place. The person is asked where unsaved work would be lost. */
-export async function mayReplaceProject(page: Document = document): Promise<boolean> {
+/**
+ * Whether another project may take the live one's place. The person is asked where unsaved work would be lost. To be called
+ * as each opening begins: what they answered before was meant for another one, which may have failed.
+ */
+export function mayReplaceProject(page: Document = document): Promise<boolean> {
+  givenUp = undefined;
+  return mayLoseWork(page);
+}
+
+async function mayLoseWork(page: Document = document): Promise<boolean> {
   await flushTextCommit();
   const step = currentEntry();
   if (!dirty() || step === givenUp) return true;
@@ -49,7 +57,7 @@ export async function mayReplaceProject(page: Document = document): Promise<bool
   if (!(await askConsent({ text }, t('열기'), page))) return false;
   givenUp = step;
   // Another program may have gone on editing behind the question.
-  return mayReplaceProject(page);
+  return mayLoseWork(page);
 }
 
 /**
@@ -64,7 +72,7 @@ export async function openInstead(
   await checkMedia(project);
   const steps = history && (await withCurrentStep(history));
   // A large project takes a while, in which the person may have gone on editing.
-  if (!(await mayReplaceProject())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
+  if (!(await mayLoseWork())) throw new Error(t('프로젝트 열기를 취소했습니다.'));
   await saveFinished();
   // Whoever opens it says where it is saved. Until then no save may put it over the file of the one before.
   Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });

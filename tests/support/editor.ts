@@ -56,6 +56,19 @@ export interface EditorSite {
   newContext(options?: BrowserContextOptions): Promise<BrowserContext>;
 }
 
+export interface ServedEditor extends EditorSite {
+  /** A browser with a folder on the disk, as a person's has: the others keep all in memory. */
+  newProfile(): Promise<BrowserContext>;
+}
+
+const LOOKS: BrowserContextOptions = {
+  viewport: { width: 1440, height: 900 },
+  // The Korean page brings others to the page of their language.
+  locale: 'ko-KR',
+  // Its offline copy would load the whole build for each test.
+  serviceWorkers: 'block',
+};
+
 export interface BrowserOptions {
   /** Only the tab in front counts as seen, as it does for a person. Every page does otherwise. */
   hasRealTabs?: boolean;
@@ -64,19 +77,24 @@ export interface BrowserOptions {
 /**
  * Builds and serves the editor for the tests of a file. Every error of a page fails the test that opened it.
  */
-export function serveEditor({ hasRealTabs = false }: BrowserOptions = {}): EditorSite {
+export function serveEditor({ hasRealTabs = false }: BrowserOptions = {}): ServedEditor {
   let folder = '';
   let server: PageServer;
   let browser: Awaited<ReturnType<typeof chromium.launch>>;
   const errors: string[] = [];
   const contexts: BrowserContext[] = [];
+  const launch = { executablePath: findChromium(), args: browserArguments };
+  const prepared = (context: BrowserContext) => {
+    context.setDefaultTimeout(100_000);
+    contexts.push(context);
+    return context;
+  };
 
   beforeAll(async () => {
     // A copy, since somebody may build again meanwhile.
     folder = await mkdtemp(join(tmpdir(), 'editor-'));
     await cp(join(defaultOutput, 'site'), folder, { recursive: true });
     server = await servePages(folder);
-    const launch = { executablePath: findChromium(), args: browserArguments };
     browser = await chromium.launch(hasRealTabs ? onScreen : launch);
   });
   afterEach(async () => {
@@ -89,22 +107,14 @@ export function serveEditor({ hasRealTabs = false }: BrowserOptions = {}): Edito
     await rm(folder, { recursive: true, force: true });
   });
 
-  const site: EditorSite = {
+  const site: ServedEditor = {
     get address() {
       return server.address;
     },
-    async newContext(options) {
-      const context = await browser.newContext({
-        viewport: { width: 1440, height: 900 },
-        // The Korean page brings others to the page of their language.
-        locale: 'ko-KR',
-        // Its offline copy would load the whole build for each test.
-        serviceWorkers: 'block',
-        ...options,
-      });
-      context.setDefaultTimeout(100_000);
-      contexts.push(context);
-      return context;
+    newContext: async (options) => prepared(await browser.newContext({ ...LOOKS, ...options })),
+    async newProfile() {
+      const profile = await mkdtemp(join(folder, 'profile-'));
+      return prepared(await chromium.launchPersistentContext(profile, { ...launch, ...LOOKS }));
     },
     async open({ address = '', before, started = hasStarted, isBehind = false } = {}, context) {
       const page = await (context ?? (await site.newContext())).newPage();

@@ -9,6 +9,7 @@ import {
   type PrivateFolder,
   privateFolder,
   rememberHandle,
+  rememberOrigin,
   rememberPlace,
   removeEntry,
 } from '../media/private-disk.ts';
@@ -177,6 +178,7 @@ export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): 
     if (!staged) return file;
     const place = { folder: 'vimbrel-opened', entry: staged.file.name, start: 0 } as const;
     rememberPlace(staged.file, place, () => void staged.remove().catch(() => {}));
+    rememberOrigin(staged.file, file);
     return staged.file;
   } catch (error) {
     if (!isFull(error)) throw error;

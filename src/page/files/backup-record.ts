@@ -4,7 +4,7 @@ import { backupMedia, restoreMedia } from '#core/files/media-items.ts';
 import { liveSources, mapSources } from '#core/files/package.ts';
 import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
 import { desktop } from '../kit/desktop.ts';
-import { keptName, nameKept } from '../media/kept-files.ts';
+import { keptName, nameKept, ownFile } from '../media/kept-files.ts';
 import { historyState, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
@@ -32,9 +32,9 @@ export const quickRecord = (): BackupRecord => recordOf(snapshot());
 
 function recordOf(live: Snapshot, steps: readonly Snapshot[] = []): BackupRecord {
   const { states, media } = storedStates([live]);
-  const files = backupMedia([live, ...steps]);
+  const sources = backupMedia([live, ...steps]).keys();
   return {
-    blobs: new Map(Array.from(files, ([source, file]) => [keptName(source), file])),
+    blobs: new Map(Array.from(sources, (source) => [keptName(source), ownFile(source)!])),
     project: states[0]!,
     media,
     savedAt: Date.now(),

@@ -4,6 +4,8 @@
  */
 import { t } from '#core/language/i18n.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
+import { onDatabaseLoss } from '../media/editor-database.ts';
+import { fileRevision } from '../media/kept-files.ts';
 import { expandHistory, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -23,6 +25,8 @@ let isOtherHistory = false;
 let isOnHold = false;
 /** What the last backup holds. */
 let written: readonly unknown[] | null = null;
+
+onDatabaseLoss(() => scheduleBackup(0));
 
 export function scheduleBackup(delay = PAUSE): void {
   if (!session.backupReady) return;
@@ -102,6 +106,7 @@ function backupState(): readonly unknown[] {
     projectNameIsDefault,
     keepHistory(),
     isAtRisk(),
+    fileRevision(),
     selectedId,
     selectedTrackId,
     selectedEffectTrackId,

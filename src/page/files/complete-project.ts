@@ -11,7 +11,7 @@ import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/m
 import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
 import { passFingerprint } from '../media/media-tasks.ts';
-import { diskPlace, rememberPlace, removeWithMedia } from '../media/private-disk.ts';
+import { passPlace, removeWithMedia } from '../media/private-disk.ts';
 import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
@@ -63,8 +63,7 @@ async function importSources(
 /** A film that needs no conversion goes on being read where it lies, which then stays as long as the film. */
 async function importBytes(bytes: Blob, name: string): Promise<ImportedFile> {
   const file = new File([bytes], name, { type: bytes.type });
-  const place = diskPlace(bytes);
-  if (place) rememberPlace(file, place);
+  passPlace(bytes, file);
   passFingerprint(bytes, file);
   const imported = await importMedia(file, { fps: session.state.fps });
   removeWithMedia(bytes, [imported.src, imported.originalSrc ?? '']);

@@ -9,7 +9,11 @@ import { fingerprintBlob } from '../media/media-tasks.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
-import { bringBack, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
+import { backupRecord } from './backup-record.ts';
+import { bringBack } from './bring-back.ts';
+import { lookForLostFiles, lostFiles, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
+
+vi.mock('../media/decode.ts', { spy: true });
 
 beforeEach(() => {
   setLocale('ko');
@@ -35,7 +39,7 @@ async function photo(text: string): Promise<{ file: Blob; move(): Promise<void> 
   return { file: whole.slice(0, whole.size, 'image/png'), move: () => disk.removeEntry(handle.name) };
 }
 
-const documentOf = (src: string) => testProject([testClip('sea', { src })]);
+const documentOf = (src: string) => testProject([testClip('sea', { src, name: 'sea' })]);
 const textOf = (source: string) => mediaBlob(source)!.text();
 
 test('a photo that was copied as the person was about to leave is found in its copy', async () => {
@@ -63,9 +67,33 @@ test('a photo whose copy is gone is read where it came from', async () => {
   await move();
 });
 
+async function picture(): Promise<Blob> {
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext('2d');
+  return canvas.convertToBlob();
+}
+
+test('a film or photo that could not be shown stays in the backup, and comes back when it can', async () => {
+  const file = await picture();
+  const src = registerMedia(file);
+  Object.assign(session.state, documentOf(src));
+  vi.mocked(damagedMedia).mockResolvedValueOnce([src]);
+  expect(await replaceDamagedFiles(session.state)).toEqual(['sea']);
+  expect(mediaBlob(src)).not.toBe(file);
+  expect(backupRecord().blobs).toEqual(new Map([[src, file]]));
+  // It is copied all the same.
+  await keepFiles(backupRecord().blobs);
+  vi.mocked(damagedMedia).mockResolvedValueOnce(['still']);
+  await lookForLostFiles();
+  expect(lostFiles()).toEqual(['sea']);
+  await lookForLostFiles();
+  expect(lostFiles()).toEqual([]);
+  expect(await mediaBlob(src)!.arrayBuffer()).toEqual(await file.arrayBuffer());
+});
+
 test('a photo that is there but damaged keeps nobody from their project: a stand-in shows in its place', async () => {
   const project = documentOf(registerMedia(new Blob(['no picture'], { type: 'image/png' })));
-  expect(await replaceDamagedFiles(project)).toEqual([project.layers[0]!.name]);
+  expect(await replaceDamagedFiles(project)).toEqual(['sea']);
   expect(await damagedMedia(project)).toEqual([]);
 });
 

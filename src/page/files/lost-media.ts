@@ -1,177 +1,235 @@
 /**
- * Files that can't be read any more: the person has moved, renamed or changed them before they were copied. Colour bars and
- * silence take their places, so that everything else is saved, and bringing the file in again puts it back.
+ * Files that can't be read: the person has moved, renamed or changed them before they were copied, the site's data were
+ * cleared, or the browser finds them damaged. Something else shows in their places, so that everything else is saved. The
+ * files themselves stay the project's own, and take their places again as soon as they can be read.
  */
-import { backupMedia, type MediaItem, type MediaProject, mediaItems } from '#core/files/media-items.ts';
-import { wavHeader } from '#core/formats/wav.ts';
+import { backupMedia, type MediaItem, mediaItems } from '#core/files/media-items.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
-import type { ImportedFile } from '#core/library/asset-records.ts';
-import { fileSource, mediaBlob, mediaType, soundBase } from '#core/media/media-store.ts';
-import { standInRecipe } from '#core/media/stand-in.ts';
-import type { Project, Size } from '#core/records/project.ts';
-import { askChoice } from '../kit/ask-choice.ts';
+import {
+  fileSource,
+  onMediaRelease,
+  registerMedia,
+  releaseMedia,
+  sourceBlob,
+} from '#core/media/media-store.ts';
+import type { Layer, Project } from '#core/records/project.ts';
+import { rasterShape } from '../draw/shape-canvas.ts';
 import { damagedMedia } from '../media/decode.ts';
-import { runWithFiles } from '../media/engine.ts';
-import { findAgain, giveFile, hasCopy, isReadable, keptName, leaveMovedFiles } from '../media/kept-files.ts';
-import { type KnownFile, knownFile, standFor } from '../media/known-file.ts';
-import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
+import {
+  coverFile,
+  findAgain,
+  giveFile,
+  isCovered,
+  isReadable,
+  keptName,
+  keptNames,
+  leaveMovedFiles,
+  ownFile,
+  uncoverFile,
+} from '../media/kept-files.ts';
+import { knownFile } from '../media/known-file.ts';
+import { mapMedia } from '../media/media-tasks.ts';
+import { readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import { historyState, markSaved } from '../session/history/history.ts';
+import { isLazy } from '../session/history/history-list.ts';
+import { panels } from '../session/panels.ts';
 import { rebuild } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
+import { status } from '../session/status.ts';
 import { projectPlace } from './project-place.ts';
+import { makeStandIn } from './stand-ins.ts';
 import { findAtPlace } from './uncopied-files.ts';
 
-/** What is known of a lost file's bytes. */
-type LostFile = Partial<Pick<KnownFile, 'size' | 'crc'>>;
+type Documents = readonly Partial<Pick<Project, 'layers' | 'assets' | 'fonts' | 'width'>>[];
 
-const NAME = 'vimbrel stand-in';
-/** Box header, two numbers and the name. */
-const MARK_BYTES = 8 + 16 + NAME.length;
-const HEADER = `\0\0\0${String.fromCharCode(MARK_BYTES)}free`;
+/** The covered sources that the project's own file was saved without. */
+const leftOut = new Set<string>();
+onMediaRelease((source) => leftOut.delete(source));
 
-/** Stands at the end of what takes a lost file's place, as a box that players pass over, and tells the file again. */
-function markOf({ size, crc }: LostFile): Uint8Array<ArrayBuffer> {
-  const mark = new TextEncoder().encode(HEADER + '\0'.repeat(16) + NAME);
-  const numbers = new DataView(mark.buffer, HEADER.length);
-  numbers.setFloat64(0, size ?? Number.NaN);
-  numbers.setFloat64(8, crc ?? Number.NaN);
-  return mark;
-}
+/** The live project with those of its undo steps that are loaded. */
+const liveDocuments = (): Documents => [
+  session.state,
+  ...historyState().entries.flatMap((entry) => (isLazy(entry) ? [] : entry)),
+];
 
-/** What a file stands for, or null if it is no stand-in. Older ones don't tell the file. */
-async function lostBehind(file: Blob): Promise<LostFile | null> {
-  const mark = await file.slice(-MARK_BYTES).arrayBuffer();
-  const text = new TextDecoder('latin1').decode(mark);
-  if (!text.endsWith(NAME)) return null;
-  if (!text.startsWith(HEADER)) return {};
-  const numbers = new DataView(mark, HEADER.length);
-  const [size, crc] = [numbers.getFloat64(0), numbers.getFloat64(8)];
-  return { ...(size >= 0 && { size }), ...(crc >= 0 && { crc }) };
-}
-
-/** The item that is the medium, rather than one that only shows it. */
-function ownerOf(source: string, projects: readonly MediaProject[]): MediaItem | undefined {
-  const users = projects
-    .flatMap((project) => [...mediaItems(project)])
-    .filter((item) => itemSources(item).map(fileSource).includes(source));
-  return users.find(({ src }) => src === source) ?? users[0];
-}
-
-async function makeStandIn(
-  { type, ...known }: KnownFile,
-  { name, dimensions, video }: MediaItem = {},
-): Promise<Blob> {
-  const [kind] = type.split('/');
-  const mark = markOf(known);
-  if (kind === 'font') return new Blob([mark], { type });
-  if (kind === 'audio') return new Blob([...silence(video?.duration ?? 0), mark], { type: 'audio/wav' });
-  if (kind !== 'video') return new Blob([await colourBars(dimensions), mark], { type: 'image/png' });
-  const { extension, args } = standInRecipe({ type, size: dimensions, duration: video?.duration });
-  const file = `lost.${extension}`;
-  const run = { files: [], args: ['-hide_banner', ...args, file], outputs: [file] };
-  // Without a network there may be no engine.
-  const made = (await runWithFiles(run).catch(() => null))?.outputs[file];
-  if (!made) throw new Error(t('미디어를 읽지 못했습니다: {0}', name ?? ''));
-  return new Blob([made, mark], { type: 'video/mp4' });
-}
-
-const SILENCE_RATE = 8000;
-
-function silence(seconds: number): BlobPart[] {
-  const frames = Math.ceil(seconds * SILENCE_RATE);
-  return [wavHeader(frames, SILENCE_RATE, 1), new Int16Array(frames)];
-}
-
-const BARS = ['#bfbfbf', '#bfbf00', '#00bfbf', '#00bf00', '#bf00bf', '#bf0000', '#0000bf'];
-
-async function colourBars({ width, height }: Size = { width: 1280, height: 720 }): Promise<Blob> {
-  const canvas = new OffscreenCanvas(width, height);
-  const context = canvas.getContext('2d')!;
-  for (const [index, colour] of BARS.entries()) {
-    context.fillStyle = colour;
-    context.fillRect((index * width) / BARS.length, 0, width, height);
+/** The item that is each medium, rather than one that only shows it. People know it as the library calls it. */
+export function ownersOf(documents: Documents): Map<string, MediaItem> {
+  const owners = new Map<string, MediaItem>();
+  const lists = documents.flatMap(({ assets, layers, fonts }) => [{ assets }, { layers, fonts }]);
+  for (const list of lists) {
+    for (const item of mediaItems(list as Partial<Project>)) {
+      for (const source of itemSources(item).map(fileSource)) {
+        const known = owners.get(source);
+        if (!known || (known.src !== source && item.src === source)) owners.set(source, item);
+      }
+    }
   }
-  return canvas.convertToBlob();
+  return owners;
 }
 
-/** Makes a stand-in for each lost file, given by its source. `names` is what people call them. */
-export async function makeStandIns(
-  missing: ReadonlyMap<string, KnownFile>,
-  projects: readonly MediaProject[],
-): Promise<{ files: Map<string, Blob>; names: string[] }> {
-  const files = new Map<string, Blob>();
-  const names = new Set<string>();
-  for (const [source, known] of missing) {
-    const owner = ownerOf(source, projects);
-    const type = known.type || (owner?.video ? 'video/mp4' : 'image/png');
-    const standIn = await makeStandIn({ ...known, type }, owner);
-    standFor(standIn, known);
-    files.set(source, standIn);
-    if (owner?.name) names.add(owner.name);
-  }
-  return { files, names: [...names] };
+const namesOf = (sources: readonly string[], owners: ReadonlyMap<string, MediaItem>) => [
+  ...new Set(sources.flatMap((source) => owners.get(source)?.name ?? [])),
+];
+
+const coveredIn = (documents: Documents) => [...backupMedia(documents as Project[]).keys()].filter(isCovered);
+
+/** What people call the files that a save of the live project would leave out, and that its own file may still hold. */
+export function lostFiles(): string[] {
+  const documents = liveDocuments();
+  const sources = coveredIn(documents).filter((source) => !leftOut.has(source));
+  return sources.length ? namesOf(sources, ownersOf(documents)) : [];
 }
 
-/** Gives the clips' files that are there but can't be read a stand-in each. Resolves with what people call them. */
-export async function replaceDamagedFiles(project: Project): Promise<string[]> {
-  const damaged = (await damagedMedia(project)).filter((source) => mediaBlob(source));
-  const types = new Map(damaged.map((source) => [source, { type: mediaType(source) }]));
-  const { files, names } = await makeStandIns(types, [project]);
-  for (const [source, file] of files) giveFile(source, file);
-  return names;
+/** The project's own file lacks them now, too. */
+export function savedWithoutLostFiles(): void {
+  for (const source of coveredIn(liveDocuments())) leftOut.add(source);
 }
 
-/** What people call the files that were lost since the project was last saved. */
-const lost = new Set<string>();
-
-export const lostFiles = (): string[] => [...lost];
-
-/** The project's own file lacks them now too, or another project is open. */
-export const forgetLostFiles = (): void => lost.clear();
-
-export function rememberLostFiles(names: readonly string[]): void {
-  for (const name of names) lost.add(name);
+/** To be called before a file takes its place again. What was saved without it is to be saved anew. */
+export function fileIsBack(source: string): void {
+  if (leftOut.delete(source) || !isCovered(source)) markSaved(null);
 }
 
 /**
- * Gives each file of these documents that can't be read a stand-in. Resolves with what people call them. Copies can be taken
- * to be there, unless somebody has cleared the browser's data.
+ * Finds the files of these documents that can't be read, and shows something else for those that are nowhere. Resolves with
+ * what people call these. What was lost before and can be read again comes back. `trustCopies` spares the reading of files
+ * that the browser has a copy of.
  */
 export async function replaceLostFiles(
-  projects: readonly MediaProject[],
+  documents: Documents,
   { trustCopies = false } = {},
 ): Promise<string[]> {
-  const files = [...backupMedia(projects)].filter(([source]) => !(trustCopies && hasCopy(source)));
+  const sources = [...backupMedia(documents as Project[]).keys()];
+  if (!sources.length) return [];
+  const copies = new Set(trustCopies ? await keptNames().catch(() => []) : []);
   let hasChanged = false;
-  const missing = await mapMedia(files, async ([source, file]) => {
-    if (await isReadable(file)) return [];
+  const unread = await mapMedia(sources, async (source) => {
+    const file = ownFile(source)!;
+    if (copies.has(keptName(source)) || (await isReadable(file))) return [];
     if (!(await findAgain(source))) return [[source, file] as const];
     hasChanged = true;
     return [];
   });
-  const names: string[] = [];
-  const known = new Map<string, KnownFile>();
-  for (const [source, file] of missing.flat()) {
-    known.set(keptName(source), await knownFile(file));
-  }
-  const atPlace = await findAtPlace(known, projectPlace());
-  for (const [source, file] of missing.flat()) {
-    const found = atPlace.get(keptName(source));
-    const lostFile = new Map([[source, known.get(keptName(source))!]]);
-    const standIn = found ? null : await makeStandIns(lostFile, projects);
-    // Meanwhile its copy may have been finished, or the person may have brought it back.
-    if (mediaBlob(source) !== file) continue;
-    giveFile(source, found ?? standIn!.files.get(source)!);
+  const missing = new Map(unread.flat());
+  for (const [source, found] of await findInProject(missing)) {
+    missing.delete(source);
+    if (isCovered(source)) fileIsBack(source);
+    giveFile(source, found);
     hasChanged = true;
-    if (!standIn) continue;
-    names.push(...standIn.names);
-    rememberLostFiles(standIn.names);
   }
-  if (hasChanged) {
+  const returned = trustCopies ? [] : await returnFiles(sources.filter((source) => !missing.has(source)));
+  const lost = [...missing].filter(([source]) => !isCovered(source));
+  const names = lost.length ? await coverFiles(new Map(lost), documents) : [];
+  if (hasChanged || lost.length || returned.length) {
     await leaveMovedFiles();
     rebuild();
+    panels.files?.scheduleBackup();
   }
-  return [...new Set(names)];
+  return names;
+}
+
+/** Those that lie in the package or folder that the project belongs to. */
+async function findInProject(missing: ReadonlyMap<string, Blob>): Promise<Map<string, Blob>> {
+  const known = await mapMedia(
+    missing,
+    async ([source, file]) => [keptName(source), await knownFile(file)] as const,
+  );
+  const atPlace = await findAtPlace(new Map(known), projectPlace());
+  return new Map(
+    [...missing].flatMap(([source, file]) => {
+      const found = atPlace.get(keptName(source));
+      return found && ownFile(source) === file ? [[source, found] as const] : [];
+    }),
+  );
+}
+
+/** Shows something else for each of these files. Resolves with what people call them. */
+async function coverFiles(files: ReadonlyMap<string, Blob>, documents: Documents): Promise<string[]> {
+  const owners = ownersOf(documents);
+  const isDrawn = ([source]: readonly [string, Blob]) => {
+    const { src, text, shape } = owners.get(source) ?? {};
+    return src === source && Boolean(text ?? shape);
+  };
+  let artist: ReturnType<typeof startDrawing> | undefined;
+  // Texts and shapes come last: there may be pictures in them.
+  const covered: string[] = [];
+  for (const [source, file] of [...files].sort((a, b) => Number(isDrawn(a)) - Number(isDrawn(b)))) {
+    const owner = owners.get(source);
+    if (isDrawn([source, file])) artist ??= startDrawing(documents);
+    const drawn = await artist?.then((draw) => draw(owner!)).catch(() => null);
+    const standIn = drawn ?? (await makeStandIn(await knownFile(file), owner));
+    // Meanwhile its copy may have been finished, or the person may have brought it back.
+    if (ownFile(source) !== file || isCovered(source)) continue;
+    if (drawn) {
+      giveFile(source, drawn);
+      continue;
+    }
+    coverFile(source, standIn);
+    covered.push(source);
+  }
+  return namesOf(covered, owners);
+}
+
+function tellReturned(sources: readonly string[], owners: ReadonlyMap<string, MediaItem>): void {
+  if (!sources.length) return;
+  rebuild();
+  panels.files?.scheduleBackup();
+  const names = namesOf(sources, owners).join(', ');
+  status(t('다시 읽을 수 있게 된 파일이 제자리로 돌아왔습니다: {0}', names));
+}
+
+/** The pictures of texts and shapes are drawn anew from their records: nobody has a file of them. */
+async function startDrawing(documents: Documents): Promise<(item: MediaItem) => Promise<Blob>> {
+  const readable = await readableFonts(documents.flatMap(({ fonts }) => fonts ?? []));
+  const width = documents[0]?.width ?? session.state.width;
+  return async (item) => {
+    const { src } = item.text
+      ? await renderAgentText(readable(item as Pick<Layer, 'text'>), width)
+      : rasterShape(item.shape);
+    const picture = await sourceBlob(src);
+    releaseMedia(src);
+    return picture;
+  };
+}
+
+/** Gives the clips' files that are there but can't be shown a stand-in each. Resolves with what people call them. */
+export async function replaceDamagedFiles(project: Project): Promise<string[]> {
+  const damaged = (await damagedMedia(project)).flatMap((source) => {
+    const file = ownFile(source);
+    return file ? [[source, file] as const] : [];
+  });
+  return damaged.length ? coverFiles(new Map(damaged), [project]) : [];
+}
+
+/** Puts those of these files back that can be read and shown again. */
+async function returnFiles(sources: readonly string[]): Promise<string[]> {
+  const returned: string[] = [];
+  for (const source of sources.filter(isCovered)) {
+    const file = ownFile(source)!;
+    if (!(await canShow(file)) || ownFile(source) !== file || !isCovered(source)) continue;
+    fileIsBack(source);
+    uncoverFile(source);
+    returned.push(source);
+  }
+  return returned;
+}
+
+async function canShow(file: Blob): Promise<boolean> {
+  if (!/^(?:image|video)\//.test(file.type)) return true;
+  // An address of its own, since that of the source leads to what shows now.
+  const trial = registerMedia(file.slice(0, file.size, file.type));
+  const damaged = await damagedMedia({ layers: [{ src: trial }] }).finally(() => releaseMedia(trial));
+  return !damaged.length;
+}
+
+/** The person may have put back what they had moved away, or the browser may be less busy now. */
+export async function lookForLostFiles(): Promise<void> {
+  const before = coveredIn([session.state]);
+  if (!before.length) return;
+  await replaceLostFiles([session.state]);
+  const returned = before.filter((source) => !isCovered(source));
+  tellReturned(returned, ownersOf([session.state]));
 }
 
 /** What is told after a save, a backup or a restore. */
@@ -182,85 +240,3 @@ export const lostNote = (names: readonly string[]): string =>
         names.join(', '),
       )
     : '';
-
-/** The lost files of the live project, by source. */
-async function findLost(): Promise<Map<string, LostFile>> {
-  const found = await mapMedia(backupMedia([session.state]), async ([source, file]) => {
-    const known = await lostBehind(file).catch(() => null);
-    return known ? [[source, known] as const] : [];
-  });
-  return new Map(found.flat());
-}
-
-async function isSame({ size, crc }: LostFile, file: Blob): Promise<boolean> {
-  return size === file.size && crc !== undefined && (await fingerprintBlob(file)).crc === crc;
-}
-
-/** Whether clips of the one can show the other. */
-function isAlike({ dimensions, video }: MediaItem, media: ImportedFile): boolean {
-  const { width, height } = media.dimensions;
-  const seconds = Math.abs((video?.duration ?? 0) - (media.video?.duration ?? 0));
-  return (
-    dimensions?.width === width && dimensions.height === height && !video === !media.video && seconds < 0.1
-  );
-}
-
-async function askToReplace(name: string): Promise<boolean> {
-  const text = t('"{0}"은(는) 잃어버린 파일과 내용이 다릅니다. 그 자리에 넣을까요?', name);
-  const choices = [
-    { value: true, label: t('그 자리에 넣기') },
-    { value: false, label: t('따로 가져오기') },
-  ];
-  return (await askChoice({ text, choices })) === true;
-}
-
-/**
- * Puts a file that comes in again behind the sources that have lost it, which the library then goes on listing. It is told by
- * its content, whatever it is called now. One that has only the name of a lost file takes its place if the person says so, or
- * says in `note` why it doesn't.
- */
-export async function bringBack(
-  file: File,
-  media: ImportedFile,
-): Promise<{ media: ImportedFile; note?: string }> {
-  const bytes = mediaBlob(media.src);
-  const original = media.originalSrc ? mediaBlob(media.originalSrc) : null;
-  const missing = bytes ? await findLost() : new Map<string, LostFile>();
-  if (!bytes || !missing.size) return { media };
-
-  const found = new Map<string, Blob>();
-  for (const [source, known] of missing) {
-    for (const one of [bytes, original]) if (one && (await isSame(known, one))) found.set(source, one);
-  }
-  const isMissing = ({ src = '', originalSrc = '' }: MediaItem) =>
-    missing.has(src) || missing.has(originalSrc);
-  const isFound = ({ src = '', originalSrc = '' }: MediaItem) => found.has(src) || found.has(originalSrc);
-  // The sound of a film comes back with it.
-  const items = [...mediaItems(session.state)].filter(({ src }) => src && soundBase(src) === null);
-  const namesake = items.some(isFound)
-    ? undefined
-    : items.find((item) => item.name === file.name && isMissing(item));
-  if (namesake) {
-    if (!isAlike(namesake, media)) {
-      return { media, note: t('잃어버린 "{0}"과(와) 크기나 길이가 달라 따로 가져왔습니다.', file.name) };
-    }
-    const { src = '', originalSrc = '' } = namesake;
-    const { size, crc } = missing.get(originalSrc) ?? missing.get(src)!;
-    // What is converted anew has other bytes each time.
-    const isComparable = (original ?? bytes).size === file.size && size !== undefined;
-    const isOther = isComparable && (size !== file.size || crc !== undefined);
-    if (isOther && !(await askToReplace(file.name))) return { media };
-    found.set(src, bytes);
-  }
-  for (const { src = '', originalSrc = '' } of items.filter(isFound)) {
-    if (missing.has(src)) found.set(src, bytes);
-    if (original && missing.has(originalSrc)) found.set(originalSrc, original);
-  }
-  for (const [source, one] of found) {
-    lost.delete(ownerOf(source, [session.state])?.name ?? '');
-    if (missing.has(source)) giveFile(source, one);
-  }
-  rebuild();
-  const { src = media.src, originalSrc = media.originalSrc } = items.find(isFound) ?? {};
-  return { media: { ...media, src, ...(originalSrc && { originalSrc }) } };
-}

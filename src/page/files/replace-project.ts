@@ -29,7 +29,6 @@ import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { projectReplaced } from './backup-schedule.ts';
-import { forgetLostFiles } from './lost-media.ts';
 import { saveFinished } from './save.ts';
 
 /** Nobody has looked yet what the list holds. */
@@ -107,7 +106,6 @@ function liveForm(document: UncheckedDocument): Project {
 
 function replaceProject(project: Project, history: OpenedHistory | null): void {
   resetHistory();
-  forgetLostFiles();
   projectReplaced();
   session.frame = 0;
   apply(project);

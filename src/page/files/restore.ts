@@ -7,6 +7,7 @@ import { damageNote, salvageProject } from '#core/document/salvage.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
 import { control } from '../kit/elements.ts';
+import { goneFile } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
@@ -22,7 +23,7 @@ import {
 } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { lostNote, makeStandIns, rememberLostFiles, replaceDamagedFiles } from './lost-media.ts';
+import { lostFiles, lostNote, ownersOf, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
 import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
@@ -96,26 +97,30 @@ async function continueInLanguage(record: FoundBackup): Promise<void> {
 
 /** Opens as much of it as is sound. Gives a note of the rest. */
 async function openBackup(record: FoundBackup, nameless: string): Promise<string> {
-  const uncopied = await findUncopied(record);
-  const lost = new Map([...record.missing].filter(([name]) => !uncopied.has(name)));
-  const { files, names } = await makeStandIns(lost, [record.project, ...(record.history?.entries ?? [])]);
-  const { project, history } = fromBackup({
-    ...record,
-    blobs: new Map([...record.blobs, ...uncopied, ...files]),
-  });
+  const blobs = new Map([...lostBlobs(record), ...record.blobs, ...(await findUncopied(record))]);
+  const { project, history } = fromBackup({ ...record, blobs });
   const salvaged = salvageProject(project);
-  names.push(...(await replaceDamagedFiles(salvaged.project)));
+  await replaceLostFiles([salvaged.project, ...(history?.entries ?? [])]);
+  await replaceDamagedFiles(salvaged.project);
   const isDamaged = salvaged.damaged.length > 0;
   await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);
-  // A save asks before it replaces the file that may still hold them.
-  rememberLostFiles(names);
   // From here on the live project is what was found.
   await takeFound();
   session.projectNameIsDefault = record.projectNameIsDefault === true;
   session.projectName = session.projectNameIsDefault
     ? automaticName('project').name
     : record.fileName || nameless;
-  return (isDamaged ? ` ${damageNote(salvaged)}` : '') + lostNote(names);
+  return (isDamaged ? ` ${damageNote(salvaged)}` : '') + lostNote(lostFiles());
+}
+
+/** What stands for the files that have no copy, until they are found. */
+function lostBlobs({ missing, project, history }: FoundBackup): Map<string, Blob> {
+  const owners = ownersOf([project, ...(history?.entries ?? [])]);
+  // Older backups don't tell what kind of file it was.
+  const typeOf = (name: string) => (owners.get(name)?.video ? 'video/mp4' : 'image/png');
+  return new Map(
+    Array.from(missing, ([name, known]) => [name, goneFile({ ...known, type: known.type || typeOf(name) })]),
+  );
 }
 
 function ask(record: FoundBackup): void {

@@ -16,7 +16,7 @@ import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { forgetLostFiles, lostFiles, lostNote, replaceLostFiles } from './lost-media.ts';
+import { lostFiles, lostNote, replaceLostFiles, savedWithoutLostFiles } from './lost-media.ts';
 import { askToWrite, mayOverwrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
 import { linkPath } from './project-place.ts';
@@ -125,7 +125,7 @@ export async function saveLinkedFolder(
   if (session.projectNameIsDefault) session.projectName = dir.name;
   session.projectNameIsDefault = false;
   markSaved(content.entry);
-  forgetLostFiles();
+  savedWithoutLostFiles();
   return { ...saved, note };
 }
 
@@ -186,7 +186,7 @@ function moveTo({ handle, name, entry }: SavedFile<HistoryEntry | null>): void {
   session.projectName = name;
   session.projectNameIsDefault = false;
   markSaved(entry);
-  forgetLostFiles();
+  savedWithoutLostFiles();
   session.savedByDownload = !handle;
 }
 

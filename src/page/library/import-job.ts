@@ -14,8 +14,8 @@ import { type ImportedFile, importedAssets, joinLibrary } from '#core/library/as
 import { mediaBlob } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
+import { bringBack } from '../files/bring-back.ts';
 import { completeSavedProject } from '../files/complete-project.ts';
-import { bringBack } from '../files/lost-media.ts';
 import { readVimbrelFile } from '../files/read-package.ts';
 import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';

@@ -1,7 +1,7 @@
 /** Reads media as far as their size and, of films, a small still picture. What can't be read fails. */
 import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
-import type { Project, Rect, Size } from '#core/records/project.ts';
+import type { Layer, Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { inTurn } from './film-loading.ts';
 import { mediaUrl } from './media-url.ts';
@@ -119,7 +119,7 @@ export async function checkMedia(project: Pick<Project, 'layers'>): Promise<void
 }
 
 /** The media of the clips that can't be decoded, though their files are there. One that is only late isn't among them. */
-export async function damagedMedia(project: Pick<Project, 'layers'>): Promise<string[]> {
+export async function damagedMedia(project: ClipMedia): Promise<string[]> {
   const tried = untried(project).map((source) =>
     tryMedium(source).then(
       () => [],
@@ -129,7 +129,11 @@ export async function damagedMedia(project: Pick<Project, 'layers'>): Promise<st
   return (await Promise.all(tried)).flat();
 }
 
-function untried({ layers }: Pick<Project, 'layers'>): string[] {
+interface ClipMedia {
+  layers: readonly Pick<Layer, 'src'>[];
+}
+
+function untried({ layers }: ClipMedia): string[] {
   return [...new Set(layers.map((clip) => clip.src))].filter((source) => {
     const file = mediaBlob(source);
     return !isAudioSource(source) && !(file && readable.has(file));

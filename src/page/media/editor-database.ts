@@ -10,6 +10,10 @@ const VERSION = 2;
 type StoreName = 'backup' | 'media';
 
 let database: Promise<IDBDatabase> | null = null;
+const lossListeners = new Set<() => void>();
+
+/** Tells that the database has gone while the page was open, as when somebody clears the site's data. */
+export const onDatabaseLoss = (listener: () => void) => lossListeners.add(listener);
 
 function open(): Promise<IDBDatabase> {
   database ??= new Promise((resolve, reject) => {
@@ -25,6 +29,10 @@ function open(): Promise<IDBDatabase> {
       opened.onversionchange = () => {
         opened.close();
         database = null;
+      };
+      opened.onclose = () => {
+        database = null;
+        for (const listener of lossListeners) listener();
       };
       resolve(opened);
     };

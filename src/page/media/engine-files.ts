@@ -64,8 +64,9 @@ async function obtain(
   onProgress?: DownloadProgress,
 ): Promise<string> {
   const address = coreAddress(name);
-  const cached = await cache?.match(address);
-  if (cached) return URL.createObjectURL(new Blob([await cached.blob()], { type }));
+  const cached = await cache?.match(address).catch(() => undefined);
+  // A blob of the cache goes with it, when somebody clears the site's data.
+  if (cached) return URL.createObjectURL(new Blob([await cached.arrayBuffer()], { type }));
   const response = await fetch(address, { mode: 'cors' }).catch(() => {
     throw new Error(
       t('영상과 소리를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.'),

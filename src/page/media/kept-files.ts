@@ -5,10 +5,11 @@
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { isVideoSource } from '#core/clips/playback.ts';
-import { mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
-import { change, read } from './editor-database.ts';
-import { passFingerprint } from './media-tasks.ts';
-import { removeWithMedia } from './private-disk.ts';
+import { knownMedia, mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
+import { change, onDatabaseLoss, read } from './editor-database.ts';
+import { goneFile, isGone, knownFile } from './known-file.ts';
+import { fingerprintBlob, passFingerprint } from './media-tasks.ts';
+import { originOf, removeWithMedia } from './private-disk.ts';
 
 /** What the copy of a source that came out of the database is called there. Other copies bear their source's name. */
 const names = new Map<string, string>();
@@ -17,10 +18,16 @@ const sources = new Map<string, string>();
 const firstFiles = new Map<string, Blob>();
 /** Where elements find the copies of those that can't. */
 const addresses = new Map<string, string>();
+/** The project's own files behind those sources that show something else, since their files can't be read. */
+const covered = new Map<string, Blob>();
 /** The names of the copies that were there when somebody last looked. */
 let present = new Set<string>();
 /** What came out of the database. */
-const copies = new WeakSet<Blob>();
+let copies = new WeakSet<Blob>();
+/** What came out of one that is gone. The browser never answers who reads from it. */
+const lostCopies = new WeakSet<Blob>();
+/** Goes up whenever a source stands for another file, or a copy was lost, and there is something to be copied. */
+let revision = 0;
 const queue = createSerialQueue();
 const MOST_IN_MEMORY = 64 * 2 ** 20;
 
@@ -30,16 +37,34 @@ onMediaRelease((source) => {
   if (sources.get(name) === source) sources.delete(name);
   names.delete(source);
   firstFiles.delete(source);
+  covered.delete(source);
   const address = addresses.get(source);
   if (address === undefined) return;
   addresses.delete(source);
   URL.revokeObjectURL(address);
 });
 
+onDatabaseLoss(() => {
+  revision++;
+  present.clear();
+  for (const source of knownMedia()) {
+    const copy = ownFile(source);
+    if (!copy || !copies.has(copy)) continue;
+    lostCopies.add(copy);
+    putBehind(source, firstFiles.get(source) ?? lostCopy(copy));
+  }
+  copies = new WeakSet();
+});
+
+function lostCopy(copy: Blob): Blob {
+  const { type, size } = copy;
+  const file = goneFile({ type, size });
+  passFingerprint(copy, file);
+  return file;
+}
+
 /** The name of a source's copy, made or to be made. */
 export const keptName = (source: string): string => names.get(source) ?? source;
-
-export const hasCopy = (source: string): boolean => present.has(keptName(source));
 
 /** The source whose copy has this name. */
 export const keptSource = (name: string): string => sources.get(name) ?? name;
@@ -50,10 +75,44 @@ export function nameKept(source: string, name: string): void {
   sources.set(name, source);
 }
 
+/** The project's own file behind a source, also where something else shows in its place. */
+export const ownFile = (source: string): Blob | null => covered.get(source) ?? mediaBlob(source);
+
+function putBehind(source: string, file: Blob): void {
+  if (covered.has(source)) covered.set(source, file);
+  else replaceMedia(source, file);
+}
+
+/**
+ * Shows something else in the place of a file that can't be read. The file stays the project's own: the backup and the
+ * private disk keep it as before.
+ */
+export function coverFile(source: string, standIn: Blob): void {
+  covered.set(source, ownFile(source)!);
+  replaceMedia(source, standIn);
+  playCopies(source);
+}
+
+/** The file can be read again. */
+export function uncoverFile(source: string): void {
+  const file = covered.get(source);
+  if (!file) return;
+  revision++;
+  covered.delete(source);
+  replaceMedia(source, file);
+  playCopies(source);
+}
+
+export const fileRevision = () => revision;
+
+export const isCovered = (source: string): boolean => covered.has(source);
+
 /** Puts another file into the place of one that is lost. */
 export function giveFile(source: string, file: Blob): void {
+  revision++;
   nameKept(source, `${source}/${crypto.randomUUID()}`);
   firstFiles.delete(source);
+  covered.delete(source);
   replaceMedia(source, file);
   removeWithMedia(file, [source]);
   playCopies(source);
@@ -67,6 +126,7 @@ function playCopies(source: string): void {
 }
 
 export async function isReadable(file: Blob): Promise<boolean> {
+  if (isGone(file) || lostCopies.has(file)) return false;
   try {
     await file.slice(0, 1).arrayBuffer();
     return true;
@@ -81,7 +141,9 @@ export async function isReadable(file: Blob): Promise<boolean> {
  */
 export async function keepFiles(files: ReadonlyMap<string, Blob>, { isLeaving = false } = {}): Promise<void> {
   if (isLeaving) {
-    for (const [name, file] of files) if (!present.has(name)) void put(name, file).catch(() => {});
+    for (const [name, file] of files) {
+      if (!present.has(name) && !isGone(file)) void put(name, file).catch(() => {});
+    }
     return;
   }
   if (!files.size) return;
@@ -101,10 +163,16 @@ export async function keepFiles(files: ReadonlyMap<string, Blob>, { isLeaving = 
 const put = (name: string, file: Blob) => change('media', (store) => store.put(file, name));
 
 async function keep(name: string, file: Blob): Promise<void> {
+  if (!(await isReadable(file))) return;
   try {
     await put(name, await loose(file));
   } catch (error) {
     if (await isReadable(file)) throw error;
+    return;
+  }
+  // Written over while it was copied: the copy holds pieces of both.
+  if (!(await isReadable(file))) {
+    await change('media', (store) => store.delete(name));
     return;
   }
   present.add(name);
@@ -114,16 +182,24 @@ async function keep(name: string, file: Blob): Promise<void> {
 /** Lets the source of a file stand for its copy, if there is one. */
 async function useCopy(name: string, file: Blob): Promise<boolean> {
   const copy = (await keptFiles([name])).get(name);
-  if (!copy || !(await isReadable(copy))) return false;
-  const isUnchanged = await isReadable(file);
+  if (!copy || !(await isReadable(copy)) || !(await isWhole(copy, file))) return false;
   const source = keptSource(name);
   // Meanwhile the project may have let go of it, or got another file.
-  if (mediaBlob(source) !== file) return false;
-  // One that was changed while it was copied may have other bytes there than those that were looked at.
-  if (isUnchanged) passFingerprint(file, copy);
+  if (ownFile(source) !== file) return false;
+  passFingerprint(file, copy);
   if (!firstFiles.has(source)) firstFiles.set(source, file);
-  replaceMedia(source, copy);
+  putBehind(source, copy);
   return true;
+}
+
+/**
+ * Whether a copy has the bytes that its file had. One that was made as the person was about to leave was not looked at since,
+ * and the file may have been written over meanwhile.
+ */
+async function isWhole(copy: Blob, file: Blob): Promise<boolean> {
+  if (await isReadable(file)) return true;
+  const { size, crc } = await knownFile(file);
+  return copy.size === size && (crc === undefined || (await fingerprintBlob(copy)).crc === crc);
 }
 
 /**
@@ -131,13 +207,19 @@ async function useCopy(name: string, file: Blob): Promise<boolean> {
  * were cleared, where they first came from. Tells whether there are any.
  */
 export async function findAgain(source: string): Promise<boolean> {
-  const file = mediaBlob(source);
+  const file = ownFile(source);
   if (!file) return false;
   if (!copies.has(file) && (await useCopy(keptName(source), file))) return true;
-  const first = firstFiles.get(source);
-  if (!first || first === file || !(await isReadable(first))) return false;
-  replaceMedia(source, first);
-  return true;
+  const first = firstFiles.get(source) ?? file;
+  for (const earlier of [first, originOf(first)]) {
+    if (!earlier || earlier === file || !(await isReadable(earlier))) continue;
+    if (ownFile(source) !== file) return false;
+    passFingerprint(file, earlier);
+    revision++;
+    putBehind(source, earlier);
+    return true;
+  }
+  return false;
 }
 
 /** In a private window the database keeps no bytes of a file, but only its place on the disk: it is given the bytes. */

@@ -11,14 +11,19 @@ export interface KnownFile {
   place?: DiskPlace | undefined;
 }
 
-const lost = new WeakMap<Blob, KnownFile>();
+const gone = new WeakMap<Blob, KnownFile>();
 
-/** What takes a lost file's place is known by that file. */
-export function standFor(standIn: Blob, file: KnownFile): void {
-  lost.set(standIn, file);
+/** Stands in the registry for a file whose bytes are nowhere to be found. Nobody may read it. */
+export function goneFile(known: KnownFile): Blob {
+  const file = new Blob([], { type: known.type });
+  gone.set(file, known);
+  return file;
 }
+
+export const isGone = (file: Blob): boolean => gone.has(file);
 
 export async function knownFile(file: Blob): Promise<KnownFile> {
   const { type, size } = file;
-  return lost.get(file) ?? { type, size, crc: await knownChecksum(file), place: diskPlace(file) };
+  const known = gone.get(file) ?? { type, size, place: diskPlace(file) };
+  return { ...known, crc: known.crc ?? (await knownChecksum(file)) };
 }

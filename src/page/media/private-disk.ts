@@ -73,12 +73,29 @@ export function rememberPlace(file: Blob, place: DiskPlace, remove?: () => void)
   if (remove) readers.set(place.entry, { sources: new Set(), remove });
 }
 
+/** The person's own files that were copied to the private disk, by the copy. */
+const origins = new WeakMap<Blob, Blob>();
+
+/** Where the same bytes were before. The person may have changed or moved them since. */
+export const originOf = (file: Blob) => origins.get(file);
+
+export function rememberOrigin(copy: Blob, origin: Blob): void {
+  origins.set(copy, origin);
+}
+
 /** A part of a file, or all of it by another type. It lies on the private disk if the file does. */
 export function diskPart(file: Blob, type: string, start = 0, end = file.size): Blob {
   const part = file.slice(start, end, type);
+  passPlace(file, part, start);
+  return part;
+}
+
+/** `part` has the bytes of a file from `start` on. */
+export function passPlace(file: Blob, part: Blob, start = 0): void {
   const place = places.get(file);
   if (place) rememberPlace(part, { ...place, start: place.start + start });
-  return part;
+  const origin = origins.get(file);
+  if (origin) rememberOrigin(part, origin.slice(start, start + part.size, part.type));
 }
 
 /**

@@ -66,6 +66,10 @@ export const files: Texts = {
   '저장 대기': ['Unsaved', '保存待ち'],
   '임시 저장됨': ['Saved temporarily', '一時保存済み'],
   '저장 실패 · 다시 시도': ['Not saved · Try again', '保存失敗 · 再試行'],
+  '다시 읽을 수 있게 된 파일이 제자리로 돌아왔습니다: {0}': [
+    'Files that can be read again are back in their places: {0}',
+    '再び読み込めるようになったファイルが元の場所に戻りました: {0}',
+  ],
   '저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 자동 백업됨)': [
     'There are unsaved changes (⌘/Ctrl+S saves them · the browser keeps a backup)',
     '保存していない変更があります（⌘/Ctrl+Sで保存 · ブラウザーには自動バックアップ済み）',

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
 import { packFolder } from './packing.ts';
 
@@ -47,7 +47,7 @@ const accepted = (file: string) => execFileSync('unzip', ['-t', file]).toString(
 let count = 0;
 let archive: string;
 let service: Served;
-beforeEach(async () => {
+async function begin({ contentAddressed = true } = {}): Promise<void> {
   const layers = [{ id: 'a', name: 'a', src: 'a.png' }];
   const folder = workshop.write(
     { 'project.vimbrel': { layers }, 'a.png': film('a', 900_000) },
@@ -55,9 +55,9 @@ beforeEach(async () => {
   );
   archive = join(workshop.write({}, `${count}/disk`), 'Film.vbrv');
   Object.assign(disk, { folder: dirname(archive), size: Number.POSITIVE_INFINITY });
-  await packFolder(folder, archive, { contentAddressed: true });
+  await packFolder(folder, archive, { contentAddressed });
   service = await workshop.serve(archive);
-});
+}
 
 /** Imports a second film, and takes it back. */
 async function importAndUndo(): Promise<number> {
@@ -68,27 +68,32 @@ async function importAndUndo(): Promise<number> {
   return (await service.save({ ...project, note: 'undone' }, (await service.read()).revision)).status;
 }
 
-test.each([true, false])(
-  'saves go on where only the changes fit (the disk knows: %s)',
-  async (knowsItsRoom) => {
-    Object.assign(disk, { size: used() + 800_000, knowsItsRoom });
-    expect(await importAndUndo()).toBe(204);
-    expect(accepted(archive)).toContain('No errors detected');
-    await service.close();
-    service = await workshop.serve(archive);
-    const { project, revision } = await service.read();
-    expect([project.note, project.layers.length]).toEqual(['undone', 1]);
+test.each([
+  { contentAddressed: true, knowsItsRoom: true },
+  { contentAddressed: true, knowsItsRoom: false },
+  // As other editors name media, which the first save would name anew.
+  { contentAddressed: false, knowsItsRoom: true },
+  { contentAddressed: false, knowsItsRoom: false },
+])('saves go on where only the changes fit: %j', async ({ contentAddressed, knowsItsRoom }) => {
+  await begin({ contentAddressed });
+  Object.assign(disk, { size: used() + 800_000, knowsItsRoom });
+  expect(await importAndUndo()).toBe(204);
+  expect(accepted(archive)).toContain('No errors detected');
+  await service.close();
+  service = await workshop.serve(archive);
+  const { project, revision } = await service.read();
+  expect([project.note, project.layers.length]).toEqual(['undone', 1]);
 
-    // What was taken back leaves the file as soon as there is room to write it anew.
-    expect(statSync(archive).size).toBeGreaterThan(1_200_000);
-    disk.size = used() + 2_000_000;
-    await service.save({ ...project, note: 'roomy' }, revision);
-    expect(statSync(archive).size).toBeLessThan(1_000_000);
-    expect(accepted(archive)).toContain('No errors detected');
-  },
-);
+  // What was taken back leaves the file as soon as there is room to write it anew.
+  expect(statSync(archive).size).toBeGreaterThan(1_200_000);
+  disk.size = used() + 2_000_000;
+  await service.save({ ...project, note: 'roomy' }, revision);
+  expect(statSync(archive).size).toBeLessThan(1_000_000);
+  expect(accepted(archive)).toContain('No errors detected');
+});
 
 test('a save for which nothing is left changes nothing, and the next one works', async () => {
+  await begin();
   const { project, revision } = await service.read();
   const before = readFileSync(archive);
   disk.size = used() + 100;

@@ -86,7 +86,7 @@ async function storedHash(target: string, name: string, entry: ZipEntry): Promis
 }
 
 /** Whether a whole new package fits beside the old one, as far as the disk tells. Some know nothing of their room. */
-export async function hasRoomFor(entries: readonly NewEntry[], target: string): Promise<boolean> {
+export async function hasRoomFor(entries: readonly { size: number }[], target: string): Promise<boolean> {
   const disk = await statfs(dirname(target)).catch(() => null);
   if (!disk?.blocks) return true;
   return entries.reduce((sum, { size }) => sum + size, 0) < disk.bavail * disk.bsize;

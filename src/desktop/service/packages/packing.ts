@@ -24,13 +24,15 @@ import { repairSceneFolders } from '#core/files/scene-folder.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
-import { type Fingerprint, fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
-import { errorCode, isMissing } from '../../system/request-error.ts';
+import { fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
+import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { readHistory } from '../saved-history.ts';
 import { packedSearchFiles } from '../search/search-files.ts';
 import { projectFileIn } from '../targets.ts';
-import { type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
+import { type KeptNames, keptNames, nameMedia, type PackedMedium } from './entry-names.ts';
+import { hasRoomFor } from './package-reuse.ts';
+import { type PackageItem, type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 
 export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack'> {
   /** The document to pack; by default the folder's own. */
@@ -47,13 +49,6 @@ export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeComm
   asFound?: boolean;
   /** Files that take the places of lost media, by the source that the document names. */
   standIns?: ReadonlyMap<string, string>;
-}
-
-interface PackedMedium {
-  source: string;
-  file: string;
-  /** Known when the medium is named by its content. */
-  fingerprint: Fingerprint | null;
 }
 
 const MEDIA_MISSING = 'MEDIA_MISSING';
@@ -93,7 +88,42 @@ export async function packFolder(
     if (!file) return locateMedium(folder, source, { contentAddressed, asFound });
     return { source, file, fingerprint: contentAddressed ? await fingerprintFile(file) : null };
   });
-  const { names, files } = nameMedia(media, project);
+  const options = { append, beforeCommit, onTakenBack };
+  const write = async (kept?: KeptNames) => {
+    const items = await packedItems(folder, target, {
+      project,
+      history,
+      media,
+      usedOnly,
+      contentAddressed,
+      kept,
+    });
+    return writePackage(target, items, options);
+  };
+  if (!append || !contentAddressed) return write();
+  // A new name for a medium asks for another copy of it, for which there may be no room.
+  const writeUnderOldNames = async () => write(await keptNames(target));
+  const fingerprints = media.flatMap(({ fingerprint }) => fingerprint ?? []);
+  if (!(await hasRoomFor(fingerprints, target))) return writeUnderOldNames();
+  return write().catch((error) => {
+    if (isDiskFull(error)) return writeUnderOldNames();
+    throw error;
+  });
+}
+
+interface Packed extends Required<Pick<PackOptions, 'usedOnly' | 'contentAddressed'>> {
+  project: StoredProject;
+  history: SavedHistory | null;
+  media: readonly PackedMedium[];
+  kept?: KeptNames;
+}
+
+async function packedItems(
+  folder: string,
+  target: string,
+  { project, history, media, usedOnly, contentAddressed, kept }: Packed,
+): Promise<PackageItem[]> {
+  const { names, files } = nameMedia(media, project, kept);
   const rename = (source: string) => names.get(source) ?? source;
   const isVbrv = /\.vbrv$/i.test(target);
   const document = {
@@ -116,11 +146,10 @@ export async function packFolder(
   const hashes = contentAddressed ? contentHashes(files.keys()) : null;
   const search = await packedSearchFiles(folder, usedOnly ? { document, media: hashes } : null);
   const mime = isVbrv ? VBRV_MIME : VIMBREL_MIME;
-  const items = [
+  return [
     ...packageTexts({ mime, document, mediaIndex, history: packed, search }),
     ...[...files].map(([name, { file, fingerprint }]) => ({ name, file, fingerprint })),
   ];
-  return writePackage(target, items, { append, beforeCommit, onTakenBack });
 }
 
 /** What the index says of the packed files. A fingerprint knows as much as another look at the disk. */
@@ -215,35 +244,6 @@ async function locateMedium(
 const ifThere = (missing: () => Error) => (error: unknown) => {
   throw isMissing(error) ? missing() : error;
 };
-
-/** The entry name of each source, and the medium behind each entry. */
-function nameMedia(media: readonly PackedMedium[], project: StoredProject) {
-  const scenes = new Map<string, string>();
-  for (const { scene, scenePath } of project.assets ?? []) {
-    if (!scene || !scenePath) continue;
-    for (const source of sourcesOf(scene)) if (!scenes.has(source)) scenes.set(source, scenePath);
-  }
-  const names = new Map<string, string>();
-  const files = new Map<string, PackedMedium>();
-  const taken = new Set<string>();
-  for (const medium of media) {
-    const { source } = medium;
-    const hash = medium.fingerprint?.hash;
-    const scenePath = scenes.get(source);
-    const extension = extensionOf(medium.file).replace(/^jpeg$/, 'jpg');
-    let name: string;
-    if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
-    else if (hash) name = `media/${hash}.${extension}`;
-    else name = source.startsWith('media/') ? source : `media/${source}`;
-    // Archives don't tell names apart that differ only in case or Unicode form.
-    const key = () => name.normalize('NFC').toLowerCase();
-    if (!hash && taken.has(key())) name = `media/${sha(source).slice(0, 16)}-${basename(source)}`;
-    taken.add(key());
-    names.set(source, name);
-    if (!files.has(name)) files.set(name, medium);
-  }
-  return { names, files };
-}
 
 /** The hash that a content-addressed medium bears in its name. */
 export const contentHashOf = (name: string) => /^media\/([0-9a-f]{64})\./.exec(name)?.[1];

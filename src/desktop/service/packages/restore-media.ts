@@ -1,6 +1,7 @@
 /** Brings media back into a work copy that programs have cleaned up: the package still has them all. */
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { extensionOf, isPackable } from '#core/files/package.ts';
 import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia } from '../../system/media-tasks.ts';
@@ -21,9 +22,11 @@ export async function restoreMedia(root: string, archive: string): Promise<void>
   if (failures.length) throw failures[0];
 
   async function restore([name, entry]: [string, ZipEntry]): Promise<void> {
-    const hash = contentHashOf(name);
-    if (!hash) return;
-    const file = await resolveProjectPath(root, name);
+    const extension = extensionOf(name);
+    const hash = entry.hash ?? contentHashOf(name);
+    if (!hash || !isPackable(extension)) return;
+    // The copy names all media so, and the package those that it has had since it was written as a whole.
+    const file = await resolveProjectPath(root, `media/${hash}.${extension}`);
     const found = await fingerprintFile(file).catch(() => null);
     if (found?.hash === hash) return;
     const copy = `${file}.${randomHex(8)}.tmp`;

@@ -1,0 +1,67 @@
+/** What a package calls the media of a project. */
+import { basename } from 'node:path';
+import { extensionOf, isPackable, type StoredProject, sourcesOf } from '#core/files/package.ts';
+import { sha } from '../../system/digest.ts';
+import type { Fingerprint } from '../../system/media-tasks.ts';
+import { ifThere } from '../../system/stored-file.ts';
+import { readPackage } from './package-reader.ts';
+import { foldedName } from './package-reuse.ts';
+
+export interface PackedMedium {
+  source: string;
+  file: string;
+  /** Known when the medium is named by its content. */
+  fingerprint: Fingerprint | null;
+}
+
+/** The names that media have in a package already, by their content. */
+export type KeptNames = ReadonlyMap<string, readonly string[]>;
+
+const contentKey = ({ size, crc }: { size: number; crc: number }) => `${size}:${crc}`;
+
+export async function keptNames(target: string): Promise<KeptNames> {
+  const kept = new Map<string, string[]>();
+  for (const [name, entry] of (await ifThere(readPackage(target))) ?? []) {
+    if (entry.method !== 0 || !isPackable(extensionOf(name))) continue;
+    const key = contentKey(entry);
+    kept.set(key, [...(kept.get(key) ?? []), name]);
+  }
+  return kept;
+}
+
+/** The entry name of each source, and the medium behind each entry. */
+export function nameMedia(
+  media: readonly PackedMedium[],
+  project: StoredProject,
+  kept: KeptNames = new Map(),
+) {
+  const scenes = new Map<string, string>();
+  for (const { scene, scenePath } of project.assets ?? []) {
+    if (!scene || !scenePath) continue;
+    for (const source of sourcesOf(scene)) if (!scenes.has(source)) scenes.set(source, scenePath);
+  }
+  const names = new Map<string, string>();
+  const files = new Map<string, PackedMedium>();
+  const taken = new Set<string>();
+  for (const medium of media) {
+    const { source } = medium;
+    const { fingerprint } = medium;
+    const hash = fingerprint?.hash;
+    const scenePath = scenes.get(source);
+    const extension = extensionOf(medium.file).replace(/^jpeg$/, 'jpg');
+    let name: string;
+    if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
+    else if (hash) name = `media/${hash}.${extension}`;
+    else name = source.startsWith('media/') ? source : `media/${source}`;
+    const old = (fingerprint && kept.get(contentKey(fingerprint))) ?? [];
+    // Two files may have one checksum.
+    const isFree = (known: string) => (files.get(known)?.fingerprint?.hash ?? hash) === hash;
+    if (!old.includes(name)) name = old.find(isFree) ?? name;
+    const key = () => foldedName(name);
+    if (!hash && taken.has(key())) name = `media/${sha(source).slice(0, 16)}-${basename(source)}`;
+    taken.add(key());
+    names.set(source, name);
+    if (!files.has(name)) files.set(name, medium);
+  }
+  return { names, files };
+}

@@ -66,7 +66,7 @@ panels.statusLine = {
     control('status').textContent = text;
   },
 };
-loadUnseen(status);
+void loadUnseen(status).then(draw);
 void prepareMediaResources();
 logDiagnostics();
 installDesktopHeader(desktop);

@@ -36,6 +36,8 @@ interface Player {
   video: HTMLVideoElement;
   ready: Promise<void>;
   queue: SerialQueue;
+  /** It may still wait for its turn to load. */
+  close(): void;
 }
 
 const WAIT_MS = 15_000;
@@ -87,11 +89,23 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
   function playerFor(id: string, url: string): Player {
     const known = players.get(id);
     if (known?.url === url) return known;
-    releaseVideo(known?.video);
+    known?.close();
     const video = createVideo();
-    const ready = loadVideo(video, url, { timeout: WAIT_MS });
-    const player: Player = { url, video, ready, queue: createSerialQueue() };
+    const stop = new AbortController();
+    const ready = loadVideo(video, url, { timeout: WAIT_MS, signal: stop.signal });
+    const player: Player = {
+      ...{ url, video, ready, queue: createSerialQueue() },
+      close() {
+        stop.abort();
+        releaseVideo(video);
+      },
+    };
     players.set(id, player);
+    // What was only late may come the next time.
+    ready.catch(() => {
+      player.close();
+      if (players.get(id) === player) players.delete(id);
+    });
     return player;
   }
 
@@ -143,9 +157,21 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     return started;
   }
 
+  /** Elements of clips whose past no longer shows. */
+  function letGo(shown: readonly TrailNode[]): void {
+    const needed = new Set(shown.map(baseIdOf));
+    for (const [id, player] of players) {
+      if (needed.has(id)) continue;
+      players.delete(id);
+      void player.queue.idle().then(player.close);
+    }
+  }
+
   function attach(scene: FrameScene, sources: TrailSources): void {
     pinned = new Set();
-    for (const node of sceneLayers(scene).filter(isTrailNode)) {
+    const nodes = sceneLayers(scene).filter(isTrailNode);
+    letGo(nodes);
+    for (const node of nodes) {
       const base = sources.get(baseIdOf(node));
       if (!base) continue;
       const key = keyOf(node, base);
@@ -169,7 +195,7 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     dispose() {
       epoch += 1;
       for (const picture of frames.values()) close(picture);
-      for (const { video } of players.values()) releaseVideo(video);
+      for (const player of players.values()) player.close();
       for (const kept of [frames, pending, players]) kept.clear();
       pinned.clear();
     },

@@ -9,6 +9,7 @@ import type { Layer, Project } from '#core/records/project.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
 import { createFrameRenderer, type FrameRenderer } from '../export/frame-renderer.ts';
 import { windowOf } from '../kit/elements.ts';
+import { releaseVideo } from '../media/video-lifecycle.ts';
 import { createPreviewMixer } from '../sound/preview-mixer.ts';
 
 export interface ScenePreview {
@@ -27,6 +28,8 @@ export interface ScenePreviewOptions {
 /** An element that is further off than this is moved, in seconds. One that is about to start can be moved unheard. */
 const DRIFT = 0.12;
 const START_DRIFT = 0.05;
+/** Sounds load when they begin within so many seconds: a browser forgets some of very many. */
+const PREROLL = 5;
 
 /** Fails where the project's media can't be loaded, and then leaves nothing in the host. */
 export async function createScenePreview(
@@ -66,10 +69,7 @@ export async function createScenePreview(
 
   function free(): void {
     mixer.dispose();
-    for (const { element } of sounds) {
-      element.removeAttribute('src');
-      element.load();
-    }
+    for (const { element } of sounds) releaseVideo(element);
     canvas.remove();
     strip.remove();
   }
@@ -87,9 +87,14 @@ export async function createScenePreview(
     onError(error);
   }
 
-  function syncSound({ clip, element }: Sound): void {
+  function syncSound({ clip, address, element }: Sound): void {
     const video = clip.video!;
     const time = clock - clipStart(clip);
+    const isNear = time > -PREROLL && clock <= clipEnd(clip);
+    if (isNear !== element.hasAttribute('src')) {
+      if (isNear) element.src = address;
+      else releaseVideo(element);
+    }
     const isOn =
       playing && time >= 0 && clock < clipEnd(clip) && groupActive(project, clip, clock, { audio: true });
     const sample = videoSample(Math.round(time * fps), fps, video);
@@ -179,14 +184,14 @@ export async function createScenePreview(
 
 interface Sound {
   clip: Layer;
+  address: string;
   element: HTMLAudioElement;
 }
 
 function createSound(clip: Layer, mediaUrl: (source: string) => string): Sound {
   const element = new Audio();
   Object.assign(element, { crossOrigin: 'anonymous', preload: 'auto', preservesPitch: true });
-  element.src = mediaUrl(clip.src);
-  return { clip, element };
+  return { clip, address: mediaUrl(clip.src), element };
 }
 
 function createControls(

@@ -7,13 +7,14 @@ import { t } from '#core/language/i18n.ts';
 import { whenSeen } from '../kit/seen-time.ts';
 import { type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
 
-const MOST_AT_ONCE = 4;
+const MOST_AT_ONCE = 8;
 /** Milliseconds after which a wait for the person is worth telling. */
 const TELL_AFTER = 2000;
 
 const pass = createGate(MOST_AT_ONCE);
 let tell: (text: string) => void = () => {};
 let played: Promise<void> | undefined;
+let isPutOff = false;
 
 /** Takes a film's turn to load, for as long as the job runs. Whoever runs it mustn't ask for another turn meanwhile. */
 export const inTurn = <T>(load: () => Promise<T>, signal?: AbortSignal): Promise<T> =>
@@ -35,11 +36,16 @@ export function loadVideo(
   return inTurn(() => waitVideo(video, 'loadeddata', { action, signal, timeout }), signal);
 }
 
-/** `status` shows a text to the person. */
-export function loadUnseen(status: (text: string) => void): void {
+/** To be called once, at the start of the page. Resolves when films load. `status` shows a text to the person. */
+export async function loadUnseen(status: (text: string) => void): Promise<void> {
   tell = status;
-  void whenPlayed();
+  isPutOff = document.hidden;
+  await whenPlayed();
+  isPutOff = false;
 }
+
+/** Whether a film that was given its file now would wait until the page is seen, whatever is played meanwhile. */
+export const putsFilmsOff = () => isPutOff;
 
 function whenPlayed(): Promise<void> {
   played ??= playPicture().catch(whenSeen);

@@ -8,7 +8,9 @@ import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { downloadStatus, type ImportOptions } from './browser-import.ts';
 import { loadProresEngine, runWithFiles } from './engine.ts';
+import { inTurn } from './film-loading.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
+import { releaseVideo, waitVideo } from './video-lifecycle.ts';
 
 const TRIAL_MS = 15_000;
 /** Of other layouts browsers leave out channels, or lower some. */
@@ -82,18 +84,16 @@ async function playedLength(bytes: Blob): Promise<number> {
   const address = URL.createObjectURL(bytes);
   const audio = new Audio();
   audio.preload = 'metadata';
-  let timer = 0;
+  const action = () => {
+    audio.src = address;
+  };
   try {
-    return await new Promise<number>((resolve) => {
-      audio.onloadedmetadata = () => resolve(audio.duration);
-      audio.onerror = () => resolve(Number.NaN);
-      timer = window.setTimeout(() => resolve(Number.NaN), TRIAL_MS);
-      audio.src = address;
-    });
+    await inTurn(() => waitVideo(audio, 'loadedmetadata', { action, timeout: TRIAL_MS }));
+    return audio.duration;
+  } catch {
+    return Number.NaN;
   } finally {
-    clearTimeout(timer);
-    audio.removeAttribute('src');
-    audio.load();
+    releaseVideo(audio);
     URL.revokeObjectURL(address);
   }
 }

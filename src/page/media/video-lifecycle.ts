@@ -49,12 +49,12 @@ export interface WaitVideoOptions {
 type VideoEvent = 'loadeddata' | 'seeked' | 'loadedmetadata' | 'canplay' | 'playing';
 
 export async function waitVideo(
-  video: HTMLVideoElement,
+  video: HTMLVideoElement | HTMLAudioElement,
   event: VideoEvent,
   options: WaitVideoOptions = {},
 ): Promise<void> {
   await waitEvent(video, event, options);
-  if (event === 'seeked') await untilDrawable(video, options.signal);
+  if (event === 'seeked' && 'videoWidth' in video) await untilDrawable(video, options.signal);
 }
 
 /** An element may say that it has sought a moment before its picture can be drawn: until then it draws nothing. */
@@ -73,7 +73,7 @@ async function untilDrawable(video: HTMLVideoElement, signal: AbortSignal | unde
 }
 
 function waitEvent(
-  video: HTMLVideoElement,
+  video: HTMLMediaElement,
   event: VideoEvent,
   { action, signal, timeout = 30_000 }: WaitVideoOptions,
 ): Promise<void> {

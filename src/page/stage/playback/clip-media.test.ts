@@ -30,6 +30,8 @@ class FakeMedia extends EventTarget {
   delay = 0;
   /** A second element of its file has no time to load. */
   isCrowded = false;
+  /** Its file takes a while to come. */
+  isSlow = false;
   /** How fast its own clock runs. */
   clock = 1;
   seeks: number[] = [];
@@ -45,7 +47,7 @@ class FakeMedia extends EventTarget {
   }
   set src(value: string) {
     this.source = value;
-    this.readyState = 4;
+    this.readyState = this.isSlow ? 0 : 4;
   }
   get currentTime() {
     return this.time;
@@ -218,6 +220,27 @@ test('only films near the playhead hold their file, and the next ones wait on th
   redraw(330);
   expect(media('clip').src).toBe('');
   expect(media('later').src).toBe('later');
+});
+
+test('of very many films in one picture only some load at once, and of sounds left behind only some keep their file', () => {
+  const names = Array.from({ length: 40 }, (_, index) => `clip-${index}`);
+  const loaded = () => names.map((name) => media(name)).filter((element) => element.hasAttribute());
+  open(names.map((name) => film(0, 20, {}, name)));
+  for (const name of names) media(name).isSlow = true;
+  const counts: number[] = [];
+  while (loaded().length < names.length) {
+    redraw(0);
+    counts.push(loaded().length);
+    for (const element of loaded()) element.readyState = 4;
+  }
+  expect(counts).toEqual([16, 32, 40]);
+
+  open(names.map((name) => ({ ...sound({}, name), timing: { start: 0, end: 1 } })));
+  redraw(0);
+  expect(loaded()).toHaveLength(40);
+  redraw(600);
+  expect(loaded().length).toBeLessThanOrEqual(32);
+  for (const element of loaded()) element.removeAttribute();
 });
 
 test('a sound that was left behind lets go of a file that it still streams', () => {

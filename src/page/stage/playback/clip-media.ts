@@ -8,6 +8,7 @@ import { clipFxBars, heardSeconds, trackAudible } from '#core/mix/clip-sound.ts'
 import type { Layer } from '#core/records/project.ts';
 import { clipGain, clipPitch } from '#core/sound/audio-dsp.ts';
 import type { FxBar } from '#core/sound/audio-fx.ts';
+import { putsFilmsOff } from '../../media/film-loading.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { elementTime, releaseVideo } from '../../media/video-lifecycle.ts';
 import type { PreviewMixer } from '../../session/mixer-handle.ts';
@@ -209,7 +210,7 @@ function hasTurn(): boolean {
     const isUnderway = media.hasAttribute('src') && media.readyState < HAVE_CURRENT_DATA && !media.error;
     if (!isUnderway) loading.delete(media);
   }
-  return loading.size < MOST_LOADING;
+  return loading.size < MOST_LOADING && !putsFilmsOff();
 }
 
 function load({ clip, view, media, live, soon, ended }: MediaMoment): void {

@@ -165,6 +165,35 @@ test('a file that goes before it could be copied is named, everything else is ke
   expect((await contentOf(again)).content).toEqual(content);
 });
 
+test('edits of the sample pictures alone are offered after a crash', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({}, context);
+  await endOutputAt(page, 45);
+  const made = await output(page);
+  await backedUp(page);
+  await crash(page);
+  const again = await editor.open({}, context);
+  await restore(again);
+  expect(await output(again)).toBe(made);
+});
+
+test('where the browser keeps no backup, unsaved work is called unsaved, and a moved file leaves a way out', async () => {
+  const refuse = `indexedDB.open = () => { throw new DOMException('', 'SecurityError'); };`;
+  const page = await editor.open({ before: before + refuse });
+  expect(await page.title()).not.toMatch(/^• /);
+  await endOutputAt(page, 45);
+  await expect.poll(() => page.title()).toMatch(/^• /);
+  expect(await page.locator('#projectName').getAttribute('title')).toContain('브라우저에는 백업하지 못함');
+
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await page.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('새 프로젝트.vbrv'));
+  await page.keyboard.press('Control+s');
+  await page.getByText('"새 프로젝트.vbrv"을(를) 찾을 수 없습니다.').waitFor();
+  await answer(page, '다른 이름으로 저장…');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+});
+
 test('what is edited while earlier work waits for an answer, and during playback, is kept beside it', async () => {
   const context = await editor.newContext();
   const first = await editor.open({}, context);

@@ -186,29 +186,30 @@ test.each([
 test('the home page offers to go on with work, and opens projects that its address brings', async () => {
   const page = await context.newPage();
   await page.goto(server.address);
-  const keep = (ids: string[]) =>
+  const keep = (id: string, dirty: boolean) =>
     page.evaluate(
-      (ids) =>
+      ([id, dirty]) =>
         new Promise<void>((done) => {
           const opening = indexedDB.open('vimbrel-editor', 2);
           opening.onsuccess = () => {
             const change = opening.result.transaction('backup', 'readwrite');
-            const project = { layers: ids.map((id) => ({ id })) };
-            change
-              .objectStore('backup')
-              .put({ project, savedAt: 0, fileName: 'Trip', dirty: true }, 'current');
+            const project = { layers: [{ id }] };
+            change.objectStore('backup').put({ project, savedAt: 0, fileName: 'Trip', dirty }, 'current');
             change.oncomplete = () => {
               opening.result.close();
               done();
             };
           };
         }),
-      ids,
+      [id, dirty] as const,
     );
-  await keep(['demo-cat']);
+  await keep('demo-cat', false);
   await page.reload({ waitUntil: 'networkidle' });
   expect(await page.locator('#resume').isVisible()).toBe(false);
-  await keep(['demo-cat', 'layer-1']);
+  await keep('layer-1', false);
+  await page.reload();
+  await page.locator('#resume').waitFor();
+  await keep('demo-cat', true);
   await page.reload();
   await page.locator('#resume').waitFor();
   expect(await page.locator('#resumeInfo').textContent()).toMatch(

@@ -12,6 +12,7 @@ import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';
 import { backupRecord, quickRecord } from './backup-record.ts';
 import { lostNote, replaceLostFiles } from './lost-media.ts';
+import { updateTitle } from './title.ts';
 
 const PAUSE = 1200;
 
@@ -76,7 +77,12 @@ async function backUp(): Promise<void> {
   const record = playing ? quickRecord() : backupRecord(keepHistory(), unreadable);
   const wasOther = isOtherHistory;
   isOtherHistory = false;
-  if (await writeBackup(record, { quick: playing && !wasOther })) {
+  const isWritten = await writeBackup(record, { quick: playing && !wasOther });
+  if (session.backupFails === isWritten) {
+    session.backupFails = !isWritten;
+    updateTitle();
+  }
+  if (isWritten) {
     written = state;
   } else {
     isOtherHistory ||= wasOther;

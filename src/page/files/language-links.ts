@@ -27,6 +27,8 @@ export function installLanguageLinks(): void {
     link.addEventListener('click', (event) => {
       const { metaKey, ctrlKey, shiftKey, altKey, button } = event;
       if (metaKey || ctrlKey || shiftKey || altKey || button !== 0) return;
+      // Without a backup nothing can go along. Who would lose something is asked as the page is left.
+      if (!session.backupReady && session.backupFails) return;
       event.preventDefault();
       const language = link.dataset.language!;
       if (language === locale || isSwitching) return;

@@ -19,6 +19,16 @@ export async function askToWrite(place: Place & Permission): Promise<void> {
   await place.requestPermission?.({ mode: 'readwrite' }).catch(() => {});
 }
 
+/** Whether the person has moved, renamed or deleted it. */
+export async function isPlaceGone(place: Place): Promise<boolean> {
+  try {
+    await (place.kind === 'file' ? place.getFile() : place.keys().next());
+    return false;
+  } catch (error) {
+    return (error as Error).name === 'NotFoundError';
+  }
+}
+
 /** How each place's file was when it was last read or written here. */
 const known = new WeakMap<Place, string>();
 

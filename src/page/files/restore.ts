@@ -45,6 +45,8 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
     );
     for (const id of ['restoreYes', 'restoreNo']) control(id).hidden = true;
     showBanner(reason + messageOf(error));
+    session.backupFails = true;
+    updateTitle();
     return;
   }
   armBackups();
@@ -71,12 +73,10 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
 }
 
 function isWorthwhile({ project, dirty }: Readonly<BackupFields>, resume: boolean): boolean {
-  if (!project || !(dirty || resume)) return false;
-  // The samples that the editor begins with are nobody's work.
-  return !(
-    project.layers.every(({ id }) => isDemo(id)) &&
-    (project.assets ?? []).every(({ id }) => isDemo(id.replace(/^asset-/, '')))
-  );
+  if (!project || dirty) return !!project;
+  // The samples that the editor begins with are nobody's work, as long as nobody has changed them.
+  const items = [...project.layers, ...(project.assets ?? [])];
+  return resume && !items.every(({ id }) => isDemo(id.replace(/^asset-/, '')));
 }
 
 function armBackups(): void {

@@ -14,10 +14,11 @@ import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
+import { refusalForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostFiles, lostNote, replaceLostFiles, savedWithoutLostFiles } from './lost-media.ts';
-import { askToWrite, mayOverwrite, rememberFile } from './outside-writes.ts';
+import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
 import { linkPath } from './project-place.ts';
 import {
@@ -62,7 +63,9 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
     .catch((error: Error) => {
       if (error.name === 'AbortError') return;
       const isChanged = error.name === 'NotReadableError';
-      const reason = isChanged ? t('저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.') : error.message;
+      const reason = isChanged
+        ? t('저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.')
+        : refusalForPeople(error.message);
       status(t('저장하지 못했습니다: ') + reason);
     })
     .finally(() => setSaving(false));
@@ -73,6 +76,11 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
   const place = mode === 'save' ? (session.projectDir ?? session.fileHandle) : null;
   if (place) {
     await askToWrite(place);
+    if (await isPlaceGone(place)) {
+      const text = t('"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.', place.name);
+      if (await askConsent({ text }, t('다른 이름으로 저장…'))) await savePackage('save-as', usedOnly);
+      return;
+    }
     if (!(await mayOverwrite(place))) return;
     if (!(await mayLeaveOut(await findLostFiles()))) return;
   }

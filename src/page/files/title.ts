@@ -15,8 +15,8 @@ export function installTitle(): void {
 
 export function updateTitle(): void {
   const { demo, projectName: name } = session;
-  // What is changed is said to be in the backup, which waits until the last visit's work has found its answer.
-  const isChanged = session.backupReady && dirty();
+  // Until the page has looked for the last visit's work, it may still be starting.
+  const isChanged = (session.backupReady || session.backupFails) && dirty();
   // The desktop reads the name back out of the title: every language has it up to the last " · VIMBREL".
   document.title = demo && !isChanged ? pageTitle : t('{0}{1} · VIMBREL 편집실', isChanged ? '• ' : '', name);
   const label = control('projectName');
@@ -29,9 +29,10 @@ function explanation(isChanged: boolean): string {
   if (loadedProject()) {
     return isChanged ? t('곧 작업 폴더에 자동 저장됩니다') : t('작업 폴더에 자동 저장됨');
   }
-  return isChanged
-    ? t('저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 자동 백업됨)')
-    : t('저장됨');
+  if (!isChanged) return t('저장됨');
+  return session.backupFails
+    ? t('저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 백업하지 못함)')
+    : t('저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 자동 백업됨)');
 }
 
 /** The project service's project, once it is on screen. */

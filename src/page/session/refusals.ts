@@ -60,6 +60,11 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
     /^(?:Missing project entry|Invalid ZIP size|Invalid uncompressed size): (.+)/,
     (file) => t('프로젝트 파일이 손상되었습니다: ') + file,
   ],
+  // The browser's own words.
+  [
+    /^A requested file or directory could not be found/,
+    () => t('파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.'),
+  ],
   [/^Missing project media: (.+)/, (file) => t('미디어가 없습니다: ') + file],
 ];
 

@@ -118,6 +118,8 @@ export interface Session {
   projectNameIsDefault: boolean;
   /** Whether work may be written to the browser's backup: what was left there has been offered. */
   backupReady: boolean;
+  /** The browser keeps no backup: it refuses, or has no room. */
+  backupFails: boolean;
   /** The package that the project was opened from or last saved to. */
   fileHandle: FileSystemFileHandle | null;
   /** The folder that the project is saved into. There is a file or a folder, or neither. */
@@ -183,6 +185,7 @@ export const session: Session = {
   projectName: '',
   projectNameIsDefault: true,
   backupReady: false,
+  backupFails: false,
   fileHandle: null,
   projectDir: null,
   documentName: PROJECT_FILE,

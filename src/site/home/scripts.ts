@@ -117,9 +117,9 @@ export async function offerResume(says: { saved: string; unsaved: string }): Pro
   const strip = document.getElementById('resume');
   const info = document.getElementById('resumeInfo');
   const show = ({ project, savedAt, fileName, dirty }: Backup) => {
-    // The samples that the editor begins with are nobody's work.
+    // The samples that the editor begins with are nobody's work, as long as nobody has changed them.
     const items = [...(project?.layers ?? []), ...(project?.assets ?? [])];
-    if (!strip || !info || !items.some(({ id }) => !/^(?:asset-)?demo-/.test(id))) return;
+    if (!strip || !info || !(dirty || items.some(({ id }) => !/^(?:asset-)?demo-/.test(id)))) return;
     const time = new Date(savedAt).toLocaleString(document.documentElement.lang, {
       month: 'short',
       day: 'numeric',

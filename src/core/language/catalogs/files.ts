@@ -70,6 +70,18 @@ export const files: Texts = {
     'Files that can be read again are back in their places: {0}',
     '再び読み込めるようになったファイルが元の場所に戻りました: {0}',
   ],
+  '"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.': [
+    '“{0}” can’t be found. It seems to have been moved or renamed.',
+    '「{0}」が見つかりません。移動したか、名前を変えたようです。',
+  ],
+  '파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.': [
+    'The file or folder can’t be found. It seems to have been moved or renamed.',
+    'ファイルまたはフォルダーが見つかりません。移動したか、名前を変えたようです。',
+  ],
+  '저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 백업하지 못함)': [
+    'There are unsaved changes (⌘/Ctrl+S saves them · the browser keeps no backup)',
+    '保存していない変更があります（⌘/Ctrl+Sで保存 · ブラウザーにはバックアップできません）',
+  ],
   '저장하지 않은 변경이 있습니다 (⌘/Ctrl+S로 저장 · 브라우저에는 자동 백업됨)': [
     'There are unsaved changes (⌘/Ctrl+S saves them · the browser keeps a backup)',
     '保存していない変更があります（⌘/Ctrl+Sで保存 · ブラウザーには自動バックアップ済み）',

@@ -28,12 +28,12 @@ export async function copiesAside(folder: string): Promise<string[]> {
  * with those that can be opened, the newest last.
  */
 export async function tidyPutAside(folder: string): Promise<string[]> {
+  await bringRenders(folder);
   const copies = await copiesAside(folder);
   if (!copies.length) return [];
   const states = await statesIn(folder);
   const kept: string[] = [];
   for (const copy of copies) {
-    await bringRenders(copy, folder);
     const [work] = await statesIn(copy).catch(() => []);
     if (work && states.some((state) => projectEqual(state, work))) {
       await rm(copy, { recursive: true, force: true });
@@ -41,20 +41,25 @@ export async function tidyPutAside(folder: string): Promise<string[]> {
     }
     await shareMedia(copy, folder);
     if (work) kept.push(copy);
-    // It may have held nothing else.
-    else await rmdir(copy).catch(() => {});
   }
   return kept;
 }
 
-async function bringRenders(copy: string, folder: string): Promise<void> {
-  const renders = (await ifThere(readdir(join(copy, RENDERS)))) ?? [];
-  if (renders.length) await mkdir(join(folder, RENDERS), { recursive: true });
-  for (const name of renders) {
-    const [old, present] = [join(copy, RENDERS, name), join(folder, RENDERS, name)];
-    if (!(await ifThere(stat(present)))) await rename(old, present);
+/** Takes what agents have exported out of the copies beside a folder and into it. */
+export async function bringRenders(folder: string): Promise<void> {
+  const target = join(folder, RENDERS);
+  for (const copy of await copiesAside(folder)) {
+    const renders = join(copy, RENDERS);
+    const names = await ifThere(readdir(renders));
+    if (!names) continue;
+    await mkdir(target, { recursive: true });
+    for (const name of names) {
+      if (!(await ifThere(stat(join(target, name))))) await rename(join(renders, name), join(target, name));
+    }
+    await rm(renders, { recursive: true, force: true });
+    // It may have held nothing else.
+    await rmdir(copy).catch(() => {});
   }
-  await rm(join(copy, RENDERS), { recursive: true, force: true });
 }
 
 /** What a copy's document holds, and then what each of its undo steps does. */

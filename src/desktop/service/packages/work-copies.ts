@@ -7,7 +7,7 @@ import { basename, dirname, join } from 'node:path';
 import { sha } from '../../system/digest.ts';
 import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { ifThere } from '../../system/stored-file.ts';
-import { copiesAside, placeAside, RENDERS, tidyPutAside } from './put-aside.ts';
+import { bringRenders, copiesAside, placeAside, RENDERS } from './put-aside.ts';
 import { readMarker } from './source-marker.ts';
 
 /** The copies that services work in. */
@@ -46,7 +46,7 @@ export async function passOn(copy: string, { cache, successor }: { cache: string
   await moveAside(copy, successor);
   const marker = await readMarker(copy);
   if (marker !== undefined) await retire(copy, { successor, keep: marker?.dirty !== false });
-  await tidyPutAside(successor);
+  await bringRenders(successor);
 }
 
 export interface WorkCopy {

@@ -66,6 +66,53 @@ test('a text box keeps its padding while the first digits of its new width are t
   expect(await Promise.all(shown)).toEqual(['900', '300', '60']);
 });
 
+/** What people type into fields, and what stands there afterwards. */
+const typedNumbers: [clip: string, tab: string, field: string, typed: string, kept: string][] = [
+  // The clip's place and a shape say what they take, and keep what they had.
+  ['text', 'place', 'scale', '12', '0.5'],
+  ['text', 'place', 'x', '50000', '40'],
+  ['text', 'place', 'scale', '1,5', '1.5'],
+  ['text', 'place', 'frameNumber', '200', '90'],
+  ['text', 'text', 'textRangeSize', '300', '240'],
+  ['text', 'text', 'textRangeSize', '5', '12'],
+  ['text', 'text', 'textLetterSpacing', '2,5', '2.5'],
+  ['shape', 'shape', 'shapeWidth', '5000', '200'],
+];
+
+test('a number outside its limits becomes the limit, and a comma is a point', async () => {
+  const layers = [
+    { id: 'text', text: { content: 'Words' }, placement: { x: 40, scale: 0.5 } },
+    { id: 'shape', shape: { type: 'rectangle' } },
+  ].map((clip) => ({ ...clip, timing: { start: 0, end: 3 } }));
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers, output: { start: 0, end: 3 } }))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  const kept: typeof typedNumbers = [];
+  for (const [clip, tab, field, typed] of typedNumbers) {
+    await page.click(`.timeline-bar[data-layer-id="${clip}"]`);
+    await page.click('[data-group="basic"]');
+    await page.click(`[data-tab="${tab}"]`);
+    await page.focus(`#${field}`);
+    await page.keyboard.press('ControlOrMeta+A');
+    await page.keyboard.type(typed);
+    await page.keyboard.press('Enter');
+    kept.push([clip, tab, field, typed, await page.inputValue(`#${field}`)]);
+  }
+  expect(kept).toEqual(typedNumbers);
+  expect(await page.textContent('#shapeError')).toBe('도형 설정 오류');
+
+  // After the number that stands there already the keys are the editor's again.
+  await page.focus('#frameNumber');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('90');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ControlOrMeta+C');
+  await page.keyboard.press('ControlOrMeta+V');
+  await expect.poll(() => page.locator('.timeline-bar').count()).toBe(3);
+  expect(await page.inputValue('#frameNumber')).toBe('90');
+});
+
 test('an effect is added from its card, edited, and removed with the Delete key', async () => {
   const page = await openWithCat();
   await page.click('[data-asset-tab="effects"]');

@@ -69,23 +69,40 @@ const PLACES: Readonly<Record<SettingId, string>> = {
 export function installNumericControls(): void {
   const ids = Object.keys(settings) as SettingId[];
   for (const id of ids) control(PLACES[id]).append(createRow(id));
-  bindFields(editedEffect, { numbers: [numberOf('strength', set), numberOf('speed', set)] });
+  bindFields(editedEffect, {
+    numbers: (['strength', 'speed'] as const).map((id) =>
+      numberOf(
+        id,
+        (effect) => effect[id],
+        (effect, value) => set(effect, id, value),
+      ),
+    ),
+  });
   bindFields(editedProject, {
     numbers: [
       // The timeline itself always reaches past what is on it.
-      numberOf('duration', (_, __, seconds) => {
-        setOutput({ end: outputRange().start + seconds }, { quiet: true });
-      }),
+      numberOf(
+        'duration',
+        () => outputRange().end - outputRange().start,
+        (_, seconds) => void setOutput({ end: outputRange().start + seconds }, { quiet: true }),
+      ),
     ],
   });
-  const entry = ({ effect }: Layer, id: 'startDuration' | 'endDuration', seconds: number) =>
-    set(effect, id, seconds);
-  bindFields(editedClip, {
-    numbers: [
-      ...[numberOf('startDuration', entry), numberOf('endDuration', entry)],
-      ...[numberOf('x', place), numberOf('y', place), numberOf('scale', place)],
-    ],
-  });
+  const entries = (['startDuration', 'endDuration'] as const).map((id) =>
+    numberOf<Layer>(
+      id,
+      ({ effect }) => effect[id],
+      ({ effect }, seconds) => set(effect, id, seconds),
+    ),
+  );
+  const places = (['x', 'y', 'scale'] as const).map((id) =>
+    numberOf<Layer>(
+      id,
+      (clip) => effPlacement(clip)[id],
+      (clip, value) => place(clip, id, value),
+    ),
+  );
+  bindFields(editedClip, { numbers: [...entries, ...places] });
   onLocaleChange(() => {
     for (const id of ids) labelRow(id);
   });
@@ -125,13 +142,15 @@ function writeLabels(id: SettingId, label: HTMLElement, number: HTMLElement, sli
 }
 
 /** A row of two controls whose values the refresh of the inspector shows. */
-function numberOf<T, Id extends SettingId>(
-  id: Id,
-  write: (record: T, id: Id, value: number) => void,
+function numberOf<T>(
+  id: SettingId,
+  stored: (record: T) => number | undefined,
+  write: (record: T, value: number) => void,
 ): NumberField<T> {
   return {
     id,
     slider: `${id}Range`,
+    stored,
     empty: Number.NaN,
     refusal(min, max) {
       // One frame is a long number of seconds. What is said lies within the limits.
@@ -139,7 +158,7 @@ function numberOf<T, Id extends SettingId>(
       return t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, ...limits);
     },
     write(record, value) {
-      write(record, id, value!);
+      write(record, value!);
       session.guides = [];
     },
   };

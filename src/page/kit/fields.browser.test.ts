@@ -84,11 +84,12 @@ test('a value shows while it is typed, on its slider too, and is one step when i
 });
 
 test('a value that can not be taken is said, and the field goes back', () => {
-  type('aSize', '5000', 'input', 'change');
+  for (const digits of ['60', '600']) type('aSize', digits, 'input');
+  type('aSize', '600', 'change');
   expect([record.size, field('aSize').value, refusals]).toEqual([0.5, '50', ['RangeError: 10..200']]);
   type('aSize', '', 'change');
   expect([record.size, field('aSize').value, refusals.length]).toEqual([0.5, '50', 1]);
-  type('aName', '', 'input');
+  for (const letters of ['t', '']) type('aName', letters, 'input');
   expect(refusals.length).toBe(1);
   type('aName', '', 'change');
   expect([record.name, field('aName').value, refusals.length]).toEqual(['one', 'one', 2]);
@@ -111,7 +112,7 @@ test('a field may ignore what it can not take, read nothing as a number, and kee
   const { number, optionalColor } = fieldsOf<typeof text>();
   const { check, color } = optionalColor('lit', 'light', 'light');
   const subject = { record: () => text, preview() {}, commit: () => true, refuse() {} };
-  const numbers = [number('gap', 'gap', { ignoresOutside: true, empty: 0 })];
+  const numbers = [number('gap', 'gap', { refusesOutside: true, empty: 0 })];
   const { sync } = bindFields(subject, { numbers, texts: [color], checks: [check] });
   sync();
   type('gap', '300', 'input', 'change');

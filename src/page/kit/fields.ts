@@ -27,6 +27,8 @@ interface Binding<T, V> {
    * refresh shows the value.
    */
   read?(record: T): V | null;
+  /** Where `read` is left out: the value that comes back when a typed one is refused. */
+  stored?(record: T): V;
   write(record: T, value: V): void;
   /** What else the control shows: whether it can be used, or seen. */
   state?(record: T): ControlState;
@@ -52,10 +54,10 @@ export interface NumberField<T> extends Binding<T, number | undefined> {
   readonly optional?: boolean;
   /** The number that an empty field stands for. One that is refused, as NaN always is, is told like any other. */
   readonly empty?: number;
-  /** Why a value outside the limits can't be taken. Without it the value is brought within them. */
+  /** Why a value outside the limits can't be taken. Without it the nearest limit is. */
   refusal?(min: number, max: number): string;
-  /** A value outside the limits changes nothing. */
-  readonly ignoresOutside?: boolean;
+  /** A value outside the limits is refused without a word. */
+  readonly refusesOutside?: boolean;
   /** Shown beside a slider. */
   readonly output?: { readonly id: string; text(value: number): string };
 }
@@ -98,6 +100,8 @@ export interface FieldTable<T> {
 export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix = ''): Fields {
   const find = <E extends HTMLElement>(id: string) => control<E>(prefix + id);
   const shows: ((record: T) => void)[] = [];
+  /** What the record held before somebody began to type or drag. */
+  const untouched = new Map<object, unknown>();
 
   function sync(): void {
     const record = subject.record();
@@ -108,29 +112,43 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   function write<V>(binding: Binding<T, V>, value: V, isGiven: boolean): boolean {
     const record = subject.record();
     if (!record || (!isGiven && binding.live === false)) return false;
+    const before = (binding.read ?? binding.stored)?.(record) ?? null;
     try {
       binding.write(record, value);
     } catch (reason) {
       // On its way to a whole value a typed one may not fit yet.
-      if (isGiven) refuse(reason);
+      if (isGiven) refuse(binding, reason);
       return false;
     }
-    if (!isGiven) subject.preview(record);
-    else if (!subject.commit(record)) sync();
+    if (!isGiven) {
+      if (!untouched.has(binding)) untouched.set(binding, before);
+      subject.preview(record);
+      return true;
+    }
+    untouched.delete(binding);
+    if (!subject.commit(record)) sync();
     return true;
   }
 
-  /** What was shown on the way to a refused value stays an edit, which must be possible to undo. */
-  function refuse(reason?: unknown): void {
-    if (reason) subject.refuse(reason);
+  /** Nothing stays of what was shown on the way to a refused value: its first digits are a value that nobody wanted. */
+  function refuse<V>(binding: Binding<T, V>, reason?: unknown): void {
     const record = subject.record();
+    const before = (untouched.get(binding) ?? null) as V | null;
+    untouched.delete(binding);
+    if (record && before !== null) binding.write(record, before);
     if (record) subject.commit(record);
     sync();
+    if (reason) subject.refuse(reason);
   }
+
+  /** Who comes back to a control may edit another record. */
+  const forgetOnLeaving = (binding: object, input: HTMLElement) =>
+    input.addEventListener('blur', () => untouched.delete(binding));
 
   function bind<V>(binding: Binding<T, V>, input: HTMLElement, read: () => V): void {
     input.addEventListener('input', () => write(binding, read(), false));
     input.addEventListener('change', () => write(binding, read(), true));
+    forgetOnLeaving(binding, input);
   }
 
   for (const field of table.numbers ?? []) shows.push(bindNumber(field));
@@ -172,7 +190,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       const isInside = isNumber && number >= low && number <= high;
       if (!isInside && number !== undefined && isGiven && field.refusal)
         throw new RangeError(field.refusal(low, high));
-      if (!isNumber || (!isInside && (field.ignoresOutside || !isGiven))) return null;
+      if (!isNumber || (!isInside && (field.refusesOutside || isEmpty || !isGiven))) return null;
       return { value: Math.max(low, Math.min(high, number)) / factor };
     }
 
@@ -181,11 +199,11 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       try {
         wanted = typed(input, isGiven);
       } catch (reason) {
-        refuse(reason);
+        refuse(field, reason);
         return;
       }
       if (!wanted) {
-        if (isGiven) refuse();
+        if (isGiven) refuse(field);
         return;
       }
       const { value } = wanted;
@@ -201,6 +219,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
         input.addEventListener('input', () => take(input, false));
       }
       input.addEventListener('change', () => take(input, true));
+      forgetOnLeaving(field, input);
       if (input.type !== 'range' || field.initial === undefined) continue;
       input.addEventListener('dblclick', () => {
         input.value = shown(field.initial!);

@@ -45,6 +45,10 @@ export function watchTyping(): void {
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
   for (const type of ['beforeinput', 'input'] as const) watch(type, (field) => void touched.add(field));
   watch('change', settle);
+  // Nothing changes when the value that stands there is typed again. A list takes Enter for itself, a text a new line.
+  watch('keypress', (field, { key }) => {
+    if (key === 'Enter' && field.localName === 'input') settle(field);
+  });
   watch('focusout', (field, { relatedTarget }) => {
     untouched.delete(field);
     touched.delete(field);
@@ -61,6 +65,15 @@ export function watchTyping(): void {
     if (event.inputType.startsWith('history') && !holdsTyped(field)) event.preventDefault();
     else if (!untouched.has(field)) untouched.set(field, field.value);
   });
+  watch('beforeinput', writePoint);
+}
+
+/** In numbers a comma means the same as a point. Browsers leave one of them out, depending on the page's language. */
+function writePoint(field: Field, event: InputEvent): void {
+  if (field.type !== 'number' || !/^[^.,]*,[^.,]*$/.test(event.data ?? '')) return;
+  event.preventDefault();
+  // Only a command reaches the cursor of such a field. What it writes can be undone as typing can.
+  field.ownerDocument.execCommand('insertText', false, event.data!.replace(',', '.'));
 }
 
 function isField(target: EventTarget | null): target is Field {

@@ -35,7 +35,7 @@ export function installSelectionPanel(): () => void {
     numbers: [
       {
         id: 'alphaThreshold',
-        ...{ live: false, ignoresOutside: true },
+        ...{ live: false, refusesOutside: true },
         read: ({ alphaSelection = UNSET }) => alphaSelection.threshold,
         write(clip, threshold) {
           if (Number.isInteger(threshold)) change(clip, { threshold: threshold! });
@@ -43,7 +43,7 @@ export function installSelectionPanel(): () => void {
       },
       {
         id: 'alphaPadding',
-        ...{ live: false, ignoresOutside: true },
+        ...{ live: false, refusesOutside: true },
         read: ({ alphaSelection = UNSET }) => alphaSelection.padding,
         write: (clip, padding) => change(clip, { padding: padding! }),
       },

@@ -47,7 +47,6 @@ export function bindSurfaceFields(subject: Subject<Surface>, prefix: string): Fi
     key: 'blur' | 'spread' | 'opacity' | 'offsetX' | 'offsetY',
   ): NumberField<Surface> => ({
     id: `InnerShadow${id}`,
-    ignoresOutside: true,
     read: (surface) => (shadowAt(surface) ?? NEW_SHADOW)[key] ?? 0,
     write: (surface, value) => patchShadow(surface, { [key]: value }),
   });
@@ -56,9 +55,9 @@ export function bindSurfaceFields(subject: Subject<Surface>, prefix: string): Fi
     subject,
     {
       numbers: [
-        number('BevelSize', 'bevelSize', { ignoresOutside: true }),
-        number('BevelStrength', 'bevelStrength', { ignoresOutside: true }),
-        number('BevelAngle', 'bevelAngle', { ignoresOutside: true }),
+        number('BevelSize', 'bevelSize'),
+        number('BevelStrength', 'bevelStrength'),
+        number('BevelAngle', 'bevelAngle'),
         shadowNumber('Blur', 'blur'),
         shadowNumber('Spread', 'spread'),
         shadowNumber('Opacity', 'opacity'),

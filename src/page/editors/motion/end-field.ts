@@ -16,7 +16,7 @@ export function endField(
   return {
     id,
     live: 'slider',
-    ignoresOutside: true,
+    refusesOutside: true,
     read: (range) => Number(shownEnds(range, channel)[side]),
     write({ effect }, value) {
       Object.assign(effect, { [id]: value });

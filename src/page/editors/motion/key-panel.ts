@@ -161,7 +161,7 @@ const valueNumber: NumberField<KeyedRange> = {
   id: 'keyValueNumber',
   digits: 4,
   live: false,
-  ignoresOutside: true,
+  refusesOutside: true,
   state(range) {
     const [min, max] = animationChannels[currentChannel(range) ?? 'progress'];
     return { disabled: !playheadIn(range).isInside, min, max };

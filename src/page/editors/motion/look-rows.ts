@@ -79,7 +79,7 @@ function numberOf(channel: AnimationChannel): NumberField<KeyedRange> {
     factor: factorOf(channel),
     digits: 2,
     live: 'slider',
-    ignoresOutside: true,
+    refusesOutside: true,
   };
 }
 

@@ -67,7 +67,7 @@ function settingField(key: Setting): NumberField<KeyedRange> {
     id: `motion-${key}`,
     live: false,
     limits: VISUAL_LIMITS[key],
-    ignoresOutside: true,
+    refusesOutside: true,
     read: ({ effect }) => effect[key] ?? initial,
     write({ effect }, value) {
       if (key === 'trailCount' && !Number.isInteger(value)) return;
@@ -91,7 +91,7 @@ const table: FieldTable<KeyedRange> = {
     endField('blur', 'to', { slider: 'blurToRange' }),
     {
       id: 'motionRepeatCount',
-      ...{ live: false, limits: [0, 100], empty: 1, ignoresOutside: true },
+      ...{ live: false, limits: [0, 100], empty: 1, refusesOutside: true },
       read: ({ effect }) => effect.repeat?.count ?? 1,
       write({ effect }, count) {
         if (effect.repeat && Number.isInteger(count)) setRepeat(effect, effect.repeat.mode, count || 1);

@@ -134,7 +134,7 @@ function choiceField(key: 'pinShape' | 'pinMode') {
 function measureField(key: Measure, factor = 1): NumberField<PinRange> {
   return {
     id: key,
-    ...{ factor, live: false, ignoresOutside: true },
+    ...{ factor, live: false, refusesOutside: true },
     read: ({ range }) => range.effect[key] ?? USUAL[key],
     write({ range }, value) {
       if (key !== 'pinDensity' || Number.isInteger(value)) range.effect[key] = value!;
@@ -146,7 +146,7 @@ function measureField(key: Measure, factor = 1): NumberField<PinRange> {
 function pullField(id: string, axis: keyof Pull): NumberField<PinRange> {
   return {
     id,
-    ...{ factor: 100, live: false, ignoresOutside: true },
+    ...{ factor: 100, live: false, refusesOutside: true },
     read(pins) {
       const pin = chosenPin(pins);
       return pin ? pullAt(pins.range.effect, pin, pins.moment)[axis] : 0;

@@ -26,7 +26,6 @@ export function numberInWords(words: string): Pick<TextCounter, 'to' | 'decimals
 function countNumber(id: string, key: 'from' | 'to' | 'decimals'): NumberField<TextRecord> {
   return {
     id,
-    ignoresOutside: true,
     empty: 0,
     digits: 6,
     read: (record) => countOf(record)[key],
@@ -51,7 +50,6 @@ function secondsField(
   return {
     id,
     limits: [0, 3600],
-    ignoresOutside: true,
     empty: 0,
     read,
     write: (record, seconds) => write(record, Math.max(SHORTEST, seconds || USUAL_SECONDS)),

@@ -4,7 +4,7 @@ import { type CheckField, type FieldTable, fieldsOf } from '../../kit/fields.ts'
 
 const { number, text, check, optionalColor } = fieldsOf<TextRecord>();
 
-const inRange = { ignoresOutside: true, empty: 0 } as const;
+const orZero = { empty: 0 } as const;
 const USUAL_OUTLINE = 3;
 
 const glow = optionalColor('textGlow', 'textGlowColor', 'glowColor');
@@ -43,28 +43,28 @@ function sharedAlign({ paragraphAligns, align }: TextRecord): string {
 
 export const styleFields: FieldTable<TextRecord> = {
   numbers: [
-    number('textRangeSize', 'fontSize', inRange),
-    number('textLetterSpacing', 'letterSpacing', inRange),
-    number('textLineHeight', 'lineHeight', inRange),
+    number('textRangeSize', 'fontSize', orZero),
+    number('textLetterSpacing', 'letterSpacing', orZero),
+    number('textLineHeight', 'lineHeight', orZero),
     number('textOutline', 'outlineWidth', {
-      ...inRange,
+      ...orZero,
       read({ outlineWidth }) {
         lastOutline = outlineWidth || lastOutline;
         return outlineWidth;
       },
     }),
-    number('textFillOpacity', 'fillOpacity', inRange),
-    number('textOuterOutline', 'outerOutlineWidth', inRange),
+    number('textFillOpacity', 'fillOpacity', orZero),
+    number('textOuterOutline', 'outerOutlineWidth', orZero),
     number('textWarpBend', 'warpBend', {
-      ...inRange,
+      ...orZero,
       state: ({ warp }) => ({ disabled: warp === 'none' }),
     }),
-    number('textExtrudeDepth', 'extrudeDepth', inRange),
-    number('textExtrudeAngle', 'extrudeAngle', inRange),
-    number('textGlowRadius', 'glowRadius', inRange),
-    number('textShadowBlur', 'shadowBlur', inRange),
-    number('textShadowOffsetX', 'shadowOffsetX', inRange),
-    number('textShadowOffsetY', 'shadowOffsetY', inRange),
+    number('textExtrudeDepth', 'extrudeDepth', orZero),
+    number('textExtrudeAngle', 'extrudeAngle', orZero),
+    number('textGlowRadius', 'glowRadius', orZero),
+    number('textShadowBlur', 'shadowBlur', orZero),
+    number('textShadowOffsetX', 'shadowOffsetX', orZero),
+    number('textShadowOffsetY', 'shadowOffsetY', orZero),
   ],
   texts: [
     text('textFont', 'fontFamily'),

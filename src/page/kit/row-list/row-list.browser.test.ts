@@ -99,7 +99,7 @@ test('a value shows while it is typed, and is one step when it is given; an inco
 });
 
 test('what never became whole goes with the focus, and an undo shows at once', () => {
-  type('0 width', '99', 'input', 'change');
+  type('0 width', '', 'input', 'change');
   document.getElementById('else')!.focus();
   expect([input('0 width').value, steps]).toEqual(['3', 0]);
 
@@ -108,6 +108,12 @@ test('what never became whole goes with the focus, and an undo shows at once', (
   document.getElementById('else')!.focus();
   fields.sync();
   expect([input('0 width').value, list().querySelectorAll('.list-row').length]).toEqual(['4', 1]);
+});
+
+test('a number above the limit becomes the limit', () => {
+  type('0 width', '9', 'input');
+  type('0 width', '99', 'input', 'change');
+  expect([record.bands[0]!.width, input('0 width').value, steps]).toEqual([30, '30', 1]);
 });
 
 test('rows come, move and go, each with one step, and the focus stays with them', () => {

@@ -9,7 +9,7 @@ import { showControl } from '../control-states.ts';
 import { control, isElement } from '../elements.ts';
 import type { Fields, Subject } from '../fields.ts';
 import { showIn } from '../view.ts';
-import { fieldKey, type RowInput, rowText, rowValue, rowViews } from './row-views.ts';
+import { fieldKey, keepWithinLimits, type RowInput, rowText, rowValue, rowViews } from './row-views.ts';
 import { actOnRows, type RowAct, type RowField, type Rows, withRow } from './rows.ts';
 
 export interface RowList<T, R extends object> extends Rows<R> {
@@ -145,6 +145,7 @@ export function bindRowList<T, R extends object>(
     const isChoice = target.tagName === 'SELECT' || (target as HTMLInputElement).type === 'checkbox';
     if (isChoice && !isGiven) return;
     isHeld = true;
+    if (isGiven) keepWithinLimits(target as RowInput);
     if (isGiven || kind.isLive !== false) take(() => edited(kind, rows, []), isGiven);
   }
 

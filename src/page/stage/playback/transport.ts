@@ -3,6 +3,7 @@ import { t } from '#core/language/i18n.ts';
 import { activeElement, byId, control } from '../../kit/elements.ts';
 import { setIcon } from '../../kit/icons.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
+import { isBeingTyped } from '../../kit/typing.ts';
 import { playheadBounds, seekTo, setPlaying } from '../../session/clock.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
@@ -85,8 +86,8 @@ function updateTime(): void {
   const { durationInFrames, fps } = session.state;
   const field = control<HTMLInputElement>('frameNumber');
   // An empty field that has the focus is about to be typed into.
-  const typing = field.value === '' && activeElement() === field;
-  if (field.value !== String(frame) && !typing) field.value = String(frame);
+  const isKept = isBeingTyped(field) || (field.value === '' && activeElement() === field);
+  if (field.value !== String(frame) && !isKept) field.value = String(frame);
   write('totalFrames', `/ ${durationInFrames}f`);
   const seconds = (frames: number) => (frames / fps).toFixed(2);
   const text = t('{0} / {1}초 · {2}f', seconds(frame), seconds(durationInFrames), frame);

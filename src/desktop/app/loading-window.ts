@@ -1,5 +1,6 @@
 /** The small window that shows how far an opening project is, takes its cancelling, and reports its failure. */
 import { basename } from 'node:path';
+import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { type LoadingProgress, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { HostWindow } from '../host/host.ts';
@@ -27,9 +28,10 @@ export interface LoadingWindow {
   showFailure(message: string): void;
 }
 
-/** Two frames of the display: what the page wants to show is on the screen then. */
+/** Two frames of the display: what the page wants to show is on the screen then. A window that nobody sees gets none. */
 const PAINTED = `new Promise((painted) => {
   requestAnimationFrame(() => requestAnimationFrame(() => painted(true)));
+  setTimeout(() => painted(true), 1000);
 })`;
 
 export function createLoadingWindow(
@@ -43,11 +45,13 @@ export function createLoadingWindow(
   let window: HostWindow | null = null;
   let progress: LoadingProgress = { phase: 'prepare', sequence: 0 };
   let isDone = false;
-  let patience: NodeJS.Timeout | undefined;
+  let callOff = () => {};
+  let beginWait = () => {};
 
   function end(): void {
     isDone = true;
-    clearTimeout(patience);
+    callOff();
+    beginWait = () => {};
   }
 
   function send(news: Omit<LoadingProgress, 'sequence'>): void {
@@ -75,12 +79,16 @@ export function createLoadingWindow(
     },
     update(news) {
       if (isDone || signal.aborted) return;
-      patience?.refresh();
+      beginWait();
       if (news.phase) timings.update(news.phase);
       send(news);
     },
     onStandstill(milliseconds, listener) {
-      patience = setTimeout(listener, milliseconds);
+      beginWait = () => {
+        callOff();
+        callOff = afterAwakeTime(milliseconds, listener);
+      };
+      beginWait();
     },
     finish() {
       end();

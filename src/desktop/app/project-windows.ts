@@ -3,6 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { UnsavedWork } from '#core/agent/types.ts';
+import { awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
@@ -131,9 +132,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   /** A crashed page answers nothing, not even the wish to show it. */
   async function revive({ window, service }: Editor): Promise<void> {
     window.reload();
-    for (const end = Date.now() + READY_MS; !service.hasEditor(); await wait(REVIVE_PAUSE_MS)) {
+    for (const waited = awakeStopwatch(); !service.hasEditor(); await wait(REVIVE_PAUSE_MS)) {
       if (window.isClosed) throw openCanceled();
-      if (Date.now() > end) throw tooSlow();
+      if (waited() > READY_MS) throw tooSlow();
     }
     await service.request('wait', { latest: true });
   }
@@ -279,15 +280,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   async function save({ service }: Editor, isEnough = isSaved): Promise<boolean> {
     if (!service.hasEditor()) return false;
     const answer = service.request('save', { latest: true }).then(isEnough, () => false);
-    return Promise.race([answer, wait(SAVE_MS, false, { ref: false })]);
+    return withinAwakeTime(SAVE_MS, answer, false);
   }
 
   async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
     if (await save(editor)) return null;
-    const answer = await Promise.race([
-      editor.service.request('state', { wholeDocument: true }),
-      wait(ANSWER_MS, null, { ref: false }),
-    ]);
+    const asked = editor.service.request('state', { wholeDocument: true });
+    const answer = await withinAwakeTime(ANSWER_MS, asked, null);
     const found = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };
     const { document, history = null, lost, error } = found;
     if (typeof document === 'string') return { document, history, lost };
@@ -318,7 +317,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     if (editor.window.isClosed || !editor.loaded) return true;
     if (!(await mayEndExport(editor))) return false;
     // A page that hangs gives no picture, and has to close all the same.
-    await Promise.race([storeThumbnail(editor), wait(PROMPT_MS, undefined, { ref: false })]);
+    await withinAwakeTime(PROMPT_MS, storeThumbnail(editor), undefined);
     return (await save(editor, isOnDisk)) || mayCloseUnsaved(editor);
   }
 
@@ -330,7 +329,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   async function isExporting({ window }: Editor): Promise<boolean> {
     const answer = window.evaluate(EXPORTING).catch(() => false);
-    return (await Promise.race([answer, wait(PROMPT_MS, false, { ref: false })])) === true;
+    return (await withinAwakeTime(PROMPT_MS, answer, false)) === true;
   }
 
   async function mayEndExport(editor: Editor): Promise<boolean> {
@@ -390,7 +389,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     },
     ...{ open, close, reload, save, unsavedWork, isExporting, editorOf },
     async drain() {
-      await Promise.race([Promise.all(draining.values()), wait(SAVE_MS, undefined, { ref: false })]);
+      await withinAwakeTime(SAVE_MS, Promise.all(draining.values()), undefined);
     },
     loadingOf: (window) => [...loadingWindows.values()].find((loading) => loading.window === window),
     report(window, news) {

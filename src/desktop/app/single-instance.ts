@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
+import { awakeStopwatch } from '#core/base/awake-time.ts';
 import type { SecondStart } from '../host/host.ts';
 import { controlSocketPath } from '../system/control-socket.ts';
 import { ask, isNobodyThere, isSuccess } from '../system/http-client.ts';
@@ -48,7 +49,7 @@ function instanceAddress(userData: string): string {
 async function handOver(socketPath: string, start: SecondStart): Promise<boolean> {
   const call = { method: 'POST', json: start, timeout: ANSWER_MS } as const;
   try {
-    for (const end = Date.now() + ENDING_MS; Date.now() < end; await wait(PAUSE_MS)) {
+    for (const waited = awakeStopwatch(); waited() < ENDING_MS; await wait(PAUSE_MS)) {
       const answer = (await ask({ socketPath, path: '/start' }, call)).resume();
       if (answer.statusCode !== ENDING) return isSuccess(answer);
     }

@@ -33,8 +33,8 @@ function view({ id, status, assetId, name, requestedAt, resolvedAt }: DeletionRe
 /** With `--wait`, waits for the person a while. A denial is a failure, so that nobody tries again. */
 async function decision({ options, project }: AssetRequest, filed: DeletionRequest) {
   let request = filed;
-  const since = Date.now();
-  while (options.switches.has('--wait') && request.status === 'pending' && Date.now() - since < PATIENCE_MS) {
+  const polls = options.switches.has('--wait') ? PATIENCE_MS / POLL_MS : 0;
+  for (let poll = 0; poll < polls && request.status === 'pending'; poll++) {
     await wait(POLL_MS);
     request = (await deletionRequests(project)).find(({ id }) => id === filed.id) ?? request;
   }

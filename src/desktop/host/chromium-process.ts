@@ -37,9 +37,10 @@ const switches = [
   '--disable-sync',
   withoutUnusedFeatures,
   '--hide-crash-restore-bubble',
-  // Exports and loading go on in windows that nobody sees.
+  // Exports, saves and what agents ask for go on in windows that nobody sees.
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
+  '--disable-background-timer-throttling',
   '--autoplay-policy=no-user-gesture-required',
   // The stage is drawn in software where there is no graphics card.
   '--enable-unsafe-swiftshader',

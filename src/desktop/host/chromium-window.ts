@@ -1,5 +1,5 @@
 /** One window of the browser, steered through the debugging session of its page. */
-import { setTimeout as wait } from 'node:timers/promises';
+import { withinAwakeTime } from '#core/base/awake-time.ts';
 import type { ThemeChoice } from '#core/desktop/bridge.ts';
 import type { ScreenArea } from './browser-preferences.ts';
 import type { DevTools, DevToolsSession } from './devtools.ts';
@@ -279,7 +279,7 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
       () => true,
       () => true,
     );
-    if (await Promise.race([answer, wait(SILENCE_MS, false)])) return;
+    if (await withinAwakeTime(SILENCE_MS, answer, false)) return;
     if (isClosed || hasDialog) return;
     isHung = true;
     emit('unresponsive', undefined);

@@ -2,10 +2,11 @@
  * Requests to the application and to project services. The built-in fetch gives up on an answer after five minutes, and
  * an export takes longer.
  */
-import { type IncomingMessage, type RequestOptions, request } from 'node:http';
+import { type ClientRequest, type IncomingMessage, type RequestOptions, request } from 'node:http';
 import { dirname } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { errorCode } from './request-error.ts';
 import { checkOwnFolder } from './secrets.ts';
 
@@ -37,18 +38,26 @@ export async function ask(
       ...(isWhole && { 'Content-Length': Buffer.byteLength(content) }),
       ...headers,
     },
-    ...(timeout !== undefined && { timeout }),
   };
   return new Promise((resolve, reject) => {
     const sent =
       typeof address === 'string' ? request(address, options) : request({ ...address, ...options });
     sent.on('error', reject).on('response', resolve);
-    sent.on('timeout', () => {
-      sent.destroy(Object.assign(new Error('No answer in time'), { code: 'ETIMEDOUT' }));
-    });
+    if (timeout !== undefined) endWhenSilent(sent, timeout);
     if (isWhole || content === undefined) sent.end(content);
     else pipeline(content, sent).catch(reject);
   });
+}
+
+function endWhenSilent(sent: ClientRequest, milliseconds: number): void {
+  const giveUp = () => sent.destroy(Object.assign(new Error('No answer in time'), { code: 'ETIMEDOUT' }));
+  let callOff = afterAwakeTime(milliseconds, giveUp);
+  const goOn = () => {
+    callOff();
+    callOff = afterAwakeTime(milliseconds, giveUp);
+  };
+  sent.on('socket', (socket) => socket.on('data', goOn));
+  sent.on('close', () => callOff());
 }
 
 export async function readText(answer: IncomingMessage): Promise<string> {

@@ -1,6 +1,7 @@
 /** Brings editor and disk in step before a command of an agent looks at the project. */
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
+import { awakeStopwatch } from '#core/base/awake-time.ts';
 import type { Project } from '#core/records/project.ts';
 import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
@@ -94,7 +95,7 @@ async function catchUp({ b, op, args }: AgentRun): Promise<void> {
 
 /** Waits for the project to open, and for the jobs that are there now. */
 async function waitForBridgeQueue(b: Bridge): Promise<void> {
-  const started = performance.now();
+  const waited = awakeStopwatch();
   let isDone = false;
   const done = bridgeIdle().then(() => {
     isDone = true;
@@ -102,7 +103,7 @@ async function waitForBridgeQueue(b: Bridge): Promise<void> {
   while (!isDone || b.initializing) {
     if (bridge !== b) throw new Error(CONNECTION_CHANGED);
     if (b.error) throw new Error(b.error);
-    if (performance.now() - started > QUEUE_MS) throw new Error('Timed out waiting for project changes');
+    if (waited() > QUEUE_MS) throw new Error('Timed out waiting for project changes');
     const pause = new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     await (isDone ? pause : Promise.race([done, pause]));
   }

@@ -1,7 +1,8 @@
 /** Where an export's bytes go while it runs: a file that the person picked, or a download. */
+
+import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
-import { afterAwakeTime } from '../kit/seen-time.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
 import {
   copyTime,

@@ -2,6 +2,7 @@
 
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
+import { withinAwakeTime } from '#core/base/awake-time.ts';
 import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { showError } from '../session/status.ts';
@@ -85,8 +86,7 @@ export function isUpToDate(b: Bridge): boolean {
 export async function flushForAgent(b: Bridge, { strict = true, whole = false } = {}): Promise<void> {
   await flushTextCommit();
   // Outside the queue, where the autosave goes on meanwhile.
-  if (dirty())
-    await Promise.race([gesturesEnded(), new Promise((resolve) => setTimeout(resolve, GESTURE_MS))]);
+  if (dirty()) await withinAwakeTime(GESTURE_MS, gesturesEnded(), undefined);
   // Also when all seems saved: a save that still runs must have ended.
   await enqueueBridge(async () => {
     if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);

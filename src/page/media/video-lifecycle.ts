@@ -1,12 +1,13 @@
 /** The one way to wait for a video element, to let it go, and to report what went wrong with it. */
 
+import { awakeStopwatch } from '#core/base/awake-time.ts';
 import { t } from '#core/language/i18n.ts';
 import { LATE } from '#core/media/frame-rate.ts';
 import { type ProjectError, projectError } from '#core/records/diagnostics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { pause } from '../kit/next-frame.ts';
-import { afterSeenTime, awakeStopwatch } from '../kit/seen-time.ts';
+import { afterSeenTime } from '../kit/seen-time.ts';
 
 export type MediaFrameCode = 'MEDIA_FRAME_TIMEOUT' | 'MEDIA_FRAME_FAILED';
 

@@ -3,11 +3,11 @@
  * Seeking a video element would decode from the last key frame again for every picture of an export.
  */
 
+import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
 import { LATE } from '#core/media/frame-rate.ts';
 import { guessedMatrix } from '#core/media/media-probe.ts';
 import type { PlanarFrame } from '../gpu/frame-source.ts';
-import { afterAwakeTime } from '../kit/seen-time.ts';
 
 type Planes = PlanarFrame['planes'];
 

@@ -12,6 +12,7 @@ import {
   type CommandArgs,
   type ComparisonReply,
 } from '#core/agent/types.ts';
+import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts';
 import { isExportFormat } from '#core/formats/export-formats.ts';
@@ -91,7 +92,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
         client,
         startedAt: Date.now(),
         settle(answer) {
-          clearTimeout(timer);
+          callOff();
           client?.off('close', hangUp);
           pending.delete(command.id);
           resolve(answer);
@@ -105,7 +106,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
       const hangUp = () => void end(command, 499, 'CLIENT_DISCONNECTED', 'Command client disconnected');
       const giveUp = () =>
         void end(command, 504, 'COMMAND_TIMEOUT', 'The editor did not answer in time; reconnect and retry.');
-      const timer = setTimeout(giveUp, op === 'export' ? EXPORT_MS : COMMAND_MS);
+      const callOff = afterAwakeTime(op === 'export' ? EXPORT_MS : COMMAND_MS, giveUp);
       pending.set(command.id, command);
       if (client?.destroyed) return hangUp();
       client?.on('close', hangUp);

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { afterAwakeTime, afterSeenTime, awakeStopwatch } from './seen-time.ts';
+import { afterAwakeTime, awakeStopwatch } from '#core/base/awake-time.ts';
+import { afterSeenTime } from './seen-time.ts';
 
 afterEach(() => {
   vi.useRealTimers();

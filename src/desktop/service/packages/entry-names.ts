@@ -3,9 +3,8 @@ import { basename } from 'node:path';
 import { extensionOf, isPackable, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { sha } from '../../system/digest.ts';
 import type { Fingerprint } from '../../system/media-tasks.ts';
-import { ifThere } from '../../system/stored-file.ts';
-import { readPackage } from './package-reader.ts';
 import { foldedName } from './package-reuse.ts';
+import { existingPackage } from './package-writer.ts';
 
 export interface PackedMedium {
   source: string;
@@ -21,7 +20,7 @@ const contentKey = ({ size, crc }: { size: number; crc: number }) => `${size}:${
 
 export async function keptNames(target: string): Promise<KeptNames> {
   const kept = new Map<string, string[]>();
-  for (const [name, entry] of (await ifThere(readPackage(target))) ?? []) {
+  for (const [name, entry] of (await existingPackage(target)) ?? []) {
     if (entry.method !== 0 || !isPackable(extensionOf(name))) continue;
     const key = contentKey(entry);
     kept.set(key, [...(kept.get(key) ?? []), name]);

@@ -85,7 +85,7 @@ export async function writePackage(
 ): Promise<PackageResult> {
   const names = checkNames(items);
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!));
-  const old = (options.incremental ?? true) ? await readExisting(target) : null;
+  const old = (options.incremental ?? true) ? await existingPackage(target) : null;
   const plan: ReusePlan<Prepared> = old ? await planReuse(target, old, entries) : writtenAnew('new-file');
   const writing = { target, entries, old, options };
   // A new file needs room for all of its media beside the old one, which may have most of them.
@@ -188,7 +188,8 @@ function remember(target: string, directory: PackageDirectory): void {
   if (written.size > REMEMBERED) written.delete(written.keys().next().value!);
 }
 
-async function readExisting(target: string): Promise<PackageDirectory | null> {
+/** Null when there is none. */
+export async function existingPackage(target: string): Promise<PackageDirectory | null> {
   try {
     const known = written.get(target);
     if (known?.signature === archiveStatSignature(await stat(target))) return known;

@@ -83,7 +83,7 @@ export function posterOf(frame: CanvasImageSource, { x, y, width, height }: Rect
 
 const readable = new WeakSet<Blob>();
 
-/** Spares `checkMedia` a file whose bytes were tried elsewhere. */
+/** Spares a file whose bytes were tried another trial. */
 export function rememberReadable(file: Blob): void {
   readable.add(file);
 }
@@ -141,7 +141,9 @@ function untried({ layers }: ClipMedia): string[] {
 }
 
 async function tryMedium(source: string): Promise<void> {
+  const file = mediaBlob(source);
   await (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source));
+  if (file) rememberReadable(file);
 }
 
 async function checkPicture(source: string): Promise<void> {

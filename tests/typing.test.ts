@@ -1,5 +1,6 @@
 /** People type straight onto the picture: what they type, where it stands, and what stays of it. */
 import { renameSync, writeFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, type Served } from '#desktop/service/testing/served-project.ts';
@@ -176,6 +177,29 @@ test('typing goes on while another program edits the project, and the text itsel
   );
   expect(textOnDisk(service, 'b')).toMatchObject({ content: 'b', color: '#ff0000' });
 });
+
+test.each([0, 200, 400])(
+  'words that an agent writes %d ms before a person types there are gone on in, or kept for the person',
+  async (delay) => {
+    const { page, service } = await openWith(`given-${delay}`, [{ id: 'a', text: { content: 'Sea' } }]);
+    await typeInto(page, 'a');
+    await page.keyboard.press('End');
+    const { project, revision } = await service.read();
+    project.layers[0].text.content = 'Sunset';
+    expect((await service.apply(project, revision)).status).toBe(204);
+    await wait(delay);
+    await page.keyboard.type('abcdefghij', { delay: 60 });
+    await page.keyboard.press('Escape');
+    await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toMatch(/j$/), { timeout: 30_000 });
+    const { content } = textOnDisk(service, 'a');
+    if (content.startsWith('Sunset')) return;
+    const { conflicts } = (await service.call('GET', 'conflicts')).json;
+    expect([content, conflicts]).toEqual([
+      'Seaabcdefghij',
+      expect.arrayContaining([expect.objectContaining({ theirs: 'Sunset' })]),
+    ]);
+  },
+);
 
 test('fast changes all stay, the last one too, and are one step', async () => {
   const { page, service } = await openWith('fast', [

@@ -313,7 +313,7 @@ async function reload(b: Bridge): Promise<void> {
 /** Keeps what the person has changed since the last save. False when nothing was applied. */
 async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boolean> {
   // What is being typed is the person's step, and none that undoing the outside change takes along.
-  if (b.typed && hasTypedValue()) commit();
+  if (hasTypedValue()) commit();
   const local = liveDocument();
   const { project: merged, conflicts } = mergeDocuments(b.base ?? local, local, incoming);
   if (conflicts.length) {

@@ -166,7 +166,10 @@ export function createRichTextBox(
       show();
     },
     replace(words) {
+      const isAtEnd = text.selection.start === text.words.content.length;
       text.words = words;
+      const end = words.content.length;
+      if (isAtEnd) text.selection = { start: end, end };
       show();
     },
     focus(all = false) {

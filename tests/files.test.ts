@@ -78,6 +78,28 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toBe(saved);
 });
 
+test('what is changed while a save runs is saved when the person asks again, a name that is being typed too', async () => {
+  const page = await editor.open({ before });
+  await page.evaluate(() => {
+    const { createWritable } = FileSystemFileHandle.prototype;
+    const held = new Promise<void>((go) => Object.assign(window, { go }));
+    FileSystemFileHandle.prototype.createWritable = async function (options) {
+      await held;
+      return createWritable.call(this, options);
+    };
+  });
+  await splitCat(page);
+  await page.keyboard.press('Control+s');
+  await says(page, '저장 중…');
+  await page.locator('.layer-name').first().dblclick();
+  await page.locator('.rename-field:focus').waitFor();
+  await page.keyboard.type('Animals');
+  await page.keyboard.press('Control+s');
+  await page.evaluate(() => (window as unknown as { go(): void }).go());
+  await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"Animals"');
+  expect(await page.title()).not.toContain('•');
+});
+
 test('work of two crashed tabs is offered again, each to a tab that follows', async () => {
   const context = await editor.newContext();
   for (const frame of [45, 75]) {

@@ -6,9 +6,10 @@ import { releaseDownload } from '../export/file-sink.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
+import { finishRenaming } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { type OnProgress, runWork } from '../kit/work-panel.ts';
-import { flushTextCommit, historyState, keepHistory, markSaved } from '../session/history/history.ts';
+import { dirty, flushTextCommit, historyState, keepHistory, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -39,8 +40,12 @@ export function saveFinished(): Promise<void> {
   return running;
 }
 
+/** While one save runs, the person has asked for another, of what they have changed since. */
+let isWantedAgain = false;
+
 /** Tells what became of it in the status line; never rejects. */
 export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } = {}): Promise<void> {
+  finishRenaming();
   await flushTextCommit();
   const { link } = panels;
   if (link?.project) {
@@ -57,7 +62,12 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
     }
     return;
   }
-  if (session.saving) return;
+  if (session.saving) {
+    isWantedAgain ||= mode === 'save';
+    return;
+  }
+  const { savedEntry } = session;
+  isWantedAgain = false;
   setSaving(true);
   running = saveToPlace(mode, usedOnly)
     .catch((error: Error) => {
@@ -70,6 +80,7 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
     })
     .finally(() => setSaving(false));
   await running;
+  if (isWantedAgain && session.savedEntry !== savedEntry && dirty()) await saveProject();
 }
 
 async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {

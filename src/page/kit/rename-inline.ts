@@ -4,6 +4,14 @@ import { isElement } from './elements.ts';
 
 const MAX_LENGTH = 150;
 
+/** Gives the name that is being typed, and the focus back. */
+let giveName: (() => void) | null = null;
+
+/** Takes a name as it stands while it is still being typed: what is saved now has it. */
+export function finishRenaming(): void {
+  giveName?.();
+}
+
 /**
  * `kind` names what the record is, in the present language. `rename` gets what was typed, and an empty name when the
  * person gave up: it shows the record's name again.
@@ -28,6 +36,7 @@ export function renameInline(
   const finish = (name: string | null, { focusBack = false } = {}) => {
     if (isDone) return;
     isDone = true;
+    giveName = null;
     // Somebody else may have renamed it meanwhile, which a name that was left as it was must not take back.
     const isMeant = name !== null && name !== value;
     field.replaceWith(label);
@@ -45,6 +54,7 @@ export function renameInline(
     field.addEventListener(type, (event) => event.stopPropagation());
   }
   label.replaceWith(field);
+  giveName = () => finish(field.value, { focusBack: true });
   field.focus({ preventScroll: true });
   field.select();
 }

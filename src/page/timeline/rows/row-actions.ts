@@ -83,7 +83,12 @@ const actions: Readonly<Record<string, (target: Target) => void>> = {
 
 export function installRowActions(): void {
   const root = control('effectTimeline');
-  root.addEventListener('click', ({ target }) => {
+  /** The name that the last single click, or the first of two, has hit. */
+  let pressedName: HTMLElement | null = null;
+  root.addEventListener('click', ({ target, detail }) => {
+    if (detail === 1 && isElement(target)) {
+      pressedName = target.closest<HTMLElement>('.layer-name, .effect-lane-name');
+    }
     const button = isElement(target) && target.closest<HTMLElement>('button');
     if (!button) return;
     const { do: action, groupToggle, lanesToggle, membersToggle } = button.dataset;
@@ -92,10 +97,10 @@ export function installRowActions(): void {
     else if (lanesToggle) toggleClipLanes(lanesToggle);
     else if (membersToggle) toggleGroupMemberCompact(membersToggle);
   });
-  root.addEventListener('dblclick', ({ target }) => {
-    const label = isElement(target) && target.closest<HTMLElement>('.layer-name, .effect-lane-name');
-    if (!label) return;
-    const found = targetOf(label);
+  root.addEventListener('dblclick', () => {
+    // A row that gets selected grows, and moves its name away from under the second click.
+    if (!pressedName?.isConnected) return;
+    const found = targetOf(pressedName);
     if (found.lane) renameLane(found);
     else renameTrack(found);
   });

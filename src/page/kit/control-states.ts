@@ -63,6 +63,13 @@ export function showControl(element: HTMLElement, state: ControlState): void {
     const value = typeof wanted === 'boolean' && key !== 'pressed' ? wanted : text;
     if (Reflect.get(element, property) !== value) Reflect.set(element, property, value);
   }
+  if (element.localName === 'output' && state.text !== undefined) speakValue(element);
+}
+
+/** A slider whose label shows its value in another unit is read out with that. */
+function speakValue(output: HTMLElement): void {
+  const slider = output.closest('label')?.querySelector<HTMLInputElement>('input[type="range"]');
+  if (slider && slider.ariaValueText !== output.textContent) slider.ariaValueText = output.textContent;
 }
 
 /** Whole frames make long numbers of seconds, of which nobody reads more than this. */

@@ -21,8 +21,8 @@ function type(id: string, value: string, ...events: ('input' | 'change' | 'dblcl
 
 beforeEach(() => {
   document.body.innerHTML = `
-    <input id="aSize" type="number" min="10" max="200"><input id="aSlider" type="range" min="10" max="200">
-    <output id="aText"></output><input id="aName"><input id="aRound" type="checkbox">
+    <input id="aSize" type="number" min="10" max="200">
+    <label><input id="aSlider" type="range" min="10" max="200"><output id="aText"></output></label><input id="aName"><input id="aRound" type="checkbox">
     <div id="aSide"><button data-value="left"></button><button data-value="right"></button></div>`;
   record = { size: 0.5, name: 'one', round: false, side: 'left' };
   steps = [];
@@ -67,6 +67,11 @@ beforeEach(() => {
     'a',
   );
   fields.sync();
+});
+
+test('a slider is read out in the unit that it shows', () => {
+  type('aSlider', '80', 'input');
+  expect([field('aText').textContent, field('aSlider').ariaValueText]).toEqual(['x0.8', 'x0.8']);
 });
 
 test('a value shows while it is typed, on its slider too, and is one step when it is given', () => {

@@ -209,7 +209,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       const { value } = wanted;
       if (value !== undefined) {
         for (const other of inputs) if (other !== input) other.value = shown(value);
-        if (output) output.textContent = field.output!.text(value);
+        if (output) showControl(output, { text: field.output!.text(value) });
       }
       if (write(field, value, isGiven) && isGiven) sync();
     }

@@ -165,6 +165,49 @@ test('a file that goes before it could be copied is named, everything else is ke
   expect((await contentOf(again)).content).toEqual(content);
 });
 
+test("films that the browser can't show at a restore stay in the backup, and come back when it can", async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
+  await page.setInputFiles('#load', packed);
+  await says(page, 'Every clip.vbrv을(를) 열었습니다.');
+  await endOutputAt(page, 45);
+  await backedUp(page);
+  const { content } = await contentOf(page);
+  await crash(page);
+
+  // As when the machine has no decoder left: films seem to be damaged, first even those that stand for others.
+  const busy = `
+    window.smallest = 0;
+    const sizes = new Map();
+    const { createObjectURL } = URL;
+    URL.createObjectURL = (file) => {
+      const address = createObjectURL(file);
+      sizes.set(address, file.size);
+      return address;
+    };
+    const { set, get } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'src');
+    Object.defineProperty(HTMLMediaElement.prototype, 'src', {
+      get,
+      set(address) {
+        const isBroken = this.localName === 'video' && sizes.get(address) > window.smallest;
+        set.call(this, isBroken ? 'data:video/mp4;base64,AAAA' : address);
+      },
+    });`;
+  const second = await editor.open({ before: before + busy }, context);
+  const breakFilmsFrom = (size: number) =>
+    second.evaluate((smallest) => void Object.assign(window, { smallest }), size);
+  await second.click('#restoreYes');
+  await says(second, '복구하지 못했습니다. 백업은 그대로 두었습니다');
+  await breakFilmsFrom(20_000);
+  await restore(second);
+  expect(await second.textContent('#status')).toContain('그 자리를 비워 두었습니다: The film');
+  await backedUp(second);
+  await breakFilmsFrom(Number.POSITIVE_INFINITY);
+  await second.evaluate(() => void window.dispatchEvent(new Event('focus')));
+  await says(second, '제자리로 돌아왔습니다: The film');
+  expect((await contentOf(second)).content).toEqual(content);
+});
+
 test('edits of the sample pictures alone are offered after a crash', async () => {
   const context = await editor.newContext();
   const page = await editor.open({}, context);

@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { forgetMedia, mediaBlob, registerMedia, replaceMedia } from '#core/media/media-store.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { change } from '../media/editor-database.ts';
 import { giveFile, keepFiles } from '../media/kept-files.ts';
+import { goneFile } from '../media/known-file.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
+import { textPicture } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
 import { backupRecord } from './backup-record.ts';
@@ -95,6 +98,14 @@ test('a photo that is there but damaged keeps nobody from their project: a stand
   const project = documentOf(registerMedia(new Blob(['no picture'], { type: 'image/png' })));
   expect(await replaceDamagedFiles(project)).toEqual(['sea']);
   expect(await damagedMedia(project)).toEqual([]);
+});
+
+test('the picture of a text is drawn anew, and nobody is asked for its file', async () => {
+  const src = registerMedia(goneFile({ type: 'image/png' }));
+  const text = normalizeText({ content: 'Sea' });
+  expect(await replaceLostFiles([testProject([testClip('text', { src, text })])])).toEqual([]);
+  const { width, height } = await createImageBitmap(mediaBlob(src)!);
+  expect({ width, height }).toEqual(textPicture(text, 1280).dimensions);
 });
 
 test('no stand-in takes the place of what came back while it was made', async () => {

@@ -22,10 +22,11 @@ const addresses = new Map<string, string>();
 const covered = new Map<string, Blob>();
 /** The names of the copies that were there when somebody last looked. */
 let present = new Set<string>();
-/** What came out of the database. */
-let copies = new WeakSet<Blob>();
-/** What came out of one that is gone. The browser never answers who reads from it. */
-const lostCopies = new WeakSet<Blob>();
+/** Goes up when the database is lost. */
+let generation = 0;
+/** What came out of the database, and which one that was. The browser never answers who reads from one that is gone. */
+const copies = new WeakMap<Blob, number>();
+const isUnreadable = (file: Blob) => isGone(file) || (copies.get(file) ?? generation) !== generation;
 /** Goes up whenever a source stands for another file, or a copy was lost, and there is something to be copied. */
 let revision = 0;
 const queue = createSerialQueue();
@@ -46,14 +47,12 @@ onMediaRelease((source) => {
 
 onDatabaseLoss(() => {
   revision++;
+  generation++;
   present.clear();
   for (const source of knownMedia()) {
     const copy = ownFile(source);
-    if (!copy || !copies.has(copy)) continue;
-    lostCopies.add(copy);
-    putBehind(source, firstFiles.get(source) ?? lostCopy(copy));
+    if (copy && copies.has(copy)) putBehind(source, firstFiles.get(source) ?? lostCopy(copy));
   }
-  copies = new WeakSet();
 });
 
 function lostCopy(copy: Blob): Blob {
@@ -126,7 +125,7 @@ function playCopies(source: string): void {
 }
 
 export async function isReadable(file: Blob): Promise<boolean> {
-  if (isGone(file) || lostCopies.has(file)) return false;
+  if (isUnreadable(file)) return false;
   try {
     await file.slice(0, 1).arrayBuffer();
     return true;
@@ -142,7 +141,7 @@ export async function isReadable(file: Blob): Promise<boolean> {
 export async function keepFiles(files: ReadonlyMap<string, Blob>, { isLeaving = false } = {}): Promise<void> {
   if (isLeaving) {
     for (const [name, file] of files) {
-      if (!present.has(name) && !isGone(file)) void put(name, file).catch(() => {});
+      if (!present.has(name) && !isUnreadable(file)) void put(name, file).catch(() => {});
     }
     return;
   }
@@ -234,7 +233,7 @@ export async function keptFiles(wanted: readonly string[]): Promise<Map<string, 
   const found = await Promise.all(
     wanted.map((name) => read<Blob | undefined>('media', (store) => store.get(name))),
   );
-  for (const copy of found) if (copy) copies.add(copy);
+  for (const copy of found) if (copy) copies.set(copy, generation);
   return new Map(wanted.flatMap((name, index) => (found[index] ? [[name, found[index]] as const] : [])));
 }
 

@@ -81,3 +81,18 @@ test('files that the person still has are copied anew, and what is gone is left 
   await importAll(again, [...FILES, ...PACKED]);
   expect((await copyOf(again)).content).toEqual(saved.content);
 });
+
+test('of a backup that waits for its restore all but its files is given back', async () => {
+  const context = await editor.newProfile();
+  const page = await editor.open({ before }, context);
+  await importAll(page, FILES);
+  await backedUp(page);
+  await crash(page);
+  const again = await editor.open({ before }, context);
+  await again.locator('#restoreBanner').waitFor();
+  await clearData(again);
+  await restore(again);
+  for (const name of FILES) expect(await again.textContent('#status')).toContain(name);
+  await importAll(again, FILES);
+  expect((await copyOf(again)).note).not.toContain('읽을 수 없는');
+});

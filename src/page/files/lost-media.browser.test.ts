@@ -10,11 +10,18 @@ import { goneFile } from '../media/known-file.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { textPicture } from '../media/text-pictures.ts';
+import { commit, dirty, markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
 import { backupRecord } from './backup-record.ts';
 import { bringBack } from './bring-back.ts';
-import { lookForLostFiles, lostFiles, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
+import {
+  lookForLostFiles,
+  lostFiles,
+  replaceDamagedFiles,
+  replaceLostFiles,
+  savedWithoutLostFiles,
+} from './lost-media.ts';
 
 vi.mock('../media/decode.ts', { spy: true });
 
@@ -89,7 +96,13 @@ test('a film or photo that could not be shown stays in the backup, and comes bac
   vi.mocked(damagedMedia).mockResolvedValueOnce(['still']);
   await lookForLostFiles();
   expect(lostFiles()).toEqual(['sea']);
+  // The person saves without it, and is not asked again.
+  commit();
+  savedWithoutLostFiles();
+  markSaved();
+  expect([lostFiles(), dirty()]).toEqual([[], false]);
   await lookForLostFiles();
+  expect(dirty(), 'the saved file lacks it').toBe(true);
   expect(lostFiles()).toEqual([]);
   expect(await mediaBlob(src)!.arrayBuffer()).toEqual(await file.arrayBuffer());
 });
